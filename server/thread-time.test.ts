@@ -57,6 +57,8 @@ test('a long answer isn’t begun, and nobody is blamed for it', async () => {
   )
   expect(result).toEqual([undefined, expect.any(TookTooLong)])
   expect(how).toMatchObject({ isLong: true, tookTooLong: false })
+  // Only a request has another worker to go to.
+  expect(tried(() => assertShort(11))).toBeUndefined()
 })
 
 test('whoever took much in little pieces gets nothing more done, and others do', async () => {

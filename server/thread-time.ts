@@ -83,11 +83,14 @@ export function assertCountsFor(code: string): void {
   throw new Refusal('This request names another room first.')
 }
 
-/** Nothing ends the reading or writing of a long text, once it has begun: says beforehand how long it gets. */
+/**
+ * Nothing ends the reading or writing of a long text, once it has begun: says beforehand how long it gets. What nobody
+ * asked for, such as counting, has no other worker to go to, and is done here.
+ */
 export function assertShort(length: number): void {
-  if (!patience || length <= patience.copies) return
   const asking = askings.getStore()
-  if (asking) asking.isLong = true
+  if (!patience || !asking || length <= patience.copies) return
+  asking.isLong = true
   throw new TookTooLong()
 }
 

@@ -1,6 +1,7 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useTakesLong } from '#platform/use-takes-long.ts'
 
 /** After this long, nobody waits for a room's first answer without seeing a way out. */
 const patience = 5000
@@ -10,15 +11,7 @@ export function useRoomArrival(): 'there' | 'coming' | 'away' {
   const { joined, lastSync, error } = useRoomState()
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   const isComing = joined && lastSync === 0
-  const [isLate, setLate] = useState(false)
-  useEffect(() => {
-    if (!isComing) return undefined
-    const timer = setTimeout(setLate, patience, true)
-    return () => {
-      clearTimeout(timer)
-      setLate(false)
-    }
-  }, [isComing])
+  const isLate = useTakesLong(isComing, patience)
   if (!isComing) return 'there'
   return isLate || error || !isOnline ? 'away' : 'coming'
 }

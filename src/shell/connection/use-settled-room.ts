@@ -1,6 +1,7 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useState, useSyncExternalStore } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useTakesLong } from '#platform/use-takes-long.ts'
 import { getDefaultRoomState, type RoomState } from '#storage/state/room-state.ts'
 
 /** How long something may be on its way before it needs a word. */
@@ -15,15 +16,7 @@ export function useSettledRoom(): RoomState {
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   const { joined, lastSync, status, pending, staged, error } = room
   const isUnderWay = joined && isOnline && !error && (lastSync === 0 || status === 'saving' || pending > staged)
-  const [isLate, setLate] = useState(false)
-  useEffect(() => {
-    if (!isUnderWay) return undefined
-    const timer = setTimeout(setLate, patience, true)
-    return () => {
-      clearTimeout(timer)
-      setLate(false)
-    }
-  }, [isUnderWay])
+  const isLate = useTakesLong(isUnderWay, patience)
   const [settled, setSettled] = useState(getDefaultRoomState)
   if (isUnderWay && !isLate) return settled
   if (settled !== room) setSettled(room)
