@@ -319,8 +319,9 @@ test.each(['ann', 'ben'])('a session that ends while forms are open: %s signs in
   const title = await screen.findByLabelText<HTMLInputElement>('Bug title')
   fireEvent.change(title, { target: { value: 'The kettle leaks' } })
 
-  const refuse = () => Response.json({ error: 'Sign in to your account first.' }, { status: 401 })
-  vi.stubGlobal('fetch', async () => refuse())
+  // Only what is saved: a hidden tab that still loads would end the session before the press.
+  const refusal = () => Response.json({ error: 'Sign in to your account first.' }, { status: 401 })
+  vi.stubGlobal('fetch', async (path: string, init?: RequestInit) => (init?.body ? refusal() : service(path, init)))
   await press('Save member profile')
   const card = await screen.findByRole('region', { name: 'Good to see you again' })
   expect(screen.queryByRole('tab')).toBeNull()
