@@ -3,11 +3,8 @@ import type { EncounterSummary } from '#contract/encounters/encounter-requests.t
 import { QuestGlances } from '#encounters/quests/quest-glances.tsx'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
 import { runningSessionTotals } from '#model/rules/journal/period-totals.ts'
-import { isInParty } from '#model/rules/party/character-placement.ts'
-import { isExchangeTreasury, partyFunds } from '#model/rules/party/party-funds.ts'
+import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
 import { partyPurses } from '#party/party-purses.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -16,7 +13,7 @@ import { buttonClass } from '#ui/controls/button.tsx'
 import { GreatWorth, Worth } from '#ui/money/worth.tsx'
 import { InformationStrip } from './information-strip.tsx'
 import { ActivityPanel, DeviceRollsPanel, RoomRollsPanel } from './log-panels.tsx'
-import { PartyPanel } from './party-panel.tsx'
+import { PartyPanel, partyCharacterIds } from './party-panel.tsx'
 
 /** Only a room keeps earlier entries for itself. */
 const LedgerCoverageNote = lazy(async () => ({
@@ -32,19 +29,15 @@ interface InformationProps {
   encounter: EncounterSummary | undefined
 }
 
-/** The evening, the party, its money, and what happened last. */
+/** The evening, the party, its money, and what happened last. Each panel follows what it shows: a purchase changes few. */
 export function Information({ scope, encounter }: InformationProps) {
   const { joined, code = '' } = useRoomLink()
-  const characters = useLedgerValue(partyCharacters) ?? []
   return (
     <InformationStrip
       resetKey={scope}
       panels={[
-        { name: 'Session', content: <SessionPanel characters={characters.length} encounter={encounter} /> },
-        {
-          name: 'Party',
-          content: <PartyPanel characters={characters} isFighting={encounter?.status === 'active'} />,
-        },
+        { name: 'Session', content: <SessionPanel encounter={encounter} /> },
+        { name: 'Party', content: <PartyPanel isFighting={encounter?.status === 'active'} /> },
         { name: 'Funds', content: <FundsPanel /> },
         {
           name: 'Market',
@@ -61,14 +54,8 @@ export function Information({ scope, encounter }: InformationProps) {
   )
 }
 
-/** The characters who are with the party. */
-function partyCharacters(table: CampaignTable): Purse[] {
-  return table.purses.filter(
-    (purse) => purse.kind === 'character' && isInParty(table, purse) && !isExchangeTreasury(table, purse.id),
-  )
-}
-
-function SessionPanel({ characters, encounter }: { characters: number; encounter: EncounterSummary | undefined }) {
+function SessionPanel({ encounter }: { encounter: EncounterSummary | undefined }) {
+  const characters = useLedgerValue((table) => partyCharacterIds(table).length) ?? 0
   const info = useLedgerValue(({ journal }) => sessionInfo(journal))
   if (!info) return null
   const { running, number, day } = info
@@ -96,9 +83,7 @@ function SessionPanel({ characters, encounter }: { characters: number; encounter
 }
 
 function FundsPanel() {
-  const seat = useSeat()
   const shared = useLedgerValue((table) => combinedWealth(partyFunds(table), []).coin) ?? 0
-  const all = useLedgerValue((table) => combinedWealth(partyPurses(table, seat), table.holdings))
   return (
     <>
       <h3 className="subheading">Party funds</h3>
@@ -107,26 +92,33 @@ function FundsPanel() {
       </p>
       <p className="small hint">Shared party purses</p>
       <SessionFlow />
-      {all && (
-        <dl className="lines">
-          <div>
-            <dt>All account coins</dt>
-            <dd>
-              <Worth copper={all.coin} />
-            </dd>
-          </div>
-          <div>
-            <dt>Goods & property value</dt>
-            <dd>
-              <Worth copper={all.items + all.property} />
-            </dd>
-          </div>
-        </dl>
-      )}
+      <AllWealth />
       <AppLink href="/party?section=funds" className="link">
         Open funds & inventory <span className="arrow">→</span>
       </AppLink>
     </>
+  )
+}
+
+function AllWealth() {
+  const seat = useSeat()
+  const all = useLedgerValue((table) => combinedWealth(partyPurses(table, seat), table.holdings))
+  if (!all) return null
+  return (
+    <dl className="lines">
+      <div>
+        <dt>All account coins</dt>
+        <dd>
+          <Worth copper={all.coin} />
+        </dd>
+      </div>
+      <div>
+        <dt>Goods & property value</dt>
+        <dd>
+          <Worth copper={all.items + all.property} />
+        </dd>
+      </div>
+    </dl>
   )
 }
 

@@ -11,7 +11,7 @@ import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
-import { latestEntries } from '../overview/latest-entries.ts'
+import { followLatestLines, latestEntries } from '../overview/latest-entries.ts'
 
 const mostEntries = 4
 
@@ -23,9 +23,11 @@ interface Happening {
   copper?: number
 }
 
+const latestLines = followLatestLines(mostEntries)
+
 /** What happened last, in money and in everything else. */
 function latestHappenings({ ledger, journal }: CampaignTable): Happening[] {
-  const lines = latestEntries(ledger, mostEntries).map(({ id, at, summary, copper }) => ({ id, at, summary, copper }))
+  const lines = latestLines(ledger).map(({ id, at, summary, copper }) => ({ id, at, summary, copper }))
   const events = latestEntries(journal.events, mostEntries).map(({ id, at, summary }) => ({ id, at, summary }))
   return [...lines, ...events]
     .toSorted((a, b) => b.at - a.at)
@@ -34,11 +36,20 @@ function latestHappenings({ ledger, journal }: CampaignTable): Happening[] {
 }
 
 export function ActivityPanel() {
+  return (
+    <>
+      <h3 className="subheading">Activity log</h3>
+      <LatestHappenings />
+      <FeatureLink feature="reports">Open full activity & reports</FeatureLink>
+    </>
+  )
+}
+
+function LatestHappenings() {
   const latest = useLedgerValue(latestHappenings) ?? []
   const count = useLedgerValue(({ ledger, journal }) => ledger.length + journal.events.length) ?? 0
   return (
     <>
-      <h3 className="subheading">Activity log</h3>
       <p className="small hint">
         Latest {latest.length} of {count} recorded events
       </p>
@@ -57,7 +68,6 @@ export function ActivityPanel() {
           </li>
         ))}
       </ul>
-      <FeatureLink feature="reports">Open full activity & reports</FeatureLink>
     </>
   )
 }

@@ -5,8 +5,10 @@ import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useOpenSheet } from '#ledger/sheets/use-open-sheet.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { isInParty } from '#model/rules/party/character-placement.ts'
+import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -15,13 +17,16 @@ import { Person } from '#ui/icons/person.tsx'
 
 const mostCharacters = 4
 
-interface PartyPanelProps {
-  characters: readonly Purse[]
-  /** Hit points can be changed here while a fight goes on. */
-  isFighting: boolean
+/** The characters who are with the party. */
+export function partyCharacterIds(table: CampaignTable): string[] {
+  return table.purses
+    .filter((purse) => purse.kind === 'character' && isInParty(table, purse) && !isExchangeTreasury(table, purse.id))
+    .map(({ id }) => id)
 }
 
-export function PartyPanel({ characters, isFighting }: PartyPanelProps) {
+/** Hit points can be changed here while a fight goes on. */
+export function PartyPanel({ isFighting }: { isFighting: boolean }) {
+  const characters = useLedgerValue(partyCharacterIds) ?? []
   const shown = characters.slice(0, mostCharacters)
   return (
     <>
@@ -34,7 +39,7 @@ export function PartyPanel({ characters, isFighting }: PartyPanelProps) {
         <p>No characters yet. Add your party to see their readouts.</p>
       )}
       <ul className="glance">
-        {shown.map(({ id }) => (
+        {shown.map((id) => (
           <CharacterReadout key={id} purseId={id} isFighting={isFighting} />
         ))}
       </ul>

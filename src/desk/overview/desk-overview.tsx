@@ -15,20 +15,13 @@ const CampaignTools = lazy(async () => ({ default: (await import('./campaign-too
 /** The campaign's money and what happened lately, folded into the DM's Desk. */
 export function DeskOverview() {
   const { ready, fault } = useLedgerState()
-  const seat = useSeat()
-  const treasury = useLedgerValue((table) => {
-    const { coin, items, property } = combinedWealth(treasuryPurses(table, seat), table.holdings)
-    return `${formatCopper(coin)} in coins · ${formatCopper(items + property)} in holdings`
-  })
   const loading = <p role="status">Loading…</p>
   return (
     <>
       <RoomStatusLine />
       {ready ? (
         <>
-          <FoldSection title="Campaign treasury" hint={treasury}>
-            <DeskTreasury />
-          </FoldSection>
+          <TreasuryFold />
           <FoldSection
             title="Activity & balances"
             hint="Recent transactions, review queue, account balances and messages."
@@ -48,5 +41,19 @@ export function DeskOverview() {
         </Suspense>
       </FoldSection>
     </>
+  )
+}
+
+/** Its sums change with every purchase, which needn't draw the rest again. */
+function TreasuryFold() {
+  const seat = useSeat()
+  const treasury = useLedgerValue((table) => {
+    const { coin, items, property } = combinedWealth(treasuryPurses(table, seat), table.holdings)
+    return `${formatCopper(coin)} in coins · ${formatCopper(items + property)} in holdings`
+  })
+  return (
+    <FoldSection title="Campaign treasury" hint={treasury}>
+      <DeskTreasury />
+    </FoldSection>
   )
 }

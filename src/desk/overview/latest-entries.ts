@@ -1,3 +1,7 @@
+import { listChange } from '#model/base/list-change.ts'
+import { byId } from '#model/base/text.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+
 /** The latest few, newest first. A campaign has tens of thousands of lines: only these few are put in order. */
 export function latestEntries<Entry extends { readonly at: number }>(
   entries: readonly Entry[],
@@ -14,4 +18,20 @@ export function latestEntries<Entry extends { readonly at: number }>(
     latest.length = Math.min(latest.length, count)
   }
   return latest
+}
+
+/**
+ * The same of a ledger that grows: a new line is held against the latest ones, and nothing else is gone through again.
+ */
+export function followLatestLines(count: number): (ledger: readonly LedgerLine[]) => readonly LedgerLine[] {
+  let last: { ledger: readonly LedgerLine[]; latest: readonly LedgerLine[] } | undefined
+  return (ledger) => {
+    const { added, removed } = listChange(last?.ledger ?? [], ledger)
+    const isGrown = removed.length === 0 && added.length < 100
+    // The lines of one moment stand as in the ledger, which is in the order of their ids.
+    const entries = last && isGrown ? [...last.latest, ...added].toSorted(byId) : ledger
+    const latest = latestEntries(entries, count)
+    last = { ledger, latest }
+    return latest
+  }
 }

@@ -6,9 +6,8 @@ import { RecordedSessions } from './recorded-sessions.tsx'
 
 /** The evenings of play: the DM begins and ends them, everybody finds what they moved. */
 export function PlaySessions() {
-  const table = useLedgerValue((whole) => whole)
   const { role } = useSeat()
-  const running = table?.journal.sessions.find(({ endedAt }) => endedAt === undefined)
+  const running = useLedgerValue(({ journal }) => journal.sessions.find(({ endedAt }) => endedAt === undefined))
   return (
     <FoldSection
       anchorId="sessions"
@@ -21,7 +20,7 @@ export function PlaySessions() {
             <SessionForm />
           </div>
         )}
-        {table && <RecordedSessions table={table} />}
+        <RecordedSessions />
       </div>
     </FoldSection>
   )

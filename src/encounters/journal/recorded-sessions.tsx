@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -14,9 +14,11 @@ const states = { all: 'All sessions', running: 'In progress', ended: 'Ended reco
 type State = keyof typeof states
 
 /** The evenings of play that went on record, the latest first. */
-export function RecordedSessions({ table }: { table: CampaignTable }) {
+export function RecordedSessions() {
+  const table = useLedgerValue((whole) => whole)
   const [query, setQuery] = useState('')
   const [state, setState] = useState<State>('all')
+  if (!table) return null
   const { sessions } = table.journal
   if (sessions.length === 0)
     return <p className="hint">No sessions recorded yet. Earlier activity remains in the ledger.</p>

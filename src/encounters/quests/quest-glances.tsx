@@ -2,7 +2,6 @@ import { useRouter } from '@tanstack/react-router'
 import { isQuestUnseen, useQuestState } from '#ledger/quests/quest-state.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
 import { campaignQuests, groupQuests, nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -14,36 +13,40 @@ import { questLogPath } from './quest-views.tsx'
 /** The quests in a few words, for where everybody begins. */
 export function QuestGlances() {
   const { role, purseIds } = useSeat()
-  const table = useLedgerValue((campaign) => campaign)
-  if (!table) return null
-  if (role === 'dm') return <QuestGlance table={table} />
-  return purseIds.length > 0 && <PlayerQuestGlance table={table} />
+  if (role === 'dm') return <QuestGlance />
+  return purseIds.length > 0 && <PlayerQuestGlance />
 }
 
-function QuestGlance({ table }: { table: CampaignTable }) {
+function QuestGlance() {
   const seat = useSeat()
-  const { play, drafts } = groupQuests(table)
+  const quests = useLedgerValue((table) => {
+    const { play, drafts } = groupQuests(table)
+    const shown = play.slice(0, 3).map((quest) => ({ quest, audience: questAudienceLabel(table, quest, seat) }))
+    return { inPlay: play.length, drafts: drafts.length, shown }
+  })
+  if (!quests) return null
+  const { inPlay, drafts, shown } = quests
   return (
     <section aria-label="Quests in play">
       <div className="section-head">
         <h2 className="heading">Quests in play</h2>
         <p className="small hint">
-          {play.length}
-          {drafts.length > 0 && ` · ${countOf(drafts.length, 'draft')}`}
+          {inPlay}
+          {drafts > 0 && ` · ${countOf(drafts, 'draft')}`}
         </p>
         <AppLink href={questLogPath()} className="link ml-auto">
           Open Quests <span className="arrow">→</span>
         </AppLink>
       </div>
-      {play.length === 0 && <p className="hint py-2">No quests in play.</p>}
+      {inPlay === 0 && <p className="hint py-2">No quests in play.</p>}
       <ul>
-        {play.slice(0, 3).map((quest) => (
+        {shown.map(({ quest, audience }) => (
           <li key={quest.id}>
             <AppLink href={questLogPath(quest.id)} className="quest-glance">
               <span className="quest-text">
                 <span className="name">{quest.title}</span>
                 <span className="small hint">
-                  {[nextOpenObjective(quest)?.text, questAudienceLabel(table, quest, seat)].filter(Boolean).join(' · ')}
+                  {[nextOpenObjective(quest)?.text, audience].filter(Boolean).join(' · ')}
                 </span>
               </span>
               {quest.main && <Badge tone="role">Main</Badge>}
@@ -55,9 +58,11 @@ function QuestGlance({ table }: { table: CampaignTable }) {
   )
 }
 
-function PlayerQuestGlance({ table }: { table: CampaignTable }) {
+function PlayerQuestGlance() {
+  const table = useLedgerValue((campaign) => campaign)
   const router = useRouter()
   const { state } = useQuestState()
+  if (!table) return null
   const quests = campaignQuests(table).filter(({ archived }) => !archived)
   const followed = quests.find(({ id, status }) => id === state.follow && status === 'active')
   const updated = quests.filter((quest) => isQuestUnseen(state, quest)).length

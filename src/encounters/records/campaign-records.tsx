@@ -2,7 +2,7 @@ import { useLocation } from '@tanstack/react-router'
 import { startTransition, useEffect, useMemo, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useViewerIdentity, type ViewerIdentity } from '#ledger/use-viewer-identity.ts'
-import { type ActivityRow, activityRows } from '#model/view/recap/activity-rows.ts'
+import { activityRows } from '#model/view/recap/activity-rows.ts'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { TabPanels, Tabs } from '#ui/menus/tabs.tsx'
 import { ArchivedReports } from './archived-reports.tsx'
@@ -22,7 +22,7 @@ interface CampaignRecordsProps {
 export function CampaignRecords({ isScreen = false }: CampaignRecordsProps) {
   const seat = useViewerIdentity(useSeat())
   const records = useLedgerValue(({ journal: { reports = [], editReports = [] } }) => ({ reports, editReports }))
-  const rows = useActivityRows(seat)
+  const { rows, ledger } = useActivityRows(seat)
   const hash = useLocation({ select: (location) => location.hash })
   const [chosen, setChosen] = useState<'activity' | 'archived' | 'edits'>('activity')
   const [followed, setFollowed] = useState('')
@@ -38,7 +38,7 @@ export function CampaignRecords({ isScreen = false }: CampaignRecordsProps) {
       id: 'activity',
       label: 'Full activity',
       count: rows.length,
-      content: <FullActivity rows={rows} seat={seat} isFirst={reports.length === 0} />,
+      content: <FullActivity rows={rows} ledger={ledger} seat={seat} isFirst={reports.length === 0} />,
     },
     {
       id: 'archived',
@@ -58,7 +58,7 @@ export function CampaignRecords({ isScreen = false }: CampaignRecordsProps) {
 }
 
 /** They are made once everything else has shown: after years of play there are tens of thousands. */
-function useActivityRows({ role, purseIds }: ViewerIdentity): readonly ActivityRow[] {
+function useActivityRows({ role, purseIds }: ViewerIdentity) {
   const activity = useLedgerValue(({ ledger, purses, journal }) => ({ ledger, purses, events: journal.events }))
   const [settled, setSettled] = useState(activity)
   useEffect(() => {
@@ -71,8 +71,9 @@ function useActivityRows({ role, purseIds }: ViewerIdentity): readonly ActivityR
       clearTimeout(wait)
     }
   }, [activity])
-  return useMemo(
+  const rows = useMemo(
     () => (settled ? activityRows(settled, { dm: role === 'dm', ownPurseIds: purseIds }) : []),
     [settled, role, purseIds],
   )
+  return { rows, ledger: settled?.ledger ?? [] }
 }

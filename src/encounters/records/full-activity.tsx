@@ -4,6 +4,8 @@ import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { mayReverse } from '#model/rules/ledger/reversal-fault.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { activityKey, type ActivityRow, isOtherSide } from '#model/view/recap/activity-rows.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -29,17 +31,19 @@ const anchor = 'full-activity'
 
 interface FullActivityProps {
   rows: readonly ActivityRow[]
+  /** What they were made of. */
+  ledger: readonly LedgerLine[]
   seat: ViewerIdentity
   /** Nothing was played before. */
   isFirst: boolean
 }
 
 /** All that was recorded since the last session ended: money, goods and what the DM changed. */
-export function FullActivity({ rows, seat, isFirst }: FullActivityProps) {
+export function FullActivity({ rows, ledger, seat, isFirst }: FullActivityProps) {
   const [query, setQuery] = useState('')
   const [kind, setKind] = useState('all')
   const hash = useLocation({ select: (location) => location.hash })
-  const addressed = rows.find((row) => anchorOf(row) === hash)
+  const addressed = hash === '' ? undefined : rows.find((row) => anchorOf(row) === hash)
   const [shownHash, setShownHash] = useState('')
   if (addressed && shownHash !== hash) {
     // What a link leads to must not be hidden by a filter.
@@ -118,6 +122,7 @@ export function FullActivity({ rows, seat, isFirst }: FullActivityProps) {
                 anchor={anchorOf(row)}
                 isAddressed={row === addressed}
                 isOther={others.has(row)}
+                ledger={ledger}
                 seat={seat}
               />
             )}
@@ -143,13 +148,15 @@ interface RowProps {
   isAddressed: boolean
   /** The row above it has the words. */
   isOther: boolean
+  ledger: readonly LedgerLine[]
   seat: ViewerIdentity
 }
 
-function Row({ row, anchor: id, isAddressed, isOther, seat }: RowProps) {
+function Row({ row, anchor: id, isAddressed, isOther, ledger, seat }: RowProps) {
   if (row.kind === 'treasure pool') return <TreasurePoolRow row={row} id={id} defaultOpen={isAddressed} />
   if (row.kind === 'split') return <SplitRow split={row} id={id} defaultOpen={isAddressed} seat={seat} />
-  return <PlainRow row={row} isOther={isOther} />
+  const canUndo = seat.role === 'dm' && row.line !== undefined && mayReverse(ledger, row.line)
+  return <PlainRow row={row} isOther={isOther} canUndo={canUndo} />
 }
 
 /** What stands for changes that are about no account. */
@@ -161,8 +168,15 @@ const emblems = {
   session: 'Desk',
 } as const
 
-function PlainRow({ row, isOther }: { row: Extract<ActivityRow, { change?: unknown }>; isOther: boolean }) {
-  const { id, summary, at, copper = null, kind, purseId, change, canUndo } = row
+interface PlainRowProps {
+  row: Extract<ActivityRow, { change?: unknown }>
+  isOther: boolean
+  /** The DM can take it back. */
+  canUndo: boolean
+}
+
+function PlainRow({ row, isOther, canUndo }: PlainRowProps) {
+  const { id, summary, at, copper = null, kind, purseId, change } = row
   const account = useLedgerValue((table) => {
     const purse = purseId === undefined ? undefined : findById(table.purses, purseId)
     return purse && { ...purse, isExchange: isExchangeTreasury(table, purse.id) }

@@ -1,8 +1,10 @@
-import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
+import { listChange } from '#model/base/list-change.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import { getSnapshot, showNewest } from '../snapshot.ts'
@@ -22,6 +24,27 @@ function storedSheet(table: CampaignTable, purseId: string): StoredSheet | undef
   const purse = findById(table.purses, purseId)
   if (purse?.kind !== 'character') return undefined
   return { purse, sheet: characterSheetView(purse, table.holdings, importedSheetOf(table, purseId)) }
+}
+
+/**
+ * The same for a screen that follows a character: as long as neither the purse nor its goods change, it is the very same
+ * sheet. Others' purchases then cost next to nothing.
+ */
+function followSheet(purseId: string): (table: CampaignTable) => StoredSheet | undefined {
+  let last: { table: CampaignTable; stored: StoredSheet | undefined } | undefined
+  return (table) => {
+    const isSame = last && !isTouched(purseId, last.table, table)
+    last = { table, stored: isSame ? last?.stored : storedSheet(table, purseId) }
+    return last.stored
+  }
+}
+
+function isTouched(purseId: string, before: CampaignTable, after: CampaignTable): boolean {
+  if (before.sheets !== after.sheets || findById(before.purses, purseId) !== findById(after.purses, purseId))
+    return true
+  const { added, removed } = listChange(before.holdings, after.holdings)
+  const isOwn = (holding: Holding) => holding.purseId === purseId
+  return added.some(isOwn) || removed.some(isOwn)
 }
 
 /** Keeps what a screen changes in the sheet of a character of the open campaign. */
@@ -46,13 +69,14 @@ export function keepPartySheet(purseId: string) {
  */
 export function useOpenSheet(purseId: string): OpenSheet | undefined {
   const seat = useSeat()
+  const follow = useMemo(() => followSheet(purseId), [purseId])
   const stored = useLedgerValue(
     useCallback(
       (table: CampaignTable) => {
-        const found = storedSheet(table, purseId)
+        const found = follow(table)
         return found && canViewSheet(table, found.purse, seat) ? found : undefined
       },
-      [purseId, seat],
+      [follow, seat],
     ),
   )
   const [kept, setKept] = useState(() => keepPartySheet(purseId))

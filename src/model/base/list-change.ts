@@ -16,6 +16,7 @@ const known = new WeakMap<readonly unknown[], WeakMap<readonly unknown[], ListCh
 
 /** Compares by identity, so that one new line among twenty thousand is found without looking into any. */
 export function listChange<T>(before: readonly T[], after: readonly T[]): ListChange<T> {
+  if (before === after) return { start: after.length, endAfter: after.length, added: [], removed: [] }
   const last = known.get(after)?.get(before)
   if (last) return last as ListChange<T>
   const change = compare(before, after)

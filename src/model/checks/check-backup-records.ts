@@ -11,6 +11,7 @@ import { stockLineSchema } from '../records/shops/stock-line.ts'
 import { attunementError, attunementLimitError } from '../rules/items/attunement.ts'
 import { usesError } from '../rules/items/item-details.ts'
 import { toldName } from '../rules/items/told-holding.ts'
+import { hasNamesake } from './in-id-order.ts'
 
 type RecordList = readonly { readonly id: string }[]
 
@@ -71,7 +72,9 @@ function checkedList<S extends z.ZodType<{ id: string }>>(
 /** Whether a changed record's id stands twice. A few ids are quicker looked up one by one than all ids gathered. */
 function hasDuplicate(list: RecordList, changed: RecordList): boolean {
   if (changed.length > 4) return new Set(list.map((record) => record.id)).size < list.length
-  return changed.some(({ id }) => indexOfId(list, id, indexOfId(list, id) + 1) >= 0)
+  return changed.some(
+    (record) => hasNamesake(list, record) ?? indexOfId(list, record.id, indexOfId(list, record.id) + 1) >= 0,
+  )
 }
 
 function holdingFault(holding: Holding): string | undefined {

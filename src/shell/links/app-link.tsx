@@ -1,4 +1,5 @@
 import { Link, type LinkComponentProps, useLocation, useRouter } from '@tanstack/react-router'
+import { useMemo } from 'react'
 import { askAgain } from '#ui/use-addressed.ts'
 import { isSameAddress, readAppUrl, withReturnParam } from './app-paths.ts'
 
@@ -13,11 +14,16 @@ type AppLinkProps = Omit<LinkComponentProps, 'to' | 'search' | 'hash' | 'params'
 export function AppLink({ href, returnLink = false, ...rest }: AppLinkProps) {
   const router = useRouter()
   const current = useLocation({ select: (location) => location.href })
-  const address = withReturnParam(href, current, !returnLink)
-  const { pathname, search, hash } = address
-  const target = { to: pathname, search: router.options.parseSearch(search), hash: hash.slice(1) }
-  // The address is that already, and nothing would follow.
-  const isAgain = hash !== '' && isSameAddress(address, readAppUrl(current))
+  // Screens have dozens of links, and reading addresses is most of what drawing one again takes.
+  const { target, isAgain } = useMemo(() => {
+    const address = withReturnParam(href, current, !returnLink)
+    const { pathname, search, hash } = address
+    return {
+      target: { to: pathname, search: router.options.parseSearch(search), hash: hash.slice(1) },
+      // The address is that already, and nothing would follow.
+      isAgain: hash !== '' && isSameAddress(address, readAppUrl(current)),
+    }
+  }, [href, current, returnLink, router])
   return (
     <Link
       {...rest}

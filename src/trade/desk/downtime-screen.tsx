@@ -96,7 +96,7 @@ function PastTime({ table }: { table: CampaignTable }) {
         ]}
       />
       <div {...tabPanel(records, shown)}>
-        {shown === 'sessions' ? <RecordedSessions table={table} /> : <DowntimeHistory table={table} />}
+        {shown === 'sessions' ? <RecordedSessions /> : <DowntimeHistory table={table} />}
       </div>
     </section>
   )

@@ -25,9 +25,15 @@ export function voidedLineId(line: ToldLine): string | undefined {
   return start >= 0 && summary.endsWith(')') ? summary.slice(start + mark.length, -1) : undefined
 }
 
-const voidedLineIds = remembered(
-  (lines: readonly LedgerLine[]): ReadonlySet<string> => new Set(lines.flatMap((line) => voidedLineId(line) ?? [])),
-)
+const voidedLineIds = remembered((lines: readonly LedgerLine[]): ReadonlySet<string> => {
+  const ids = new Set<string>()
+  // A plain loop: over tens of thousands of frozen lines, `flatMap` takes many times as long.
+  for (const line of lines) {
+    const id = voidedLineId(line)
+    if (id !== undefined) ids.add(id)
+  }
+  return ids
+})
 
 /** Whether a line neither takes another one back nor was taken back itself. */
 export function isStanding(lines: readonly LedgerLine[], line: LedgerLine): boolean {

@@ -1,7 +1,7 @@
+import { unfrozen } from '../../base/frozen.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { ActivityChange, ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
-import { mayReverse } from '../../rules/ledger/reversal-fault.ts'
 import { type SplitGroup, splitGroups, type SplitViewer } from './split-groups.ts'
 import { type TreasurePoolRow, treasurePoolRows } from './treasure-pool-rows.ts'
 
@@ -16,8 +16,8 @@ interface PlainRow {
   copper?: number
   trade?: LedgerLine['trade']
   change?: ActivityChange | undefined
-  /** The DM can take it back. */
-  canUndo?: boolean
+  /** What the ledger has of it. */
+  line?: LedgerLine
 }
 
 export type ActivityRow = PlainRow | SplitGroup | TreasurePoolRow
@@ -37,12 +37,11 @@ export function activityRows({ ledger, events, purses }: Activity, viewer: Split
     viewer.dm || purseId === undefined || viewer.ownPurseIds.includes(purseId)
   const splits = splitGroups(ledger, events, purses, viewer)
   const folded = new Set(splits.flatMap(({ lines }) => lines.map(({ id }) => id)))
-  const transactions = ledger
+  const transactions = unfrozen(ledger)
     .filter(({ id, split, loot, purseId }) => !split && loot?.role !== 'award' && !folded.has(id) && isOpen(purseId))
     .map((line): PlainRow => {
       const { id, at, summary, purseId, copper, trade } = line
-      const canUndo = viewer.dm && mayReverse(ledger, line)
-      return { id, at, kind: 'transaction', summary, purseId, copper, trade, canUndo }
+      return { id, at, kind: 'transaction', summary, purseId, copper, trade, line }
     })
   const told = events
     .filter(({ split, lootClaim, lootResolution }) => !split && !lootClaim && !lootResolution)
@@ -66,5 +65,8 @@ export function isOtherSide(row: ActivityRow, above: ActivityRow | undefined): b
   return isSameTrade && above.trade.leg === 'owner' && row.trade.leg === 'treasury'
 }
 
-/** Ids of lines and events may be the same, and a split may have the id of either. */
-export const activityKey = ({ kind, id }: ActivityRow) => `${kind} ${id}`
+/**
+ * Ids of lines and events may be the same, and a split may have the id of either. Of the tens of thousands of lines each
+ * is looked up by its key whenever one is added: no text is put together for them.
+ */
+export const activityKey = ({ kind, id }: ActivityRow) => (kind === 'transaction' ? id : `${kind} ${id}`)

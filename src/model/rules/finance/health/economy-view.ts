@@ -1,5 +1,5 @@
-import { unfrozen } from '../../../base/frozen.ts'
 import { findById } from '../../../base/index-of-id.ts'
+import { listChange } from '../../../base/list-change.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { CampaignReport } from '../../../records/journal/campaign-report.ts'
 import type { Journal } from '../../../records/journal/journal.ts'
@@ -39,6 +39,11 @@ interface Past {
   running: PlaySession | undefined
   worths: ReadonlyMap<string, NetWorth>
   unavailable: ReadonlyMap<string, 'not-loaded' | 'unreadable'>
+}
+
+/** Does the first half of the work, which the view then finds done: both at once would hold up a page. */
+export function countPast({ journal }: CampaignTable): void {
+  pastOf(journal)
 }
 
 /** Archives that weren't read before are read here. */
@@ -116,7 +121,7 @@ function readPast(journal: Journal): Past {
 }
 
 interface Present {
-  counted: Set<LedgerLine>
+  ledger: readonly LedgerLine[]
   scope: ReadonlySet<string>
   tally: MoneyTally
 }
@@ -129,17 +134,16 @@ const presents = new WeakMap<Past, Present>()
  */
 function presentTally(past: Past, ledger: readonly LedgerLine[], scope: ReadonlySet<string>): MoneyTally {
   const last = presents.get(past)
-  const added = last ? unfrozen(ledger).filter((line) => !last.counted.has(line)) : ledger
+  const { added, removed } = listChange(last?.ledger ?? [], ledger)
   const goesOn =
-    last?.counted.size === ledger.length - added.length &&
+    last &&
+    removed.length === 0 &&
     added.every(({ at }) => at > last.tally.latest) &&
     last.scope.size === scope.size &&
     [...scope].every((id) => last.scope.has(id))
-  const { tally, counted } = goesOn ? last : { tally: past.tally.next(), counted: new Set<LedgerLine>() }
-  const lines = goesOn ? added : ledger
-  tally.add(sortLines(lines, scope), periodIn(past.running, past.running?.id ?? 'now'))
-  for (const line of lines) counted.add(line)
-  presents.set(past, { counted, scope, tally })
+  const tally = goesOn ? last.tally : past.tally.next()
+  tally.add(sortLines(goesOn ? added : ledger, scope), periodIn(past.running, past.running?.id ?? 'now'))
+  presents.set(past, { ledger, scope, tally })
   return tally
 }
 
