@@ -47,7 +47,10 @@ export function RoomActionProvider({ children }: { children: ReactNode }) {
     setBusy(false)
   }
   const changeRoom: RoomActions['changeRoom'] = (change, doneText) =>
-    runRoomAction(async () => change(await loadRoomTools()), doneText)
+    runRoomAction(async () => {
+      const room = await loadRoomTools()
+      await room.askIfLost(() => change(room))
+    }, doneText)
   const changeWhenSure: RoomActions['changeWhenSure'] = async (question, change, doneText) => {
     if (await askConfirm({ tone: 'danger', ...question })) await changeRoom(change, doneText)
   }
