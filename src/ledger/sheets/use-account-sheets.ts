@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import type { SheetList } from '#contract/accounts/sheets.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { whileSeen } from '#platform/while-seen.ts'
@@ -16,7 +16,8 @@ export function useAccountSheets() {
   const [answer, setAnswer] = useState<{ asked: string; list?: SheetList; error: string }>()
   const isOpen = accountId !== null && !isPreview
   const asked = `${accountId} ${readings}`
-  useEffect(() => {
+  // Before the screen is drawn: behind the pictures that this asks for, the answer would wait as long again.
+  useLayoutEffect(() => {
     if (!isOpen) return undefined
     const abort = new AbortController()
     const keep = (next: { list?: SheetList; error: string }) => {

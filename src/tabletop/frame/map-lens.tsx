@@ -42,13 +42,20 @@ export function MapLens({ camera, onCentre, canCentre }: MapLensProps) {
 function ZoomOutput({ camera }: { camera: MapCameraControl }) {
   const output = useRef<HTMLOutputElement>(null)
   useLayoutEffect(() => {
+    // It changes with each frame while fingers zoom: one text with other words takes less than a new text.
+    const shown = document.createTextNode('')
     const write = () => {
       const text = `${Math.round(camera.read().camera.scale * 100)}%`
       // While the map is only moved there is nothing new to read aloud.
-      if (output.current && output.current.textContent !== text) output.current.textContent = text
+      if (shown.data !== text) shown.data = text
     }
     write()
-    return camera.subscribe(write)
+    output.current?.append(shown)
+    const leave = camera.subscribe(write)
+    return () => {
+      leave()
+      shown.remove()
+    }
   }, [camera])
   return <output ref={output} aria-label="Map zoom" />
 }
