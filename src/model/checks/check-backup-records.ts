@@ -11,7 +11,6 @@ import { stockLineSchema } from '../records/shops/stock-line.ts'
 import { attunementError, attunementLimitError } from '../rules/items/attunement.ts'
 import { usesError } from '../rules/items/item-details.ts'
 import { toldName } from '../rules/items/told-holding.ts'
-import { hasNamesake } from './in-id-order.ts'
 
 type RecordList = readonly { readonly id: string }[]
 
@@ -53,12 +52,13 @@ function checkedList<S extends z.ZodType<{ id: string }>>(
 
   const faultIn = (list: RecordList, before: RecordList | undefined): string | undefined => {
     if (!Array.isArray(list)) return invalid
-    const changed = before && sound.has(before) ? listChange(before, list).added : list
+    const { added: changed, removed } =
+      before && sound.has(before) ? listChange(before, list) : { added: list, removed: [] }
     const faults = changed.map((record: unknown) =>
       typeof record === 'object' && record !== null ? inspect(record) : invalid,
     )
     if (faults.includes(invalid)) return invalid
-    return hasDuplicate(list, changed) ? `The ${name} contain duplicate IDs.` : faults.find(Boolean)
+    return hasDuplicate(list, changed, removed) ? `The ${name} contain duplicate IDs.` : faults.find(Boolean)
   }
 
   return (list, before) => {
@@ -70,11 +70,11 @@ function checkedList<S extends z.ZodType<{ id: string }>>(
 }
 
 /** Whether a changed record's id stands twice. A few ids are quicker looked up one by one than all ids gathered. */
-function hasDuplicate(list: RecordList, changed: RecordList): boolean {
+function hasDuplicate(list: RecordList, changed: RecordList, removed: RecordList): boolean {
   if (changed.length > 4) return new Set(list.map((record) => record.id)).size < list.length
-  return changed.some(
-    (record) => hasNamesake(list, record) ?? indexOfId(list, record.id, indexOfId(list, record.id) + 1) >= 0,
-  )
+  if (new Set(changed.map(({ id }) => id)).size < changed.length) return true
+  // Each id was there once: a record that takes the place of its last version has no other namesake.
+  return changed.some(({ id }) => indexOfId(removed, id) < 0 && indexOfId(list, id, indexOfId(list, id) + 1) >= 0)
 }
 
 function holdingFault(holding: Holding): string | undefined {

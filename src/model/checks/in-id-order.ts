@@ -19,7 +19,7 @@ const listNames = [...patchedLists, 'notes'] as const
 export function inIdOrder(table: CampaignTable, before?: CampaignTable): CampaignTable {
   const changes: Partial<Record<keyof FrozenLists, RecordList>> = {}
   for (const name of listNames) {
-    const list = before && inOrder.has(before[name]) ? placeChanged(before[name], table[name]) : ordered(table[name])
+    const list = before ? placeChanged(before[name], table[name]) : ordered(table[name])
     if (list !== table[name]) changes[name] = Object.freeze(list)
     inOrder.add(list)
   }
@@ -27,16 +27,7 @@ export function inIdOrder(table: CampaignTable, before?: CampaignTable): Campaig
 }
 
 /** Lists known to be in order; they are frozen and stay so. */
-const inOrder = new WeakSet<object>()
-
-/**
- * Whether another record of an ordered list has the same id: it would be this one's neighbour. Undefined for a list that
- * isn't known to be in order.
- */
-export function hasNamesake(list: readonly { readonly id: string }[], record: { readonly id: string }) {
-  if (!inOrder.has(list)) return undefined
-  return list[placeOf(record as Entry, list as RecordList) + 1]?.id === record.id
-}
+const inOrder = new WeakSet<RecordList>()
 
 function ordered(list: RecordList): RecordList {
   if (inOrder.has(list)) return list

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { type FinanceState, parseFinance } from '../../records/finance/finance-state.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
+import type { Holding } from '../../records/items/holding.ts'
 import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
 import { campaign, holding, purse, stockLine } from '../../testing/campaign.ts'
 import { checkBackupRecords } from '../check-backup-records.ts'
@@ -30,6 +31,20 @@ test.each([
 ])('a table with %s is refused', (_, stores, sentence) =>
   expect(() => checkBackupRecords({ ...campaign(), ...stores } as never)).toThrow(sentence),
 )
+
+test('a change that leaves an id twice is refused, whatever it replaces', () => {
+  const [boat, mule] = [Object.freeze(holding({ id: 'boat' })), Object.freeze(holding({ id: 'mule' }))]
+  const before = { ...campaign(), holdings: Object.freeze([boat, mule]) }
+  checkBackupRecords(before)
+  const check = (...holdings: Holding[]) => checkBackupRecords({ ...before, holdings }, before)
+  expect(() => check({ ...boat, quantity: 2 }, mule)).not.toThrow()
+  for (const doubled of [
+    [boat, mule, { ...mule }],
+    [{ ...boat }, { ...boat }],
+    [boat, { ...boat }],
+  ])
+    expect(() => check(...doubled)).toThrow('The holdings contain duplicate IDs.')
+})
 
 describe('references', () => {
   const loan = debtFromLoanRequest({ id: 'l', purseId: 'gone', copper: 5, note: 'Boat' })

@@ -53,3 +53,12 @@ test('a purchase leaves other shops the very list of what they sell', () => {
   expect(bought.map(({ quantity }) => quantity)).toEqual([3, 8, null])
   expect(stockOfShop(after, 'a')).toBe(other)
 })
+
+test('what a shop sells follows a purchase in a campaign that was read anew', () => {
+  const read = () => Object.freeze(stock.map((line) => ({ ...line })))
+  stockOfShop(read(), 'z')
+  const again = read()
+  stockOfShop(again, 'z')
+  const after = Object.freeze(again.map((line) => (line.id === 'few' ? { ...line, quantity: 2 } : line)))
+  expect(stockOfShop(after, 'z').map(({ quantity }) => quantity)).toEqual([2, 8, null])
+})

@@ -1,4 +1,5 @@
 import { groupBy } from '../../base/group-by.ts'
+import { indexOfId } from '../../base/index-of-id.ts'
 import { listChange } from '../../base/list-change.ts'
 import { remembered } from '../../base/remembered.ts'
 import { settled } from '../../base/settled.ts'
@@ -30,7 +31,8 @@ function withOneChanged(stock: readonly StockLine[]): ShopStocks | undefined {
   const [before, after] = [last.stock[start], stock[start]]
   if (endAfter !== start + 1 || !before || before.shopId !== after?.shopId) return undefined
   const lines = [...(last.shops.get(after.shopId) ?? [])]
-  lines[lines.indexOf(before)] = after
+  // By id: a line that only looks the same as an earlier one is that one in the list.
+  lines[indexOfId(lines, before.id)] = after
   return new Map(last.shops).set(after.shopId, Object.freeze(lines))
 }
 
