@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'

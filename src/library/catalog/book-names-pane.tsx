@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
 import { failureText } from '#ledger/run.ts'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions, useSeat } from '#ledger/use-ledger.ts'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
 import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'

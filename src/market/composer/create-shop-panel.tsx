@@ -1,7 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { Dices } from 'lucide-react'
 import { useDeferredValue, useMemo, useRef, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'

@@ -1,5 +1,5 @@
 import { type SubmitEvent, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { FormField } from '#ui/controls/form-field.tsx'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions, useRoomLink } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'

@@ -1,5 +1,5 @@
 import { type SubmitEvent, useId, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { reportFailure, runOwnEdit } from '#ledger/run.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'

@@ -1,5 +1,5 @@
 import { type SubmitEvent, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { Open5eEntry } from '#contract/open-rules/open5e-search.ts'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { failureText } from '#ledger/run.ts'

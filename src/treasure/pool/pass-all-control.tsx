@@ -1,5 +1,5 @@
 import { type CSSProperties, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { subCommandId } from '#ledger/sub-command-id.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
