@@ -37,6 +37,7 @@ const moments: readonly Moment[] = [
   {
     name: 'later',
     begins: modules(
+      'app/review-cards.ts',
       'desk/dm/',
       'desk/overview/',
       'desk/music/music-controller.tsx',

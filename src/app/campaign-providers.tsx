@@ -17,11 +17,10 @@ import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
 import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
-import { ReviewCardsContext } from '#shell/review/review-cards.ts'
+import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
 import { loadIconLookup } from '#ui/icons/icon-lookup.ts'
 import { PlayerDisplayHost } from './player-display-host.tsx'
-import { reviewCards } from './review-cards.ts'
 import { shellSlots } from './shell-slots.ts'
 
 /** Only players are told what changes in their quests, and what the DM answers. */
@@ -66,6 +65,9 @@ function ImportNotices() {
 const SceneAmbience = lazy(async () => ({
   default: (await import('#shell/ambience/scene-ambience.tsx')).SceneAmbience,
 }))
+
+/** Whatever shows requests comes after the first screen. */
+const ReviewCard = lazy(async () => ({ default: (await import('./review-cards.ts')).ReviewCard }))
 
 /** The DM's own music, where it may be used. It comes after all that the first screen needs. */
 const MusicController = lazy(async () => {
@@ -140,13 +142,13 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
       {ready && <WaitingMessages />}
       {ready && <ImportNotices />}
       <ShellSlotsContext value={shellSlots}>
-        <ReviewCardsContext value={reviewCards}>
+        <ReviewCardContext value={ReviewCard}>
           <SplitViewProvider>
             <PreviewGuard>
               <PlayerDisplayHost>{children}</PlayerDisplayHost>
             </PreviewGuard>
           </SplitViewProvider>
-        </ReviewCardsContext>
+        </ReviewCardContext>
       </ShellSlotsContext>
       {ready && isDrawn && <OwnMusic />}
     </PreferencesProvider>
