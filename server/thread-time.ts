@@ -149,13 +149,7 @@ export function briefly<T>(work: () => T): T {
     }
   } finally {
     held.work = undefined
-    const time = threadTime() - start
-    strain = strainAt(now) + (time > unnoticed ? time : 0)
-    strainedAt = performance.now()
-    if (asking) {
-      asking.time += time
-      used.set(asking.asker, timeOf(asking.asker, now) + time)
-    }
+    count(threadTime() - start)
   }
   if (asking) {
     asking.tookTooLong = true
@@ -163,6 +157,27 @@ export function briefly<T>(work: () => T): T {
     used.set(asking.asker, Infinity)
   }
   throw new TookTooLong()
+}
+
+/** Does what nothing can end, once it has begun, such as a statement of an embedded database: it counts all the same. */
+export function counted<T>(work: () => T): T {
+  if (!patience || held.work) return work()
+  const start = threadTime()
+  try {
+    return work()
+  } finally {
+    count(threadTime() - start)
+  }
+}
+
+function count(time: number): void {
+  const asking = askings.getStore()
+  const now = performance.now()
+  strain = strainAt(now) + (time > unnoticed ? time : 0)
+  strainedAt = now
+  if (!asking) return
+  asking.time += time
+  used.set(asking.asker, timeOf(asking.asker, now) + time)
 }
 
 /** What comes of the work; nothing when its time was over. */

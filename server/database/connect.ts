@@ -10,6 +10,7 @@ import {
   type SqliteDialectConfig,
 } from 'kysely'
 import { reportFault } from '../report-fault.ts'
+import { counted } from '../thread-time.ts'
 import type { Schema } from './schema.ts'
 
 export interface Database {
@@ -84,7 +85,7 @@ async function waitForOthers(connection: DatabaseConnection): Promise<void> {
     const until = performance.now() + longestWait
     for (;;) {
       try {
-        return await execute(...query)
+        return await counted(async () => execute(...query))
       } catch (error) {
         const isLocked = error instanceof Error && 'code' in error && error.code === 'SQLITE_BUSY'
         if (!isLocked || performance.now() > until) throw error

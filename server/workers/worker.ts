@@ -1,10 +1,10 @@
 import { BlockList } from 'node:net'
-import { setImmediate, setTimeout as pause } from 'node:timers/promises'
 import { type RunningApp, startApp } from '../app.ts'
 import { refusalOf } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
 import type { Settings } from '../settings.ts'
-import { askedBy, type Patience, setPatience, workOf } from '../thread-time.ts'
+import { askedBy, type Patience, setPatience } from '../thread-time.ts'
+import { inTurn, noteQuick } from './turns.ts'
 
 /*
  * A process that works on campaigns. It can run out of memory, be ended in the middle of something or be replaced, and
@@ -49,32 +49,6 @@ export interface PassedAnswer {
   isLong: boolean
   /** The room that the request really is about: it has to count for that one. Nothing was done. */
   otherRoom?: string
-}
-
-/** An answer that waits for something else than this process, such as another service, lets the next one begin. */
-const turnTime = 200
-
-async function waitsElsewhere(asker: string): Promise<void> {
-  for (let worked = -1; worked !== workOf(asker); await pause(turnTime)) worked = workOf(asker)
-}
-
-const turns = new Map<string, Promise<unknown>>()
-
-/**
- * Gives whoever asks for many things one answer after the other, and everybody else theirs in between: these wait for the
- * database several times, and would wait for another long piece of work after each.
- */
-function inTurn<T extends { time: number }>(asker: string, work: () => Promise<T>): Promise<T> {
-  const working = (turns.get(asker) ?? setImmediate()).then(work)
-  const breath = working.then(
-    ({ time }) => pause(Math.min(turnTime, time)),
-    () => {},
-  )
-  const over = Promise.race([breath, waitsElsewhere(asker)]).then(() => {
-    if (turns.get(asker) === over) turns.delete(asker)
-  })
-  turns.set(asker, over)
-  return working
 }
 
 async function answer({ app }: RunningApp, request: PassedRequest): Promise<PassedAnswer> {
@@ -128,6 +102,7 @@ process.on('message', (message) => {
   const begin = async () => {
     const app = await startApp({ ...settings, trustedProxies: new BlockList() }, undefined, { worker })
     await app.readAhead(rooms)
+    for (const room of rooms) noteQuick(room)
     // Nobody waited meanwhile.
     setPatience(patience)
     return app

@@ -1,22 +1,27 @@
+import { act, cleanup, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createDraft, finishDraft } from '#model/base/draft.ts'
 import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { secrets } from '#model/testing/secrets/secrets.ts'
 import { playerView } from '#model/view/player-view.ts'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
+import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { saveBook } from '#storage/db/library.ts'
-import { defaultSeat, localActor, type Seat, setSeat } from '#storage/device/seat.ts'
+import { defaultSeat, localActor, readStoredSeat, type Seat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { readEveryAddress } from './testing/read-every-address.tsx'
+import { openApp, readEveryAddress } from './testing/read-every-address.tsx'
 
 /** Stands in all that only the DM may read. */
 const secret = 'Quillon'
 
 afterEach(() => {
+  cleanup()
   localStorage.clear()
   sessionStorage.clear()
 })
@@ -62,4 +67,24 @@ test('on a lent device, no address shows what is the DM’s, and nothing is aske
   })
   expect([...shown]).toEqual([])
   expect(asDm).toEqual([])
+})
+
+test('a DM who forgot the campaign’s password gets the account back by signing in again, and no more', async () => {
+  await lendDevice()
+  let isIn = true
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (address.endsWith('/auth/sign-out')) isIn = false
+    if (address.endsWith('/auth/sign-in/email')) isIn = true
+    const user = { id: 'dana', name: 'Dana', email: 'dana@example.org', role: 'member' }
+    return Response.json({ notices: [], members: [], characters: [], backups: [], profile: {}, ...(isIn && { user }) })
+  })
+  clearAccountSessionCache()
+  const router = await openApp()
+  act(() => router.history.push('/account'))
+  await userEvent.click(await screen.findByRole('button', { name: 'Sign out' }))
+  await answerQuestion('Sign the dungeon master out?', true)
+  await userEvent.type(await screen.findByLabelText('Email'), 'dana@example.org')
+  await userEvent.type(screen.getByLabelText('Password'), 'x{Enter}')
+  await screen.findByRole('heading', { name: 'My account' })
+  expect(readStoredSeat()).toMatchObject({ role: 'player', handedOver: true })
 })

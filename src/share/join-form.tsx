@@ -5,7 +5,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { PersonChoice } from '#ui/controls/person-choice.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useRoomActions } from './room-action.tsx'
+import { StillWaiting, useRoomActions } from './room-action.tsx'
 
 interface JoinFormProps {
   characters: RoomLookup['characters']
@@ -66,6 +66,7 @@ export function JoinForm({ characters, chosen, onChoose, fault, onJoin }: JoinFo
         <Button type="submit" disabled={isLocked || !chosen}>
           {isBusy ? 'Joining…' : 'Join room'}
         </Button>
+        <StillWaiting isWaiting={isBusy} />
         <ErrorLine id="join-name-error">{error || fault}</ErrorLine>
       </div>
       <p className="small hint">

@@ -15,7 +15,7 @@ import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type Invitation, isRoomCode } from './invitation.ts'
 import { JoinForm } from './join-form.tsx'
-import { useRoomActions } from './room-action.tsx'
+import { StillWaiting, useRoomActions } from './room-action.tsx'
 import { TableScene } from './table-scene.tsx'
 import type { LostSeat } from './way-back.tsx'
 
@@ -245,6 +245,7 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
       <Button type="submit" variant="secondary" disabled={isLocked}>
         {isWaiting ? 'Please wait…' : 'Find characters'}
       </Button>
+      <StillWaiting isWaiting={isWaiting} />
       <ErrorLine id="room-code-error">{error || fault}</ErrorLine>
     </form>
   )

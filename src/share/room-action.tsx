@@ -4,6 +4,7 @@ import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { askConfirm, type ConfirmOptions } from '#platform/dialogs.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { useTakesLong } from '#platform/use-takes-long.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 
 type RoomChange = (room: RoomTools) => unknown
@@ -47,7 +48,10 @@ export function RoomActionProvider({ children }: { children: ReactNode }) {
     setBusy(false)
   }
   const changeRoom: RoomActions['changeRoom'] = (change, doneText) =>
-    runRoomAction(async () => change(await loadRoomTools()), doneText)
+    runRoomAction(async () => {
+      const room = await loadRoomTools()
+      await room.askIfLost(() => change(room))
+    }, doneText)
   const changeWhenSure: RoomActions['changeWhenSure'] = async (question, change, doneText) => {
     if (await askConfirm({ tone: 'danger', ...question })) await changeRoom(change, doneText)
   }
@@ -56,5 +60,18 @@ export function RoomActionProvider({ children }: { children: ReactNode }) {
     <RoomActionContext value={{ isBusy, isOnline, isLocked, runRoomAction, changeRoom, changeWhenSure }}>
       {children}
     </RoomActionContext>
+  )
+}
+
+/** After this long, whoever waits wonders whether anything still happens. */
+const patience = 5000
+
+/** Stands at a button that waits for the room: an answer may still come. */
+export function StillWaiting({ isWaiting }: { isWaiting: boolean }) {
+  const isLate = useTakesLong(isWaiting, patience)
+  return (
+    <p role="status" className="small hint empty:hidden">
+      {isLate && 'The server is slow to answer. Still waiting…'}
+    </p>
   )
 }

@@ -160,11 +160,16 @@ function StatusLine() {
         ) : arrival === 'coming' ? (
           'Connecting…'
         ) : (
-          `The room could not be reached.${room.pending > 0 ? ` ${save}` : ''}`
+          `${awayText(isOnline, room.error)}${room.pending > 0 ? ` ${save}` : ''}`
         )}
       </span>
     </p>
   )
+}
+
+function awayText(isOnline: boolean, error: string): string {
+  if (!isOnline) return 'The room could not be reached.'
+  return error || 'The room is slow to answer. Still waiting…'
 }
 
 interface WelcomeProps {

@@ -132,6 +132,21 @@ describe('joining', () => {
     expect(screen.queryByRole('button', { name: 'Go on as Kaito' })).toBeNull()
   })
 
+  test('whoever waits long for a busy server reads that an answer may still come', async () => {
+    vi.useFakeTimers({ shouldAdvanceTime: true })
+    onTestFinished(() => void vi.useRealTimers())
+    const { promise, resolve } = Promise.withResolvers<unknown>()
+    const room = answers['lookupCloudRoom']
+    answers['lookupCloudRoom'] = () => promise
+    await openHub('/share?join=K7MQ2P&session=s1')
+    await act(() => vi.advanceTimersByTimeAsync(20_000))
+    await screen.findByText('The server is slow to answer. Still waiting…')
+    expect(screen.queryByText(/try again/)).toBeNull()
+    resolve(room?.())
+    await screen.findByRole('radio', { name: 'Hemi' })
+    await waitFor(() => expect(screen.queryByText(/Still waiting/)).toBeNull())
+  })
+
   test('a character that the DM frees appears by itself', async () => {
     vi.useFakeTimers({ shouldAdvanceTime: true })
     onTestFinished(() => void vi.useRealTimers())

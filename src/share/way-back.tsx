@@ -10,7 +10,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { Invitation } from './invitation.ts'
-import { useRoomActions } from './room-action.tsx'
+import { StillWaiting, useRoomActions } from './room-action.tsx'
 import { TableScene } from './table-scene.tsx'
 
 /** A seat that is gone from its room, and why nobody goes on there. */
@@ -104,6 +104,7 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
       <Button disabled={isLocked} onClick={() => void goOn()}>
         {isBusy ? 'Joining…' : `Go on as ${character}`}
       </Button>
+      <StillWaiting isWaiting={isBusy} />
       <ErrorLine>{fault}</ErrorLine>
     </div>
   )

@@ -1,3 +1,4 @@
+import { signUp } from '../play.ts'
 import type { Attack } from './besieged-server.ts'
 import { largeBodies } from './large-bodies.ts'
 import { fullCampaigns } from './full-campaigns.ts'
@@ -15,3 +16,16 @@ export const attacks: readonly Attack[] = [
   ...hoardedMemory,
   ...slowCampaigns,
 ]
+
+const groups = Math.ceil(attacks.length / 6)
+
+/** The same by six people at once, of different kinds each time. */
+export const severalAtOnce: readonly Attack[] = Array.from({ length: groups }, (_, group) => ({
+  name: `several of these at once (${group + 1})`,
+  async run({ origin, server, player }) {
+    const several = attacks.filter((_, index) => index % groups === group)
+    await Promise.all(
+      several.map(async (attack) => attack.run({ origin, server, player, token: await signUp(server) })),
+    )
+  },
+}))

@@ -1,10 +1,10 @@
 import { createFileRoute } from '@tanstack/react-router'
 import { useIsLent } from '#ledger/use-is-lent.ts'
-import { LentScreen } from '#shell/role/lent-notice.tsx'
 import { AccountPage } from '#account/account-page.tsx'
+import { LentAccount } from '#account/lent-account.tsx'
 
 export const Route = createFileRoute('/account')({
   component: function Account() {
-    return useIsLent() ? <LentScreen /> : <AccountPage />
+    return useIsLent() ? <LentAccount /> : <AccountPage />
   },
 })

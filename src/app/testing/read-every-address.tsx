@@ -13,12 +13,18 @@ import { createAppRouter } from '../router.tsx'
 
 const folded = 'main [role=tab], main [aria-expanded=false], main details:not([open]) > summary'
 
-/** Opens the whole application on this device, goes to each address in it and unfolds what is folded there. */
-export async function readEveryAddress(table: CampaignTable, read: (address: string) => void): Promise<void> {
+/** Shows the whole application on this device, at its first screen. */
+export async function openApp() {
   passOpening()
   const router = createAppRouter()
   await Promise.all([router.load(), CampaignProviders.preload?.()])
   render(<RouterProvider router={router} />)
+  return router
+}
+
+/** Goes to each address in it and unfolds what is folded there. */
+export async function readEveryAddress(table: CampaignTable, read: (address: string) => void): Promise<void> {
+  const router = await openApp()
 
   const records: Partial<Record<string, readonly string[]>> = {
     '/features/$feature': Object.keys(featureRegistry),

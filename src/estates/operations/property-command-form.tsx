@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react'
 import { clsx } from 'clsx'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
@@ -80,8 +80,15 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
   const cancel = async () => {
     if (!isDirty || (await confirmDiscard(['property operation']))) props.onCancel?.()
   }
+  const titleId = useId()
   const submitButton = (
-    <Button type="submit" variant={variant} disabled={submitDisabled}>
+    // A screen shows several of them, and each is called “Save”: what it saves is read after that.
+    <Button
+      type="submit"
+      variant={variant}
+      disabled={submitDisabled}
+      aria-describedby={look === 'action' ? undefined : titleId}
+    >
       <span className="work-word">{isBusy ? 'Recording…' : label}</span>
     </Button>
   )
@@ -101,7 +108,11 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
       }}
     >
       <fieldset disabled={isHeld || isBusy} aria-label={look === 'action' ? title : undefined}>
-        {look !== 'action' && <legend className="subheading">{props.heading ?? title}</legend>}
+        {look !== 'action' && (
+          <legend id={titleId} className="subheading">
+            {props.heading ?? title}
+          </legend>
+        )}
         {look !== 'action' && children}
         {props.onCancel ? (
           <div className="work-foot">

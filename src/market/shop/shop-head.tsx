@@ -84,7 +84,7 @@ export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
       )}
       <p className="small hint shop-terms">
         {rates}
-        {place?.markup && ` · black market: ${place.markup}`}
+        {place?.markup && <span> · black market: {place.markup}</span>}
         <MerchantPurseSummary shop={shop} dm={isDm} limit={place?.limit} />
       </p>
     </FeatureHeader>
@@ -111,7 +111,7 @@ function MerchantPurseSummary({ shop, dm, limit }: { shop: Shop; dm: boolean; li
     limit && (purchaseLimit === undefined || purchaseLimit > limit.copper) && limitText(limit),
     offList > 0 && !acceptAnyCategory && category !== 'mixed' && `buys anything else at ${offList}% of its rate`,
   ]
-  return parts.filter((part) => part !== false && part !== undefined).map((part) => ` · ${part}`)
+  return parts.filter((part) => part !== false && part !== undefined).map((part) => <span key={part}> · {part}</span>)
 }
 
 function limitText({ place, mode, copper }: SaleLimit): string {

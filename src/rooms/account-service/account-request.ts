@@ -2,7 +2,7 @@ import { keepValue, readValue } from '#platform/device-values.ts'
 import type { AnswerAt, AnswerTo, ReadPath, SentPath, SentTo } from '#contract/accounts/account-operations.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
-import { keepVerifiedAccount, readLending, verifiedAccountId } from '#storage/state/verified-account.ts'
+import { endLending, keepVerifiedAccount, readLending, verifiedAccountId } from '#storage/state/verified-account.ts'
 import { accountTokenKey, activeAccountKey } from './account-markers.ts'
 import { notifyCharacterSheetChange } from './character-sheet-change.ts'
 import { ensureInstallCheck, installCheckDone } from './install-check.ts'
@@ -173,13 +173,14 @@ async function send<Answer>(
 async function usableToken(operation: string): Promise<string | null> {
   const token = readValue(accountTokenKey)
   const lending = readLending()
-  if (token === null || lending === null || operation.startsWith('auth/')) return token
+  if (token === null || !lending?.lenderId || operation.startsWith('auth/')) return token
   const { user } = await sharedSession()
   return user?.id === lending.lenderId ? null : token
 }
 
 function announceAccountChange(): void {
   keepVerifiedAccount(null)
+  endLending()
   window.dispatchEvent(new Event(accountChangedEvent))
   broadcastWorkspaceEvent('account')
 }

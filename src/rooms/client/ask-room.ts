@@ -6,7 +6,7 @@ import {
   type SeatCredential,
   tabletopProtocol,
 } from '#contract/rooms/room-answers.ts'
-import { sendInTime } from '#contract/send-in-time.ts'
+import { sendInTime, sendWithin } from '#contract/send-in-time.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { accountChangedEvent } from '../account-service/account-request.ts'
@@ -21,16 +21,27 @@ import { createViewSectionClient } from './view-sections.ts'
 type Name = keyof ServerFunctions
 type Question<Asked extends Name> = InputOf<ServerFunctions[Asked]>
 
-export const sendToRoom: typeof fetch = async (address, init) => {
-  try {
-    return await sendInTime(address, init)
-  } catch (cause) {
-    throw new Error('The server can’t be reached. Check the connection and try again.', { cause })
+/** Silence may be a line that is gone or a server that has much to do: only a request that fails at once knows. */
+function tellingWhy(send: typeof fetch): typeof fetch {
+  return async (address, init) => {
+    try {
+      return await send(address, init)
+    } catch (cause) {
+      const isSilence = cause instanceof DOMException && cause.name === 'TimeoutError'
+      throw new Error(isSilence ? silent : unreachable, { cause })
+    }
   }
 }
 
-function ask<Asked extends Name>(name: Asked) {
-  return (question: Question<Asked>) => callServer(name, question, sendToRoom)
+const silent = 'The server has not answered in time. It may be busy: try again in a moment.'
+const unreachable = 'The server can’t be reached. Check the connection and try again.'
+
+export const sendToRoom = tellingWhy(sendInTime)
+/** Before an evening all come at once, and nobody has anything else to do yet. */
+const sendAtTheDoor = tellingWhy(sendWithin(30_000))
+
+function ask<Asked extends Name>(name: Asked, send = sendToRoom) {
+  return (question: Question<Asked>) => callServer(name, question, send)
 }
 
 function askSectioned<Asked extends Name>(name: Asked) {
@@ -73,7 +84,7 @@ export const guardedHistoryRead = withPreviewGuard((question: Parameters<History
 )
 
 export const askForSize = ask('readCloudRoomSize')
-export const findCharacters = ask('lookupCloudRoom')
+export const findCharacters = ask('lookupCloudRoom', sendAtTheDoor)
 export const askForRolls = ask('rollCampaignCharacter')
 /** These go on while the DM looks at the campaign as a player. */
 export const sendSession = ask('sendCloudSession')
@@ -84,5 +95,5 @@ export const guardedOfferQuote = withPreviewGuard(ask('quoteCloudNpcBarter'))
 export const guardedSignalsRead = withPreviewGuard(ask('requestCloudMapSignals'))
 export const guardedCombatRead = withPreviewGuard(ask('readMapCombatOrder'))
 export const guardedRoomCreate = withPreviewGuard(ask('createCloudRoom'))
-export const guardedRoomJoin = withPreviewGuard(ask('joinCloudRoom'))
+export const guardedRoomJoin = withPreviewGuard(ask('joinCloudRoom', sendAtTheDoor))
 export const guardedRoomClose = withPreviewGuard(ask('closeCloudRoom'))

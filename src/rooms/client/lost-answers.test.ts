@@ -109,6 +109,15 @@ test('what fails after the room’s answer is not said as its refusal', async ()
   expect([state(ana).pending, money(await tableOf(ana), 'ana'), await spent(dm)]).toEqual([0, 1999, 1])
 })
 
+test('a mode that changed though its answer was lost is shown before anybody is told', async () => {
+  const dm = await openRoom()
+  const change = () => outcome(dm.run(({ askIfLost, setRoomMode }) => askIfLost(() => setRoomMode('turns'))))
+  void strike(dm, 'setCloudRoomMode', 'fault')
+  expect([await change(), state(dm).live]).toEqual([expect.stringContaining('This is how the room stands now'), false])
+  dm.line = 'cut'
+  expect(await change()).toContain('The room could not be reached.')
+})
+
 test('whoever waits long for an answer may go on, and hears of a refusal all the same', async () => {
   const dm = await openRoom(campaign({ purses: party, stock: [stockLine({ id: 'torch', copper: 1, quantity: 1 })] }))
   const ana = await seatAna(dm)

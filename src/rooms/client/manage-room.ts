@@ -1,5 +1,5 @@
 import type { RoomSize } from '#contract/rooms/room-answers.ts'
-import { must } from '#model/base/refusal.ts'
+import { must, Refusal } from '#model/base/refusal.ts'
 import { expectRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
 import { applyChange } from './apply-answer.ts'
@@ -11,7 +11,7 @@ import {
   sectionedSeatAction,
   sectionedTurnSkip,
 } from './ask-room.ts'
-import { refreshRoomState } from './refresh-room.ts'
+import { refreshRoom, refreshRoomState } from './refresh-room.ts'
 import { setRoomMode, sharedDeviceName } from './room-mode.ts'
 import { afterChange } from './saved-change.ts'
 import { endTurn } from './send-pending.ts'
@@ -20,6 +20,29 @@ import { withRoomWriteLock } from './write-lock.ts'
 /*
  * What the DM does with the room and its seats while people play.
  */
+
+/**
+ * Does something with the room. One whose answer is lost may have done it all the same: it is asked how it stands before
+ * anybody is told.
+ */
+export async function askIfLost(change: () => unknown): Promise<void> {
+  const { joined } = getRoomState()
+  try {
+    await change()
+  } catch (cause) {
+    if (!joined || cause instanceof Refusal) throw cause
+    const isShown = await refreshRoom().then(
+      () => true,
+      () => false,
+    )
+    throw new Error(isShown ? lostAnswer : lostRoom, { cause })
+  }
+}
+
+const lostAnswer =
+  'The room’s answer was lost on the way. This is how the room stands now: try again only if your change is missing.'
+const lostRoom =
+  'The room could not be reached. If your change arrived there, it shows here as soon as the room answers again.'
 
 type SeatAction = 'invite' | 'start' | 'permission' | 'kick' | 'ban' | 'release'
 

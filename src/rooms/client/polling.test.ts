@@ -59,7 +59,7 @@ test('a read whose answer doesn’t begin gives the room free after a while', as
   const read = withRoomWriteLock(() => sectionedRoomRead({ code: 'ABCD', token: 's' })).catch(String)
   const next = withRoomWriteLock(async () => 'next')
   await vi.advanceTimersByTimeAsync(15_100)
-  expect(await read).toContain('The server can’t be reached.')
+  expect(await read).toContain('The server has not answered in time.')
   expect(await next).toBe('next')
 })
 
@@ -68,7 +68,7 @@ test('an answer that stops halfway ends in words, and a large upload has its tim
   vi.stubGlobal('fetch', async () => new Response(halfway))
   const read = sectionedRoomRead({ code: 'ABCD', token: 's' }).catch(String)
   await vi.advanceTimersByTimeAsync(15_100)
-  expect(await read).toContain('The server can’t be reached.')
+  expect(await read).toContain('The server has not answered in time.')
 
   vi.stubGlobal('fetch', () => new Promise((done) => setTimeout(done, 90_000, new Response('{"kept":true}'))))
   const sent = sendSession({ code: 'ABCD', token: 's', report: 'r', packed: 'A'.repeat(1_000_000) })

@@ -3,6 +3,7 @@ export { buildCampaignBackup, ensureHistoryForChange } from './full-history.ts'
 export { goOnInRoom, joinRoom } from './join-room.ts'
 export { disconnectRoom, disconnectWithRecovery, leaveRoom, leaveRoomOnline } from './leave-room.ts'
 export {
+  askIfLost,
   endSession,
   giveUpSessions,
   readRoomSize,

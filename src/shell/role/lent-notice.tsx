@@ -1,11 +1,12 @@
+import type { ReactNode } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import { AppShell } from '../frame/app-shell.tsx'
 import { useRoleChange } from './use-role-change.ts'
 
 const title = 'This device is lent to a player'
 
-/** A whole screen of the DM's account, for a player who has the device. */
-export function LentScreen() {
+/** A whole screen of the DM's account, for a player who has the device; `children` are other ways out. */
+export function LentScreen({ children }: { children?: ReactNode }) {
   return (
     <AppShell>
       <section aria-labelledby="lent" className="content grid max-w-3xl gap-4">
@@ -13,6 +14,7 @@ export function LentScreen() {
           {title}
         </h1>
         <WayBack />
+        {children}
       </section>
     </AppShell>
   )

@@ -25,7 +25,7 @@ export function signedInAccountId(): string | null {
 interface Lending {
   /** What is played on it; no other campaign opens meanwhile. */
   campaignId: string
-  /** The DM's account. */
+  /** The DM's account; empty once it was signed out here. */
   lenderId: string
 }
 
@@ -37,6 +37,15 @@ export function readLending(): Lending | null {
 export function keepLending(lending: Lending | null): void {
   keepValue(lendingKey, lending && JSON.stringify(lending))
   notify()
+}
+
+/**
+ * Whoever signs in from now on has proved whose account it is, and finds it open. The campaign itself stays with its
+ * player until somebody knows its password.
+ */
+export function endLending(): void {
+  const lending = readLending()
+  if (lending) keepLending({ ...lending, lenderId: '' })
 }
 
 /** Whether a player has the device. Somebody who signed in here with another account than its DM's isn't concerned. */

@@ -10,6 +10,7 @@ import type { TokenSizeClass } from '#model/records/world/token-size.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapEncounterId } from '#model/rules/maps/map-combat.ts'
 import {
+  keptPlace,
   mapEntryView,
   partyMoveBack,
   partyMoveCommands,
@@ -106,11 +107,16 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
     async moveParty(target: MapRecord, options: PartyMoveOptions) {
       const commands = partyMoveCommands(table, map, target, options, randomId)
       const arrive = () => selectMap(target.id, mapEntryView(map, target))
-      if (commands.length === 0) return arrive()
+      const kept = keptPlace(table, target, options.groupId)
+      if (commands.length === 0) {
+        arrive()
+        if (kept) toast(kept)
+        return
+      }
       const name = groupBadge(table, options.groupId).name.replace(/^The /, 'the ')
       const isSure = await askConfirm({
         title: `Move ${name} to ${target.name}?`,
-        body: partyMoveSummary(table, map, target, commands, options.groupId),
+        body: [partyMoveSummary(table, map, target, commands, options.groupId), kept].filter(Boolean).join('. '),
         confirmLabel: 'Move party',
       })
       if (!isSure) return

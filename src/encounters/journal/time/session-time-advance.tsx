@@ -16,6 +16,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -130,11 +131,6 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         </div>
         {rest !== 'none' && (
           <fieldset aria-label="Rest recipients">
-            <p className="small hint">
-              Short rest: short-rest resources. Long rest: HP, death saves, spell slots and short/long-rest resources.
-              The DM decides whether the elapsed hours qualify. Hit dice, conditions and manual resources remain
-              DM-managed, as on the character sheet.
-            </p>
             <div className="session-time-party">
               {party.map(({ id, name }) => (
                 <CheckboxRow
@@ -147,6 +143,13 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
                 />
               ))}
             </div>
+            <Disclosure variant="inline" summary="What a rest restores">
+              <p className="small hint">
+                Short rest: short-rest resources. Long rest: HP, death saves, spell slots and short/long-rest resources.
+                The DM decides whether the elapsed hours qualify. Hit dice, conditions and manual resources remain
+                DM-managed, as on the character sheet.
+              </p>
+            </Disclosure>
           </fieldset>
         )}
         <div className="session-time-work">
@@ -155,14 +158,16 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
             checked={allowDowntime}
             onChange={setAllowDowntime}
           />
-          <p className="small hint">
-            Only existing approved projects, assignments, skills and location permissions are used. Contractors progress
-            with elapsed hours; rent, wages, deliveries, letters and shops settle at crossed campaign days. Work is
-            prorated over a 24-hour campaign day.
-          </p>
-          <AppLink href="/features/properties" className="link">
-            Configure property projects &amp; downtime actions <span className="arrow">→</span>
-          </AppLink>
+          <Disclosure variant="inline" summary="What goes on in these hours">
+            <p className="small hint">
+              Only existing approved projects, assignments, skills and location permissions are used. Contractors
+              progress with elapsed hours; rent, wages, deliveries, letters and shops settle at crossed campaign days.
+              Work is prorated over a 24-hour campaign day.
+            </p>
+            <AppLink href="/features/properties" className="link">
+              Configure property projects &amp; downtime actions <span className="arrow">→</span>
+            </AppLink>
+          </Disclosure>
         </div>
         <FormField label="Time advance note" hint="Players read it in their ledger, beside what these hours settle.">
           <TextArea

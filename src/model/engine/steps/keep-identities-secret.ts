@@ -71,7 +71,8 @@ export function recordEndedIdentities(after: CampaignTable, { before, command, n
 /** What this command wrote for players to read tells of unidentified items only what they may know. */
 export function redactNewRecords(after: CampaignTable, { before }: CommandRun): CampaignTable {
   const gone = changedLots(before, after).filter((lot) => indexOfId(after.holdings, lot.id) < 0)
-  const index = identityIndex([...unidentifiedHoldings(after.holdings), ...gone])
+  const there = identityIndex(after.holdings)
+  const index = gone.length === 0 ? there : new Map([...identityIndex(gone), ...there])
   if (index.size === 0) return after
 
   const redacted = <T extends { readonly id: string }>(old: readonly T[], list: readonly T[]): readonly T[] => {

@@ -21,19 +21,21 @@ export const unidentifiedHoldings = remembered((holdings: readonly Holding[]) =>
   unfrozen(holdings).filter((holding) => isUnidentified(holding)),
 )
 
-export function identityIndex(holdings: readonly Holding[]): IdentityIndex {
+const identityOf = remembered((holding: Holding): IdentityIndexEntry => ({
+  trueName: holding.name,
+  trueNotes: holding.notes,
+  trueCopper: holding.unitCopper,
+  shown: toldHolding(holding),
+}))
+
+export const identityIndex = remembered((holdings: readonly Holding[]): IdentityIndex => {
   const index = new Map<string, IdentityIndexEntry>()
   for (const holding of unidentifiedHoldings(holdings)) {
-    const entry: IdentityIndexEntry = {
-      trueName: holding.name,
-      trueNotes: holding.notes,
-      trueCopper: holding.unitCopper,
-      shown: toldHolding(holding),
-    }
+    const entry = identityOf(holding)
     for (const id of [holding.id, ...(holding.unidentified?.ids ?? [])]) if (!index.has(id)) index.set(id, entry)
   }
   return index
-}
+})
 
 /** Once players know an item, what was split off it and is still unidentified no longer covers it. */
 export function withoutToldIds(holdings: readonly Holding[]): readonly Holding[] {

@@ -1,4 +1,5 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
+import { remembered } from '../../base/remembered.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { type UnidentifiedCover, unidentifiedCoverSchema } from '../../records/items/unidentified-cover.ts'
 
@@ -16,9 +17,13 @@ export function isUnidentified(holding: unknown): holding is { unidentified: Uni
     typeof holding === 'object' &&
     holding !== null &&
     'unidentified' in holding &&
-    unidentifiedCoverSchema.safeParse(holding.unidentified).success
+    typeof holding.unidentified === 'object' &&
+    holding.unidentified !== null &&
+    isCover(holding.unidentified)
   )
 }
+
+const isCover = remembered((cover: object) => unidentifiedCoverSchema.safeParse(cover).success)
 
 type Told<Field extends keyof Holding> = Pick<Holding, Field | 'unidentified'>
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { canonicalJson } from '../../base/canonical-json.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
@@ -10,7 +11,7 @@ import { emptyMarket } from '../../records/places/market-state.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { groupPlace } from '../party/party-groups.ts'
 import { Chance } from '../../testing/random/chance.ts'
-import { partyMoveBack, partyMoveCommands, partyMoveDestinations, sendTokensCommands } from './party-move.ts'
+import { keptPlace, partyMoveBack, partyMoveCommands, partyMoveDestinations, sendTokensCommands } from './party-move.ts'
 import { takeBackTokens } from './token-placements.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
@@ -146,5 +147,22 @@ test('the party goes into the maps inside, and along every way just once', () =>
   expect([submaps, connected].map((ways) => ways.map(({ map, hint }) => [map.id, hint]))).toEqual([
     [['hole', 'submap']],
     [['field', 'parent map']],
+  ])
+})
+
+test('a map without a location says where those who go there still shop', () => {
+  const before = table()
+  const [field, den] = mapsOf(before) as [MapRecord, MapRecord]
+  const start = { ...before, journal: { ...before.journal, market: { ...emptyMarket(), locations: [lair] } } }
+  const inLair = applyCommand(start, dm, {
+    id: 'go',
+    kind: 'party-location',
+    before: null,
+    beforePosition: canonicalJson(partyPosition),
+    locationId: 'lair',
+  })
+  expect([start, inLair].map((now) => [field, den].map((map) => keptPlace(now, map)))).toEqual([
+    ['', ''],
+    ['field belongs to no location: for shops, people and travel, they stay in Lair.', ''],
   ])
 })

@@ -14,6 +14,7 @@ import { groupMembers, groupShipId, partyStandpoints } from '../party/group-memb
 import { groupPlace } from '../party/party-groups.ts'
 import { defaultFormation, formationPlacement } from './formation.ts'
 import type { GridSquare } from './measure.ts'
+import { journeyPlaceName } from '../travel/journeys.ts'
 import { parentMapOf } from './place-maps.ts'
 import { inParts, takeBackTokens, type TokenPlacement } from './token-placements.ts'
 import { snappedTokenPosition } from './tokens.ts'
@@ -204,6 +205,17 @@ export function partyMoveBack(table: CampaignTable, commands: ReturnType<typeof 
     }
   })
   return [...back, ...takeBackTokens(commands.filter((command) => command.kind === 'map-tokens-place'))]
+}
+
+/** What the DM couldn't know of a map without a location: whoever goes there still shops where they were. */
+export function keptPlace(
+  table: CampaignTable,
+  target: MapRecord,
+  groupId = partyStandpoints(table)[0] ?? mainGroupId,
+): string {
+  const place = journeyPlaceName(table, groupPlace(table, groupId).locationId)
+  if (target.locationId !== null || !place || groupShipId(table, groupId) !== undefined) return ''
+  return `${target.name} belongs to no location: for shops, people and travel, they stay in ${place}.`
 }
 
 /** What the DM is asked before the party goes. */

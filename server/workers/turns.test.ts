@@ -1,0 +1,34 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { inTurn, noteQuick } from './turns.ts'
+
+const answered: string[] = []
+
+/** Something that takes as long as it says, and waits in between as for a database. */
+const ask = (asker: string, time: number, waits = 3) =>
+  inTurn(asker, async () => {
+    for (let wait = 0; wait < waits; wait += 1) await pause(1)
+    answered.push(asker)
+    return { time }
+  })
+
+test('however many are slow, a table that plays waits for one of them, and newcomers take turns', async () => {
+  noteQuick('table')
+  const slow = ['ann', 'ben', 'cleo', 'ann', 'ann'].map((name) => ask(name, 300))
+  await slow[0]
+  await Promise.all([ask('table', 1), ask('table', 1), ask('table', 1)])
+  expect(answered).toEqual(['ann', 'table', 'table', 'table'])
+  await Promise.all(slow)
+  expect(answered.slice(4)).toEqual(['ben', 'cleo', 'ann', 'ann'])
+})
+
+test('an answer that fails or waits for others holds up nobody', async () => {
+  const late = Promise.withResolvers<{ time: number }>()
+  const waiting = inTurn('dan', () => late.promise)
+  await expect(inTurn('eve', () => Promise.reject(new Error('No.')))).rejects.toThrow('No.')
+  answered.length = 0
+  await ask('fay', 1)
+  expect(answered).toEqual(['fay'])
+  late.resolve({ time: 1 })
+  await waiting
+})

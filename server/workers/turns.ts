@@ -1,0 +1,75 @@
+import { setImmediate, setTimeout as pause } from 'node:timers/promises'
+import { FewAtATime } from '../few-at-a-time.ts'
+import { workOf } from '../thread-time.ts'
+
+/*
+ * In which order a worker answers. An answer waits for the database several times, and after each of them for every long
+ * piece of work that others have asked for.
+ */
+
+/** Whoever was quick all the time is answered beside all others, one thing after the other. */
+const quickLines = new FewAtATime(Infinity, Infinity)
+/** Those who may be slow wait for each other: however many they are, a table that plays waits for one of them. */
+const slowLines = new FewAtATime(1, Infinity)
+const quickAnswers = new Set<Promise<unknown>>()
+
+/** Since when somebody was quick: from now on for a newcomer, later for who was slow. */
+const quickSince = new Map<string, number>()
+const mostRemembered = 10_000
+/** Work that ends so soon holds nobody up. */
+const unnoticed = 50
+const probation = 2000
+const timesAsLong = 20
+
+const longestBreath = 500
+/** An answer that waits for something else than this process, such as another service, lets the next one begin. */
+const longestWait = 200
+
+/** Does what somebody asked for when it is their turn. */
+export function inTurn<T extends { time: number }>(asker: string, work: () => Promise<T>): Promise<T> {
+  const isQuick = (quickSince.get(asker) ?? Infinity) <= performance.now()
+  const answered = new Promise<T>((answer) => {
+    void (isQuick ? quickLines : slowLines).run(asker, async () => {
+      await setImmediate()
+      const working = work()
+      answer(working)
+      await Promise.race([breathAfter(asker, working, isQuick), waitsElsewhere(asker)])
+    })
+  })
+  if (isQuick) {
+    quickAnswers.add(answered)
+    const forget = () => quickAnswers.delete(answered)
+    answered.then(forget, forget)
+  }
+  return answered
+}
+
+/** Those that are played aren't newcomers to a new worker. */
+export function noteQuick(asker: string): void {
+  quickSince.set(asker, 0)
+}
+
+async function breathAfter(asker: string, working: Promise<{ time: number }>, isQuick: boolean): Promise<void> {
+  const { time } = await working.catch(() => ({ time: 0 }))
+  noteTime(asker, time)
+  if (isQuick) await pause(Math.min(longestBreath, time))
+  else if (time > unnoticed) {
+    // What was asked meanwhile is only heard now.
+    await pause(1)
+    await Promise.race([Promise.allSettled(quickAnswers), pause(longestBreath)])
+  }
+}
+
+function noteTime(asker: string, time: number): void {
+  const now = performance.now()
+  const since = Math.max(quickSince.get(asker) ?? now + probation, time > unnoticed ? now + timesAsLong * time : 0)
+  // Whoever asked last stands at the end.
+  quickSince.delete(asker)
+  quickSince.set(asker, since)
+  const [first = ''] = quickSince.keys()
+  if (quickSince.size > mostRemembered) quickSince.delete(first)
+}
+
+async function waitsElsewhere(asker: string): Promise<void> {
+  for (let worked = -1; worked !== workOf(asker); await pause(longestWait)) worked = workOf(asker)
+}
