@@ -11,7 +11,7 @@ import type { Schema } from './schema.ts'
 
 const least = 500_000_000
 /** An evening must end, as long as it can. */
-export const leastForSessions = least / 2
+export const leastForSessions = least / 10
 
 /** Refuses something large while the disk is nearly full. Devices keep what waits, and send it again. */
 export async function assertDiskSpace(db: Kysely<Schema>, needed = least): Promise<void> {
