@@ -17,6 +17,12 @@ const hasty = ['waitFor', 'waitUntil'].map((property) => ({
   message: 'Use expect.poll, or waitFor of the testing library for screens.',
 }))
 
+const sonner = {
+  name: 'sonner',
+  allowTypeImports: true,
+  message: 'Use toast of #platform/toasts.ts: the first screen does without the library.',
+}
+
 const immer = { name: 'immer', message: 'Import drafts from #model/base/draft.ts, which sets them up first.' }
 
 /** Nobody knows beforehand how long it takes. */
@@ -93,12 +99,12 @@ export default defineConfig({
     },
     {
       files: ['src/**'],
-      excludeFiles: ['src/model/**', 'src/contract/**'],
+      excludeFiles: ['src/model/**', 'src/contract/**', 'src/ui/messages/**'],
       rules: {
         'eslint/no-restricted-imports': [
           'error',
           {
-            paths: [immer],
+            paths: [immer, sonner],
             patterns: [
               {
                 group: ['#contract/operation.ts', '#contract/server-functions.ts', '#contract/accounts/*'],

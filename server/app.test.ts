@@ -81,6 +81,25 @@ test('the human check believes only its service', async () => {
   await expect(assertHuman('secret', 'token', service(false))).rejects.toThrow('The human check has expired.')
 })
 
+test('nobody else waits while the human check’s service is slow', async () => {
+  const slow = Promise.withResolvers<boolean>()
+  vi.stubGlobal('fetch', async (_: string, init: { body: URLSearchParams }) =>
+    Response.json({ success: init.body.get('response') === 'solved' || (await slow.promise) }),
+  )
+  const signUp = async (name: string, token: string) => {
+    const request = { method: 'POST', body: JSON.stringify({ ...body, email: `${name}@example.org` }) }
+    const network = { incoming: { socket: { remoteAddress: `198.51.100.${name.length}` } } }
+    const headers = { 'x-captcha-response': token }
+    return (await server.app.request('/api/account/auth/sign-up/email', { ...request, headers }, network)).status
+  }
+  const waiting = Promise.all(['a', 'bo', 'cat'].map((name) => signUp(name, 'slow')))
+  const patience = setTimeout(() => slow.resolve(false), 20_000)
+  const first = await Promise.race([waiting, signUp('quick', 'solved')])
+  clearTimeout(patience)
+  slow.resolve(false)
+  expect([first, await waiting]).toEqual([200, [400, 400, 400]])
+})
+
 test('a fault is logged without the people in it', () => {
   const log = vi.spyOn(console, 'error').mockReturnValue()
   const error = Object.assign(new TypeError('No row for ann@example.org'), { detail: 'Key (email)=(ann@example.org)' })

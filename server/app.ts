@@ -33,6 +33,7 @@ import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
 import { packEndedSession } from './rooms/store/ended-sessions.ts'
 import { deleteUnusedMapAsset } from './rooms/store/map-assets.ts'
+import { giveUpUnfinishedRooms } from './rooms/store/new-rooms.ts'
 import { deleteUnusedImage } from './rooms/store/room-images.ts'
 import { nameUnsentTurn } from './rooms/unsent-turns.ts'
 import { roomCounter } from './staff/count-rooms.ts'
@@ -96,6 +97,7 @@ export async function startApp(
   const steps = [
     accounts.clean,
     () => deleteGoneRecords(database.db),
+    () => giveUpUnfinishedRooms(database.db),
     deleteForgottenRooms(database.db),
     () => deleteForgottenSeat(database.db),
     () => deleteUnusedImage(database.db),

@@ -2,6 +2,7 @@ import * as sessions from '#model/commands/money/recorded-lines.ts'
 import * as engine from '#model/engine/apply-command.ts'
 import * as batches from '#model/engine/apply-commands.ts'
 import * as awards from '#model/engine/award-encounter.ts'
+import * as rules from '#model/checks/assert-campaign.ts'
 import * as checks from '#model/checks/validate-table.ts'
 import * as extracts from '#model/rules/journal/extract-session.ts'
 import * as tallies from '#model/rules/treasure/fairness/archived-tally.ts'
@@ -21,6 +22,7 @@ export const runCommand = inTime(engine.runCommand)
 export const applyCommands = inTime(batches.applyCommands)
 export const awardEncounter = inTime(awards.awardEncounter)
 export const awardEncounterXp = inTime(awards.awardEncounterXp)
+export const assertCampaign = inTime(rules.assertCampaign)
 export const validateTable = inTime(checks.validateTable)
 export const completedTable = inTime(checks.completedTable)
 export const playerView = inTime(views.playerView)

@@ -8,6 +8,7 @@ import { parseUrl } from '#contract/parse-url.ts'
 import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
 import { addressForOthers } from './reach.ts'
+import { admitRequests } from './rooms/admit-request.ts'
 import { sendFiles } from './send-answer.ts'
 import { SettingFault, type Settings } from './settings.ts'
 
@@ -41,6 +42,8 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
       ...(isPublicPage(path) && { link: '</brand/kobold-icon-128.png>; rel=preload; as=image' }),
     })
   }
+  // Each page is put together and packed anew, and nobody opens a hundred in a second.
+  const admit = admitRequests(settings)
   app.use(sendFiles(settings.trustedProxies))
   // Any other file under /assets/ carries its content's hash in its name and never changes; nor does one under /ocr/,
   // whose folder is named after the engine's version.
@@ -59,7 +62,7 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     await next()
     if (context.res.ok && context.req.path.endsWith('.md')) context.header('content-type', 'text/plain; charset=utf-8')
   })
-  app.get('/', compress(), (context) => page(context, isFirstVisit(context) ? '/welcome' : '/'))
+  app.get('/', admit, compress(), (context) => page(context, isFirstVisit(context) ? '/welcome' : '/'))
   app.get('/index.html', (context) => context.redirect('/'))
   // Devices keep what it names together with the shell: after a build, the file would be another one's.
   app.get('/.vite/manifest.json', (context) => context.body(manifest, 200, { 'content-type': 'application/json' }))
@@ -67,7 +70,7 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   // Sources that no commit has are no fault.
   app.get(releaseIdentityPath, (context) => context.json(null))
   app.get('/assets/*', (context) => context.text('This file is gone. Reload the page.', 404))
-  app.get('*', compress(), (context) => page(context))
+  app.get('*', admit, compress(), (context) => page(context))
 }
 
 /** Whoever types the plain address and never used the application meets the website. What leads on from there opens it. */

@@ -10,6 +10,7 @@ import { refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
+import { HttpRefusal } from './http-refusal.ts'
 import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
 import { releaseIdentityPath, servePages, withHead } from './pages.ts'
@@ -192,6 +193,19 @@ test('the plain address leads first visitors to the website, and everybody else 
   expect(await open({ 'sec-fetch-site': 'same-origin' })).toEqual(application)
   expect(await open({ referer: 'http://home.example/welcome' })).toEqual(application)
   expect(await open({}, '/?view=home')).toEqual(application)
+})
+
+test('a flood of pages is at the cost of its own network', async () => {
+  const built = await mkdtemp(join(folder, 'built-'))
+  await writeFile(join(built, 'index.html'), '<head></head>')
+  const app = new Hono()
+  app.onError((error, context) => context.text(error.message, error instanceof HttpRefusal ? error.status : 500))
+  await servePages(app, built, readSettings({}))
+  const open = async (remoteAddress: string) =>
+    (await app.request('/help', {}, { incoming: { socket: { remoteAddress } } })).status
+  const flood = await Promise.all(Array.from({ length: 2100 }, () => open('203.0.113.5')))
+  expect(flood).toContain(429)
+  expect(await open('203.0.113.6')).toBe(200)
 })
 
 test('the website’s first page has its words in it before any script is there, and no other page has them', async () => {

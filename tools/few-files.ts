@@ -25,7 +25,7 @@ const moments: readonly Moment[] = [
   { name: 'campaign', begins: modules('app/campaign-providers.tsx'), stays: true },
   {
     name: 'desk',
-    begins: modules('desk/home-page.tsx'),
+    begins: [...modules('desk/home-page.tsx'), ...routes('index')],
     stays: true,
   },
   {
@@ -37,10 +37,12 @@ const moments: readonly Moment[] = [
   {
     name: 'later',
     begins: modules(
+      'app/review-cards.ts',
       'desk/dm/',
       'desk/overview/',
       'desk/music/music-controller.tsx',
       'encounters/journal/play-sessions.tsx',
+      'ledger/ledger-actions.ts',
       'storage/ops/device-encounters.ts',
       'ui/icons/reference/icon-reference.ts',
     ),
@@ -100,6 +102,14 @@ export function fewFiles(): Plugin {
         for (const id of found) for (const needed of this.getModuleInfo(id)?.importedIds ?? []) found.add(needed)
         return { ...moment, found }
       })
+      // What other pages share with a campaign is little, and would be in ten files of its own.
+      const foundBy = Object.fromEntries(loaded.map(({ name, found }) => [name, found]))
+      for (const [pages, home] of [
+        ['website', 'application'],
+        ['community', 'campaign'],
+      ] as const)
+        for (const id of foundBy[pages] ?? [])
+          if (foundBy.campaign?.has(id) || foundBy.desk?.has(id)) foundBy[home]?.add(id)
       for (const id of ids) {
         const needed = loaded.filter(({ found }) => found.has(id))
         const last = needed.findIndex(({ stays }) => stays)

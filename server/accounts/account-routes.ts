@@ -66,16 +66,24 @@ export function accountRoutes(service: AccountService, bodies: Bodies, workers?:
   const networkAt = (context: Context) => networkOf(clientAddress(context, settings.trustedProxies))
   const countFrom = (context: Context, kind: keyof typeof requestLimits) =>
     countRequest(db, hash(kind, networkAt(context)), requestLimits[kind])
-  /** An answer for which something is hashed. */
+  /**
+   * An answer for which something is hashed. `admit` comes before its turn: it may ask a service outside, and nobody else
+   * should wait for that.
+   */
   const hashed =
-    <Input, Output>(answer: (input: Input, context: Context) => Promise<Output>) =>
-    (input: Input, context: Context) =>
-      hashInTurn(networkAt(context), () => answer(input, context))
+    <Input, Admitted, Output>(
+      admit: (input: Input, context: Context) => Promise<Admitted>,
+      answer: (input: Input, context: Context, admitted: Admitted) => Promise<Output>,
+    ) =>
+    async (input: Input, context: Context) => {
+      const admitted = await admit(input, context)
+      return hashInTurn(networkAt(context), () => answer(input, context, admitted))
+    }
   const assertHumanIn = async (context: Context) => {
     if (settings.humanCheck) await assertHuman(settings.humanCheck.secret, context.req.header('x-captcha-response'))
   }
   /**
-   * Counts a guess at an account's password or recovery key, and gives back under what. Devices that have signed in to
+   * Admits a guess at an account's password or recovery key, and gives back under what it counts. Devices that have signed in to
    * the account before are counted by themselves: neither their network nor others who guess hold them up.
    */
   const admitGuess = async (
@@ -89,7 +97,6 @@ export function accountRoutes(service: AccountService, bodies: Bodies, workers?:
     else await countFrom(context, kind)
     await assertHumanIn(context)
     const guesses = hash(kind === 'sign-in' ? 'wrong password' : 'wrong recovery key', isKnown ? proof : email)
-    await countGuess(db, guesses)
     return { guesses, proof }
   }
   const sessionHeaders = (context: Context) =>
@@ -114,27 +121,33 @@ export function accountRoutes(service: AccountService, bodies: Bodies, workers?:
     },
 
     'POST auth/sign-up/email': {
-      here: hashed(async (body, context) => {
-        await countFrom(context, 'sign-up')
-        await assertHumanIn(context)
-        const headers = sessionHeaders(context)
-        const token = await openFirstSession(() => auth.api.signUpEmail({ body, headers, returnHeaders: true }))
-        context.header('set-auth-token', token)
-        return { deviceProof: await deviceProof(db, hash, body.email) }
-      }),
+      here: hashed(
+        async (_, context) => {
+          await countFrom(context, 'sign-up')
+          await assertHumanIn(context)
+        },
+        async (body, context) => {
+          const headers = sessionHeaders(context)
+          const token = await openFirstSession(() => auth.api.signUpEmail({ body, headers, returnHeaders: true }))
+          context.header('set-auth-token', token)
+          return { deviceProof: await deviceProof(db, hash, body.email) }
+        },
+      ),
     },
 
     'POST auth/sign-in/email': {
-      here: hashed(async (body, context) => {
-        const { email, password } = body
-        const { guesses, proof } = await admitGuess(context, 'sign-in', body)
-        const headers = sessionHeaders(context)
-        const signIn = () => auth.api.signInEmail({ body: { email, password }, headers, returnHeaders: true })
-        const token = await openSessionByPassword(db, email, signIn)
-        await forgetGuesses(db, [guesses])
-        context.header('set-auth-token', token)
-        return { deviceProof: proof }
-      }),
+      here: hashed(
+        (body, context) => admitGuess(context, 'sign-in', body),
+        async ({ email, password }, context, { guesses, proof }) => {
+          await countGuess(db, guesses)
+          const headers = sessionHeaders(context)
+          const signIn = () => auth.api.signInEmail({ body: { email, password }, headers, returnHeaders: true })
+          const token = await openSessionByPassword(db, email, signIn)
+          await forgetGuesses(db, [guesses])
+          context.header('set-auth-token', token)
+          return { deviceProof: proof }
+        },
+      ),
     },
 
     // Signing out of a session that has ended is no failure: the device has to forget its token all the same.
@@ -147,20 +160,26 @@ export function accountRoutes(service: AccountService, bodies: Bodies, workers?:
     },
 
     'POST recovery-key': {
-      here: hashed(async (_, context) => {
-        const account = await signedIn(context)
-        await countFrom(context, 'recovery-key')
-        return { key: await replaceRecoveryKey(db, account) }
-      }),
+      here: hashed(
+        async (_, context) => {
+          const account = await signedIn(context)
+          await countFrom(context, 'recovery-key')
+          return account
+        },
+        async (_, __, account) => ({ key: await replaceRecoveryKey(db, account) }),
+      ),
     },
 
     'POST recover': {
-      here: hashed(async (body, context) => {
-        const { guesses } = await admitGuess(context, 'recover', body)
-        const key = await recoverAccount(db, body)
-        await forgetGuesses(db, [guesses, hash('wrong password', body.email)])
-        return { key, deviceProof: await deviceProof(db, hash, body.email) }
-      }),
+      here: hashed(
+        (body, context) => admitGuess(context, 'recover', body),
+        async (body, _, { guesses }) => {
+          await countGuess(db, guesses)
+          const key = await recoverAccount(db, body)
+          await forgetGuesses(db, [guesses, hash('wrong password', body.email)])
+          return { key, deviceProof: await deviceProof(db, hash, body.email) }
+        },
+      ),
     },
 
     'GET activity': async (_, context) => {

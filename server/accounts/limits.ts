@@ -12,8 +12,12 @@ const requestWindow = 30 * minute
 const freeGuesses = 5
 const wait = minute
 
-/** Counts a request and refuses it when its network sent too many. One statement, so that a burst can't slip through. */
+/** Counts a request and refuses it when its network sent too many. */
 export async function countRequest(db: Kysely<Schema>, key: string, most: number, now = Date.now()): Promise<void> {
+  const counted = db.selectFrom('requestCount').select('requests').where('key', '=', key).where('endsAt', '>', now)
+  // Others wait for whoever writes: what is refused anyway only reads.
+  if (((await counted.executeTakeFirst())?.requests ?? 0) >= most) refuseTooMany()
+  // One statement, so that a burst can't slip through.
   const { requests } = await db
     .insertInto('requestCount')
     .values({ key, requests: 1, endsAt: now + requestWindow })
@@ -25,7 +29,11 @@ export async function countRequest(db: Kysely<Schema>, key: string, most: number
     )
     .returning('requests')
     .executeTakeFirstOrThrow()
-  if (requests > most) throw new HttpRefusal(429, 'Too many tries from your network. Wait half an hour and try again.')
+  if (requests > most) refuseTooMany()
+}
+
+function refuseTooMany(): never {
+  throw new HttpRefusal(429, 'Too many tries from your network. Wait half an hour and try again.')
 }
 
 /**

@@ -70,6 +70,14 @@ const betweenCheckpoints = 60_000
 const longestWait = 5000
 const betweenTries = 5
 
+/**
+ * Ends a turn of somebody who writes much, piece by piece: without a pause, nobody who waits would find the file free. In
+ * a transaction it stays locked, whatever we do.
+ */
+export async function letOthersWrite(db: Kysely<Schema>): Promise<void> {
+  if (!db.isTransaction) await pause(2 * betweenTries)
+}
+
 /** A statement that found the file locked has done nothing yet: it is tried again, and the server goes on meanwhile. */
 async function waitForOthers(connection: DatabaseConnection): Promise<void> {
   const execute = connection.executeQuery.bind(connection)

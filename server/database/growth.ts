@@ -71,7 +71,7 @@ export const growth = {
   accountCopyMedia: 'with its copy',
   restoredRoom: 'with its room',
 
-  room: 'an account hosts two, and its closed ones have a limit together: rooms/memberships.ts',
+  room: 'an account hosts two, and all its campaigns have room for 8 GB: rooms/store/space-of-account.ts',
   membership: 'with its room',
   seat: 'those that were left are forgotten: rooms/forget-seats.ts',
   seatDraft: {

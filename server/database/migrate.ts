@@ -18,6 +18,7 @@ import * as community from './migrations/community.ts'
 import * as monitor from './migrations/monitor.ts'
 import * as boundedTables from './migrations/bounded-tables.ts'
 import * as testRooms from './migrations/test-rooms.ts'
+import * as closedBytes from './migrations/closed-bytes.ts'
 
 /** Every change of the database, by name: they run in this order, each once. Names never change. */
 const migrations: Record<string, Migration> = {
@@ -39,6 +40,7 @@ const migrations: Record<string, Migration> = {
   '016-encounter-saves': encounterSaves,
   '017-map-pings': mapPings,
   '018-bounded-tables': boundedTables,
+  '019-closed-bytes': closedBytes,
 }
 
 /** Brings the database up to date before the server answers anybody. */

@@ -73,6 +73,8 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
     origin: string
     /** What the campaign's rows hold together. */
     bytes: number
+    /** What it took on the disk with all its files when it was closed last. */
+    closedBytes: number
     /** Long texts that nothing named by this revision are gone, and so are the rows that told what else was. */
     cleanedAt: number
     /** Whether totals of dice on the table may be typed in. */

@@ -14,12 +14,11 @@ import type { Account } from '../accounts/read-account.ts'
 import { broughtAlong } from './archives.ts'
 import { moveRolls } from './character-rolls.ts'
 import { seatToken } from './credentials.ts'
-import { assertMayHost, assertSpaceForRooms, lockAccount, saveMembership } from './memberships.ts'
+import { assertMayHost, assertSpaceForRoom, lockAccount, saveMembership } from './memberships.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { newSeat } from './seats.ts'
-import { withPacked } from './store/ended-sessions.ts'
-import { saveRoom } from './store/save-room.ts'
+import { makeRoom } from './store/new-rooms.ts'
 
 /** Without letters and digits that are taken for each other. */
 const codeLetters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
@@ -36,7 +35,7 @@ export async function createRoom(
   beginning: Partial<Pick<Room, 'live' | 'testSetup'>> = {},
 ): Promise<CreatedRoom> {
   const table = validateTable(sent) ?? refuse("This campaign isn't whole, so it can't be shared. Nothing was changed.")
-  await assertSpaceForRooms(db, account.id)
+  await assertSpaceForRoom(db, account.id)
   const origin = briefly(() => digest(canonicalJson(withoutTexts(table))))
   const credential = (dm: Seat, sessionId: string): CreatedRoom => ({
     code: dm.code,
@@ -45,8 +44,8 @@ export async function createRoom(
     sessionId,
     userId: account.id,
   })
-  const texts = table.journal.reports?.flatMap(({ snapshot }) => snapshot || []) ?? []
-  const create = async (transaction: Transaction<Schema>) => {
+  /** Gives the room that this campaign has already, and otherwise makes sure that it may have one. */
+  const findLost = async (transaction: Transaction<Schema>) => {
     await lockAccount(transaction, account.id)
     const lost = await transaction
       .selectFrom('seat')
@@ -60,17 +59,26 @@ export async function createRoom(
       .where('room.closed', '=', 0)
       .executeTakeFirst()
     if (lost) return credential(lost, lost.sessionId)
-
     await assertMayHost(transaction, account)
-    const code = newCode()
-    const dm = newSeat({ code, place: 0, role: 'dm', name, userId: account.id })
-    const room = { ...newRoom(dm, table), campaignName, origin, ...beginning }
-    await saveRoom(transaction, undefined, room)
-    await moveRolls(transaction, dm, table)
-    await saveMembership(transaction, { userId: account.id, code })
-    return credential(dm, room.sessionId)
+    return undefined
   }
-  return withPacked(texts, () => db.transaction().execute(create))
+  const known = await db.transaction().execute(findLost)
+  if (known) return known
+
+  const code = newCode()
+  const dm = newSeat({ code, place: 0, role: 'dm', name, userId: account.id })
+  const room = { ...newRoom(dm, table), campaignName, origin, ...beginning }
+  return makeRoom(db, room, (save) =>
+    db.transaction().execute(async (transaction) => {
+      // The device may have sent it a second time meanwhile.
+      const made = await findLost(transaction)
+      if (made) return made
+      await save(transaction)
+      await moveRolls(transaction, dm, table)
+      await saveMembership(transaction, { userId: account.id, code })
+      return credential(dm, room.sessionId)
+    }),
+  )
 }
 
 function digest(text: string): string {
@@ -103,6 +111,7 @@ export function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignNam
     playSession: randomUUID(),
     playedSince: 0,
     cleanedAt: 0,
+    closedBytes: 0,
     manualRolls: 1,
     testSetup: '',
     seats: [dm],

@@ -14,6 +14,7 @@ import {
   readMapAssetParts,
   saveMapAssetParts,
 } from './store/map-assets.ts'
+import { assertSpaceInAccount } from './store/space-of-account.ts'
 
 /**
  * Takes the files of maps from the DM's device, and gives them to whoever sees the maps. The DM gets all of them: ended
@@ -35,7 +36,8 @@ export async function answerMapAssets(
   }
   assertDm(seat)
   if (request.action === 'missing') return { missing: await missingMapAssets(db, code) }
-  if (request.action === 'begin') return beginMapAsset(db, code, request.manifest)
+  if (request.action === 'begin')
+    return beginMapAsset(db, code, request.manifest, (bytes) => assertSpaceInAccount(db, code, bytes))
   await (request.action === 'parts'
     ? saveMapAssetParts(db, code, request)
     : completeMapAsset(db, code, request.assetId))

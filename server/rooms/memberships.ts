@@ -1,7 +1,9 @@
-import { type Kysely, sql } from 'kysely'
+import type { Kysely } from 'kysely'
 import type { HostingCount, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { must, refuse } from '#model/base/refusal.ts'
+import { assertDiskSpace } from '../database/disk-space.ts'
 import type { Schema } from '../database/schema.ts'
+import { accountIsFull, roomsOfAccount } from './store/space-of-account.ts'
 import { readUnsentTurns, roomsWithUnsentTurns, type UnsentTurn } from './unsent-turns.ts'
 
 export const hostedCampaigns = 2
@@ -33,35 +35,17 @@ export async function assertMayHost(transaction: Kysely<Schema>, account: { id: 
   )
 }
 
-/** What an account keeps in campaigns that it closed: as much as one may hold with all its maps, and as much again. */
+/** Campaigns that an account closed and keeps. */
 const mostClosed = 100
-const mostClosedBytes = 10_000_000_000
 
-/** What a room takes on the disk, but for what is small beside it. */
-const bytesOfRoom = sql<number | string>`"room"."bytes"
-  + coalesce((select sum("bytes") from "mapAsset" where "code" = "room"."code"), 0)
-  + coalesce((select sum(octet_length("text")) from "roomImage" where "code" = "room"."code"), 0)
-  + coalesce((select sum(octet_length("text")) from "longText" where "code" = "room"."code"), 0)
-  + coalesce((select sum(octet_length("packed")) from "endedSession" where "code" = "room"."code"), 0)`
-
-/** Refuses another campaign to an account whose closed ones fill its space. Those that it forgot are listed again. */
-export async function assertSpaceForRooms(db: Kysely<Schema>, userId: string): Promise<void> {
-  const closed = await db
-    .selectFrom('seat')
-    .innerJoin('room', 'room.code', 'seat.code')
-    .select(['room.code', bytesOfRoom.as('bytes')])
-    .where('seat.userId', '=', userId)
-    .where('seat.role', '=', 'dm')
-    .where('room.closed', '=', 1)
-    .where('room.bytes', '>', 0)
-    .where('room.testSetup', '=', '')
-    .execute()
-  const total = closed.reduce((sum, { bytes }) => sum + Number(bytes), 0)
-  if (closed.length < mostClosed && total < mostClosedBytes) return
+/** Refuses another campaign to an account whose others fill its space. Closed ones that it forgot are listed again. */
+export async function assertSpaceForRoom(db: Kysely<Schema>, userId: string): Promise<void> {
+  await assertDiskSpace(db)
+  const { rooms, hasSpace } = await roomsOfAccount(db, userId)
+  const closed = rooms.filter((room) => room.closed)
+  if (closed.length < mostClosed && hasSpace()) return
   for (const { code } of closed) await saveMembership(db, { userId, code })
-  refuse(
-    'The campaigns that you closed fill the space that your account has for them. Delete one in My account that you no longer need, then try again; nothing was changed.',
-  )
+  refuse(accountIsFull)
 }
 
 /** From here on, other requests of this account that count something wait for the end of this one. */

@@ -8,6 +8,7 @@ import {
 import { roomImageRef } from '#contract/rooms/room-images.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { HttpRefusal } from '../http-refusal.ts'
+import { assertCampaign } from '../campaign-work.ts'
 import { briefly } from '../thread-time.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
 import { roomAnswer } from './room-answer.ts'
@@ -35,11 +36,17 @@ export async function readRoom(service: RoomService, input: Input<'read'>): Prom
   return { ...answer, table: await fillAnswer(room.code, fill) }
 }
 
-/** Makes rooms that are played ready for their next questions, as far as that is quick. */
-export async function readAhead({ rooms }: RoomService, codes: readonly string[]): Promise<void> {
-  for (const code of codes) {
+/**
+ * Makes rooms that are played ready for their next questions and commands, as far as that is quick. Some change while the
+ * others are read: a second look at each takes no time.
+ */
+export async function readAhead({ db, rooms }: RoomService, codes: readonly string[]): Promise<void> {
+  for (const code of [...codes, ...codes]) {
     try {
-      const room = await rooms.read(code, 0)
+      const newest = db.selectFrom('room').select('revision').where('code', '=', code)
+      const { revision } = await newest.executeTakeFirstOrThrow()
+      const room = await rooms.read(code, revision)
+      assertCampaign(room.table)
       for (const seat of seated(room)) recentViewOf(room, seat)
     } catch {
       // Whoever asks next hears what is wrong.

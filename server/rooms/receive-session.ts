@@ -17,6 +17,7 @@ import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
 import { timesCopied, withPacked } from './store/ended-sessions.ts'
 import { OneAtATime } from './store/one-at-a-time.ts'
+import { assertSpaceInAccount } from './store/space-of-account.ts'
 import { saveArchivedImages, withoutImages } from './store/room-images.ts'
 
 /*
@@ -46,6 +47,7 @@ export async function receiveSession(
   assertDm(seat)
   const keeps = ({ journal }: CampaignTable) => findById(journal.reports ?? [], report) !== undefined
   if (!lacksText(room.table, report)) return { kept: keeps(room.table) }
+  await assertSpaceInAccount(service.db, caller.code, packed.length)
   const receive = async () => {
     const start = performance.now()
     try {

@@ -74,6 +74,13 @@ export function askThrough(send: Send): AskedServer {
   }
 }
 
+/** A server in a process of its own, which sees the network that each question names. */
+export function askAt(origin: () => string): AskedServer {
+  return askThrough((path, init, { from = '192.0.2.1' }) =>
+    fetch(`${origin()}${path}`, { ...init, headers: { ...init.headers, 'x-forwarded-for': from } }),
+  )
+}
+
 /** A server with a data folder and a database of its own. */
 export async function startTestServer(
   database: string = 'sqlite',

@@ -13,12 +13,17 @@ const quickLines = new FewAtATime(Infinity, Infinity)
 const slowLines = new FewAtATime(1, Infinity)
 const quickAnswers = new Set<Promise<unknown>>()
 
-/** Since when somebody was quick: from now on for a newcomer, later for who was slow. */
-const quickSince = new Map<string, number>()
+/** How many answers somebody still needs that take no time, and until when they count as slow in any case. */
+interface Reputation {
+  missing: number
+  slowUntil: number
+}
+
+const reputations = new Map<string, Reputation>()
 const mostRemembered = 10_000
+const newcomer: Reputation = { missing: 5, slowUntil: 0 }
 /** Work that ends so soon holds nobody up. */
 const unnoticed = 50
-const probation = 2000
 const timesAsLong = 20
 
 const longestBreath = 500
@@ -27,7 +32,8 @@ const longestWait = 200
 
 /** Does what somebody asked for when it is their turn. */
 export function inTurn<T extends { time: number }>(asker: string, work: () => Promise<T>): Promise<T> {
-  const isQuick = (quickSince.get(asker) ?? Infinity) <= performance.now()
+  const { missing, slowUntil } = reputations.get(asker) ?? newcomer
+  const isQuick = missing === 0 && slowUntil < performance.now()
   const answered = new Promise<T>((answer) => {
     void (isQuick ? quickLines : slowLines).run(asker, async () => {
       await setImmediate()
@@ -46,7 +52,7 @@ export function inTurn<T extends { time: number }>(asker: string, work: () => Pr
 
 /** Those that are played aren't newcomers to a new worker. */
 export function noteQuick(asker: string): void {
-  quickSince.set(asker, 0)
+  reputations.set(asker, { missing: 0, slowUntil: 0 })
 }
 
 async function breathAfter(asker: string, working: Promise<{ time: number }>, isQuick: boolean): Promise<void> {
@@ -61,13 +67,17 @@ async function breathAfter(asker: string, working: Promise<{ time: number }>, is
 }
 
 function noteTime(asker: string, time: number): void {
-  const now = performance.now()
-  const since = Math.max(quickSince.get(asker) ?? now + probation, time > unnoticed ? now + timesAsLong * time : 0)
+  const { missing, slowUntil } = reputations.get(asker) ?? newcomer
   // Whoever asked last stands at the end.
-  quickSince.delete(asker)
-  quickSince.set(asker, since)
-  const [first = ''] = quickSince.keys()
-  if (quickSince.size > mostRemembered) quickSince.delete(first)
+  reputations.delete(asker)
+  reputations.set(
+    asker,
+    time > unnoticed
+      ? { missing: newcomer.missing, slowUntil: performance.now() + timesAsLong * time }
+      : { missing: Math.max(0, missing - 1), slowUntil },
+  )
+  const [first = ''] = reputations.keys()
+  if (reputations.size > mostRemembered) reputations.delete(first)
 }
 
 async function waitsElsewhere(asker: string): Promise<void> {

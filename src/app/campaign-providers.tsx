@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
+import { type ComponentType, lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
 import { countShownCampaigns, followCampaign, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -6,6 +6,8 @@ import { useWaitingImports } from '#ledger/use-room-state.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { painted } from '#platform/painted.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { useStored } from '#platform/store.ts'
+import { earlyToasts } from '#platform/toasts.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
@@ -15,12 +17,10 @@ import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
 import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
-import { ReviewCardsContext } from '#shell/review/review-cards.ts'
+import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
 import { loadIconLookup } from '#ui/icons/icon-lookup.ts'
-import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { PlayerDisplayHost } from './player-display-host.tsx'
-import { reviewCards } from './review-cards.ts'
 import { shellSlots } from './shell-slots.ts'
 
 /** Only players are told what changes in their quests, and what the DM answers. */
@@ -66,6 +66,9 @@ const SceneAmbience = lazy(async () => ({
   default: (await import('#shell/ambience/scene-ambience.tsx')).SceneAmbience,
 }))
 
+/** Whatever shows requests comes after the first screen. */
+const ReviewCard = lazy(async () => ({ default: (await import('./review-cards.ts')).ReviewCard }))
+
 /** The DM's own music, where it may be used. It comes after all that the first screen needs. */
 const MusicController = lazy(async () => {
   await preloadEngine().catch(() => {})
@@ -96,6 +99,23 @@ function PlayerNotices() {
   )
 }
 
+const loadToaster = () => import('#ui/messages/route-toaster.tsx')
+
+/** The first message needs what draws it, if the first screen hasn't brought it yet. Without a connection, the next asks. */
+function Messages({ isDrawn }: { isDrawn: boolean }) {
+  const early = useStored(earlyToasts)
+  const [Toaster, setToaster] = useState<ComponentType>()
+  const isNeeded = isDrawn || early.length > 0
+  useEffect(() => {
+    if (isNeeded && !Toaster)
+      loadToaster().then(
+        ({ RouteToaster }) => setToaster(() => RouteToaster),
+        () => {},
+      )
+  }, [isNeeded, early, Toaster])
+  return Toaster && <Toaster />
+}
+
 /** Everything that campaign screens find above them. */
 export function CampaignProviders({ children }: { children: ReactNode }) {
   const campaign = useSyncExternalStore(subscribeSeat, openCampaign)
@@ -116,19 +136,19 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
     <PreferencesProvider>
       <Suspense>{isDrawn && <SceneAmbience />}</Suspense>
       <DiceOverlayHost />
-      <RouteToaster />
+      <Messages isDrawn={isDrawn} />
       <RoomLoadingSlot />
       {ready && <PlayerNotices key={shown} />}
       {ready && <WaitingMessages />}
       {ready && <ImportNotices />}
       <ShellSlotsContext value={shellSlots}>
-        <ReviewCardsContext value={reviewCards}>
+        <ReviewCardContext value={ReviewCard}>
           <SplitViewProvider>
             <PreviewGuard>
               <PlayerDisplayHost>{children}</PlayerDisplayHost>
             </PreviewGuard>
           </SplitViewProvider>
-        </ReviewCardsContext>
+        </ReviewCardContext>
       </ShellSlotsContext>
       {ready && isDrawn && <OwnMusic />}
     </PreferencesProvider>
@@ -137,6 +157,8 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
 
 /** What the first screen can do without. */
 function loadTheRest(): void {
+  // Before all that is large: whatever is done next tells by it how it went.
+  loadToaster().catch(() => {})
   if (new URLSearchParams(window.location.search).has('as'))
     void import('#ledger/open-role-link.ts').then((link) => link.openRoleLink())
   // When it can't be loaded now, the first action asks for it again.

@@ -1,10 +1,11 @@
-import { lazy } from 'react'
-import type { ReviewCards } from '#shell/review/review-cards.ts'
+import { createElement, lazy } from 'react'
+import type { ReviewCardProps, ReviewCards } from '#shell/review/review-cards.ts'
+import { PlainReviewCard } from '#shell/review/review-list.tsx'
 
 const decisionCards = () => import('#encounters/journal/decision-cards.tsx')
 
 /** The cards on which the DM decides requests, by kind; a feature adds its own. */
-export const reviewCards: ReviewCards = {
+const reviewCards: ReviewCards = {
   payment: lazy(async () => ({ default: (await decisionCards()).PaymentDecisionCard })),
   pool: lazy(async () => ({ default: (await import('#treasure/resolution/pool-review-card.tsx')).PoolReviewCard })),
   loan: lazy(async () => ({ default: (await decisionCards()).LoanDecisionCard })),
@@ -46,4 +47,8 @@ export const reviewCards: ReviewCards = {
   trade: lazy(async () => ({ default: (await import('#trade/barter/trade-review.tsx')).TradeReview })),
   message: lazy(async () => ({ default: (await import('#world/people/message-review.tsx')).MessageReview })),
   favor: lazy(async () => ({ default: (await import('#world/factions/favors/favor-review.tsx')).FavorReview })),
+}
+
+export function ReviewCard(props: ReviewCardProps) {
+  return createElement(reviewCards[props.row.kind] ?? PlainReviewCard, props)
 }

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { must, Refusal, refuse } from '#model/base/refusal.ts'
 import { defaultSeat, getSeat, setSeat } from '#storage/device/seat.ts'
 import { showReportSummary } from '#storage/player-link/report-summary.ts'

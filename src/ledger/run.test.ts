@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { lootReturnFingerprint } from '#model/rules/treasure/loot-return.ts'

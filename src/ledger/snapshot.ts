@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { isOpenCampaign, readCampaign } from '#storage/db/change-table.ts'

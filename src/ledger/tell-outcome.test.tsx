@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { noteArrived } from '#rooms/command-outcome.ts'
 import { publishRoomState } from '#rooms/room-state-store.ts'

@@ -5,7 +5,7 @@ import { readJournal } from '#model/records/journal/journal.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { getSnapshot, subscribeSnapshot } from './snapshot.ts'
-import { ledgerActions } from './use-ledger.ts'
+import { ledgerActions } from './ledger-actions.ts'
 
 interface Named {
   name: string

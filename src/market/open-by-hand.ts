@@ -1,4 +1,4 @@
-import { ledgerActions } from '#ledger/use-ledger.ts'
+import { ledgerActions } from '#ledger/ledger-actions.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 

@@ -1,5 +1,5 @@
 import { lazy, Suspense } from 'react'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from './toasts.ts'
 import { keepValue, readValue } from './device-values.ts'
 
 const key = 'velto.notices.v1'

@@ -1,7 +1,6 @@
-import { toast } from 'sonner'
 import { expect, test, vi } from 'vitest'
 import { closeReceipt, getReceipt } from './receipts.ts'
-import { toastWithActions } from './toasts.ts'
+import { toast, toastWithActions } from './toasts.ts'
 
 test('whoever has looked at the receipt can still undo', () => {
   const undo = vi.fn()

@@ -1,5 +1,56 @@
-import { toast } from 'sonner'
+import type { ExternalToast, ToastT } from 'sonner'
 import { openReceipt, type Receipt } from './receipts.ts'
+import { createStore } from './store.ts'
+
+type Kind = 'success' | 'info' | 'warning' | 'error' | 'loading'
+type Show = (title: ToastT['title'], options?: ExternalToast) => string | number
+
+/** What the library offers, as far as we use it. */
+interface Toasts extends Show, Record<Kind, Show> {
+  /** Takes one away, or all. */
+  dismiss: (id?: string | number) => unknown
+  getToasts: () => readonly (Pick<ToastT, 'id'> & Partial<ToastT>)[]
+}
+
+interface EarlyToast extends Omit<ToastT, 'type'> {
+  type: Kind | undefined
+}
+
+/** Messages from before there was anything to draw them: that comes after the first screen, or for the first of these. */
+export const earlyToasts = createStore<readonly EarlyToast[]>([])
+let library: Toasts | undefined
+let lastId = 0
+
+/** From now on the library has all messages. What it draws them into has to be there: readers tell only what joins it. */
+export function handToasts(to: Toasts): void {
+  library = to
+  for (const { type, title, ...options } of earlyToasts.read()) (type ? to[type] : to)(title, options)
+  earlyToasts.write([])
+}
+
+const showAs =
+  (type?: Kind): Show =>
+  (title, options = {}) => {
+    if (library) return (type ? library[type] : library)(title, options)
+    lastId += 1
+    const id = options.id ?? `early-${lastId}`
+    earlyToasts.write([...earlyToasts.read().filter((early) => early.id !== id), { ...options, id, type, title }])
+    return id
+  }
+
+/** Short messages at the window's edge. */
+export const toast: Toasts = Object.assign(showAs(), {
+  success: showAs('success'),
+  info: showAs('info'),
+  warning: showAs('warning'),
+  error: showAs('error'),
+  loading: showAs('loading'),
+  dismiss(id?: string | number) {
+    if (library) library.dismiss(id)
+    else earlyToasts.write(id === undefined ? [] : earlyToasts.read().filter((early) => early.id !== id))
+  },
+  getToasts: () => library?.getToasts() ?? earlyToasts.read(),
+})
 
 interface ToastActions {
   receipt?: Receipt

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { RoomSize } from '#contract/rooms/room-answers.ts'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { FilledShare } from '#model/rules/journal/player-share.ts'
 import { failureText } from '#platform/failure-text.ts'

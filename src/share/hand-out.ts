@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { askPrompt, type PromptOptions } from '#platform/dialogs.ts'
 import type { RoomState } from '#storage/state/room-state.ts'

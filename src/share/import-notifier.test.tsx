@@ -1,9 +1,8 @@
 import { render, waitFor } from '@testing-library/react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { expect, test, vi } from 'vitest'
 import { ImportNotifier } from './import-notifier.tsx'
 
-vi.mock('sonner', () => ({ toast: vi.fn() }))
 /** The latest request stands first. */
 const requests = [
   { id: 'new', status: 'approved', body: { name: 'Mira' } },
@@ -13,7 +12,6 @@ vi.mock('#ledger/sheets/sheet-router.ts', () => ({ SheetRouter: async () => ({ r
 
 test('an answer that comes before the first look is told, and none from before that', async () => {
   render(<ImportNotifier code="K7MQ2P" asked={1} />)
-  await waitFor(() => expect(toast).toHaveBeenCalled())
-  const text = 'The DM approved your character: Mira plays in this campaign now.'
-  expect(vi.mocked(toast).mock.calls.map(([told]) => told)).toEqual([text])
+  const title = 'The DM approved your character: Mira plays in this campaign now.'
+  await waitFor(() => expect(toast.getToasts()).toMatchObject([{ title }]))
 })

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { ImportStatus } from '#contract/accounts/sheets.ts'
 import { useOwnImports } from '#ledger/sheets/use-own-imports.ts'
 

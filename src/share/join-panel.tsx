@@ -1,7 +1,7 @@
 import { useNavigate, useRouter } from '@tanstack/react-router'
 import { clsx } from 'clsx'
 import { type SubmitEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { RoomLookup } from '#contract/rooms/room-answers.ts'
 import { failureText } from '#ledger/run.ts'
 import { must } from '#model/base/refusal.ts'

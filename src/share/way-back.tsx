@@ -1,7 +1,7 @@
 import { clsx } from 'clsx'
 import { useNavigate } from '@tanstack/react-router'
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { failureText } from '#ledger/run.ts'
 import { sharedCampaignLabel } from '#rooms/campaign-names.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'

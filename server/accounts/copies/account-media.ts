@@ -4,6 +4,8 @@ import type { MapAssetAnswer } from '#contract/rooms/room-answers.ts'
 import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { NamedFile } from '#model/records/world/map-media.ts'
+import { letOthersWrite } from '../../database/connect.ts'
+import { assertDiskSpace } from '../../database/disk-space.ts'
 import { inParts } from '../../database/in-parts.ts'
 import type { Schema } from '../../database/schema.ts'
 import { lockAccount } from '../../rooms/memberships.ts'
@@ -67,7 +69,7 @@ export async function answerAccountMedia(
           (await totalBytes(transaction, userId, false, id)) + bytes <= mostAccountBytes,
           'Your account has received 1 GB of maps today that no backup holds. Try again tomorrow.',
         )
-        return beginMapAsset(transaction, owner, request.manifest)
+        return beginMapAsset(transaction, owner, request.manifest, () => assertDiskSpace(transaction))
       })
     case 'parts':
       await saveMapAssetParts(db, owner, request)
@@ -166,7 +168,7 @@ export async function copyMedia(
     const copied = db.updateTable('mapAsset').where('code', '=', to).where('id', '=', id)
     if (archived.has(id)) await copied.set({ archived: 1 }).execute()
     if (known.complete) continue
-    for (let place = 0; place < partCount(asset.bytes); place += partsAtOnce)
+    for (let place = 0; place < partCount(asset.bytes); place += partsAtOnce) {
       await db
         .insertInto('mapAssetPart')
         .columns(['code', 'assetId', 'place', 'text'])
@@ -181,6 +183,8 @@ export async function copyMedia(
         )
         .onConflict((conflict) => conflict.doNothing())
         .execute()
+      await letOthersWrite(db)
+    }
     await copied.set({ complete: 1 }).execute()
   }
 }

@@ -3,9 +3,9 @@ import type { copyOperations } from '#contract/accounts/copies-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { Answers } from '../../answer-operations.ts'
+import { assertDiskSpace } from '../../database/disk-space.ts'
 import { FewAtATime } from '../../few-at-a-time.ts'
-import { newCode } from '../../rooms/create-room.ts'
-import { assertMayHost, assertSpaceForRooms } from '../../rooms/memberships.ts'
+import { assertMayHost, assertSpaceForRoom } from '../../rooms/memberships.ts'
 import { resumeSeat } from '../../rooms/resume-seat.ts'
 import type { AccountService } from '../account-service.ts'
 import type { Account } from '../read-account.ts'
@@ -24,6 +24,7 @@ export function copyAnswers(service: AccountService): Answers<typeof copyOperati
     'POST backup': {
       async toUnread(takeBody, context) {
         const { id: userId } = await signedIn(context)
+        await assertDiskSpace(db)
         const isPacked = context.req.header('content-encoding') === 'gzip'
         await runJob(settings.databaseUrl, userId, 'saveCopy', { userId, isPacked }, takeBody)
         return {}
@@ -55,15 +56,7 @@ async function restoreCopy({ db, rooms, settings }: AccountService, account: Acc
   const copy = await ownCopy(db, account.id, id)
   must(copy.shared_recovery, 'This backup holds no shared records. Restore it as a new campaign on your device.')
   await assertMayHost(db, account)
-  await assertSpaceForRooms(db, account.id)
-  const newcomer = newCode()
-  let code = ''
-  try {
-    const restoring = { account, copy, requestKey, code: newcomer }
-    code = await runJob(settings.databaseUrl, account.id, 'restoreRoom', restoring)
-  } finally {
-    // What was written for a room that didn't come to be.
-    if (code !== newcomer) await db.deleteFrom('endedSession').where('code', '=', newcomer).execute()
-  }
+  await assertSpaceForRoom(db, account.id)
+  const code = await runJob(settings.databaseUrl, account.id, 'restoreRoom', { account, copy, requestKey })
   return resumeSeat(rooms, account, { code })
 }

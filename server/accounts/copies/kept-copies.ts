@@ -6,6 +6,7 @@ import { must } from '#model/base/refusal.ts'
 import type { NamedFile } from '#model/records/world/map-media.ts'
 import { PackedJson } from '../../answer-operations.ts'
 import { HeldBytes } from '../../held-bytes.ts'
+import { letOthersWrite } from '../../database/connect.ts'
 import { assertSpace } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
@@ -114,6 +115,7 @@ export async function writeCopy(
     for (let start = 0; start < packed.length; start += partBytes) {
       const part = { copyId: id, place: start / partBytes, bytes: packed.subarray(start, start + partBytes) }
       await db.insertInto('accountCopyPart').values(part).execute()
+      await letOthersWrite(db)
     }
   } catch (error) {
     await discardCopy(db, id)

@@ -2,6 +2,7 @@ import { Readable } from 'node:stream'
 import type { Transaction } from 'kysely'
 import { must, refuse } from '#model/base/refusal.ts'
 import { PackedJson } from '../../answer-operations.ts'
+import { assertDiskSpace } from '../../database/disk-space.ts'
 import type { Schema } from '../../database/schema.ts'
 import { HeldBytes } from '../../held-bytes.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
@@ -35,6 +36,8 @@ const exported = new HeldBytes(4_000_000_000)
 /** A campaign that the account runs, as a complete backup for a device. */
 export async function exportCampaign(service: Service, userId: string, code: string): Promise<PackedJson> {
   const seat = (await dmSeat(service, userId, code)) ?? refuse(notRun)
+  // The file most likely lies on the same disk.
+  await assertDiskSpace(service.db)
   const file = await runJob(service.settings.databaseUrl, userId, 'exportRoom', { code, seatId: seat.id })
   const stream = file.createReadStream({ start: 0 })
   // The line on which it goes out has its own pace.

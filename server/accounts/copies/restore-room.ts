@@ -3,11 +3,11 @@ import { must, refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { validateTable } from '../../campaign-work.ts'
 import type { Schema } from '../../database/schema.ts'
-import { newRoom } from '../../rooms/create-room.ts'
+import { newCode, newRoom } from '../../rooms/create-room.ts'
 import { assertMayHost, lockAccount, saveMembership } from '../../rooms/memberships.ts'
 import { newSeat } from '../../rooms/seats.ts'
-import { saveSnapshots, withoutSnapshots } from '../../rooms/store/ended-sessions.ts'
-import { saveRoom } from '../../rooms/store/save-room.ts'
+import type { Room } from '../../rooms/room.ts'
+import { makeRoom } from '../../rooms/store/new-rooms.ts'
 import { copyMedia, mediaOwner } from './account-media.ts'
 import { namedMedia } from './named-media.ts'
 import { renewed, restoreRecovery, type RoomRecovery } from './room-recovery.ts'
@@ -17,8 +17,6 @@ interface Restoring {
   account: { id: string; name: string; role: string }
   copy: { id: string; name: string }
   requestKey: string
-  /** The new room's, unless an earlier request made one. */
-  code: string
 }
 
 type Payload = CampaignTable & { settings: CampaignTable['realm']; campaignRecovery: RoomRecovery }
@@ -44,43 +42,40 @@ export async function roomMadeBefore(
 }
 
 /** Makes a room of what the server kept of a deleted one; gives its code. */
-export async function restoreRoom(db: Kysely<Schema>, { account, copy, requestKey, code }: Restoring): Promise<string> {
+export async function restoreRoom(db: Kysely<Schema>, { account, copy, requestKey }: Restoring): Promise<string> {
   const { id: userId } = account
   const { campaignRecovery: recovery, settings: realm, ...payload } = await readPayload(db, copy.id)
   const sound = validateTable({ ...payload, realm }) ?? refuse('This backup is damaged. Nothing was changed.')
   const { table, encounterIds } = renewed(sound, recovery)
+  const code = newCode()
   const dm = newSeat({ code, place: 0, role: 'dm', name: account.name, userId })
-  const room = newRoom(dm, table)
-
-  // Years of ended sessions and maps: they are written before, so that nobody waits for the transaction.
-  const { table: present, snapshots } = withoutSnapshots(room.table)
-  await saveSnapshots(db, code, snapshots)
+  const room: Room = {
+    ...newRoom(dm, table),
+    campaignName: recovery.campaignName,
+    origin: '',
+    viewOnly: 1,
+    playSession: '',
+    manualRolls: recovery.manualRolls,
+  }
   const archived = namedMedia({ journal: { reports: payload.journal.reports } })
   const ids = new Set(archived.map(({ id }) => id))
-  await copyMedia(db, { from: mediaOwner(userId), to: code }, namedMedia(payload), ids)
-
-  return db.transaction().execute(async (transaction) => {
-    await lockAccount(transaction, userId)
-    const made = await roomMadeBefore(transaction, userId, requestKey)
-    if (made !== undefined) return made
-    await assertMayHost(transaction, account)
-    await saveRoom(transaction, undefined, {
-      ...room,
-      campaignName: recovery.campaignName,
-      origin: '',
-      viewOnly: 1,
-      playSession: '',
-      manualRolls: recovery.manualRolls,
-      table: present,
+  return makeRoom(db, room, async (save) => {
+    await copyMedia(db, { from: mediaOwner(userId), to: code }, namedMedia(payload), ids)
+    return db.transaction().execute(async (transaction) => {
+      await lockAccount(transaction, userId)
+      const made = await roomMadeBefore(transaction, userId, requestKey)
+      if (made !== undefined) return made
+      await assertMayHost(transaction, account)
+      await save(transaction)
+      await restoreRecovery(transaction, dm, { recovery, encounterIds })
+      await saveMembership(transaction, { userId, code, name: copy.name })
+      await transaction
+        .insertInto('restoredRoom')
+        .values({ userId, requestKey, code })
+        .onConflict((conflict) => conflict.columns(['userId', 'requestKey']).doUpdateSet({ code }))
+        .execute()
+      return code
     })
-    await restoreRecovery(transaction, dm, { recovery, encounterIds })
-    await saveMembership(transaction, { userId, code, name: copy.name })
-    await transaction
-      .insertInto('restoredRoom')
-      .values({ userId, requestKey, code })
-      .onConflict((conflict) => conflict.columns(['userId', 'requestKey']).doUpdateSet({ code }))
-      .execute()
-    return code
   })
 }
 

@@ -30,7 +30,7 @@ const leftovers = [
 
 function isUnlisted(is: ExpressionBuilder<Schema, 'room'>) {
   const listed = is.selectFrom('membership').select('userId').whereRef('membership.code', '=', 'room.code')
-  return is.and([is('closed', '=', 1), is('bytes', '>', 0), is.not(is.exists(listed))])
+  return is.and([is('closed', '=', 1), is('bytes', '!=', 0), is.not(is.exists(listed))])
 }
 
 /** Whoever was there for an ended session goes on reading it in their account, wherever the room is listed. */

@@ -7,6 +7,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { keptElsewhere, placeOfText } from '#model/rules/journal/deferred-report.ts'
 import { extractSession } from '../../campaign-work.ts'
+import { letOthersWrite } from '../../database/connect.ts'
 import { firstThatFit } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
 import { assertShort } from '../../thread-time.ts'
@@ -96,6 +97,7 @@ export async function saveSnapshots(db: Kysely<Schema>, code: string, snapshots:
     const session = { code, hash, snapshot: '', packed, bytes: text.length }
     const insert = db.insertInto('endedSession').values(session)
     await insert.onConflict((conflict) => conflict.doNothing()).execute()
+    await letOthersWrite(db)
   }
 }
 

@@ -28,11 +28,15 @@ const unannounced = 'This map’s file was not announced. Choose it again.'
 const assetOf = (db: Kysely<Schema>, code: string, id: string) =>
   db.selectFrom('mapAsset').where('code', '=', code).where('id', '=', id)
 
-/** Makes ready for the parts of a file; of one that is here already, nothing is needed. */
+/**
+ * Makes ready for the parts of a file; of one that is here already, nothing is needed. `admit` may refuse what would be
+ * stored anew.
+ */
 export async function beginMapAsset(
   db: Kysely<Schema>,
   code: string,
   manifest: MapAssetManifest,
+  admit?: (bytes: number) => Promise<void>,
 ): Promise<MapAssetAnswer> {
   const { id, sha256, bytes } = manifest
   const keptUntil = Date.now() + sentTime
@@ -44,10 +48,11 @@ export async function beginMapAsset(
     .where('id', '=', id)
     .where('keptUntil', '>', 0)
     .execute()
-  const known = await assetOf(db, code, id).select(['sha256', 'complete']).executeTakeFirst()
+  const known = await assetOf(db, code, id).select(['sha256', 'complete', 'bytes']).executeTakeFirst()
   must(!known || known.sha256 === sha256, 'This map’s file is another one than before. Choose it again.')
   if (known?.complete) return { complete: true }
   await assertSpace(db, 'mapAsset', { code }, { bytes, besides: { id } })
+  await admit?.(bytes - (known?.bytes ?? 0))
   const sent = { manifest: JSON.stringify(manifest), bytes }
   await db
     .insertInto('mapAsset')

@@ -10,11 +10,12 @@ import {
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { assertSpace } from '../../database/growth.ts'
-import { inParts } from '../../database/in-parts.ts'
+import { inParts, writeInTurns } from '../../database/in-parts.ts'
 import type { Flag, Schema } from '../../database/schema.ts'
 import { FewAtATime } from '../../few-at-a-time.ts'
 import { assertShort } from '../../thread-time.ts'
 import { mostPicturesLength, picturesTooLarge } from './changed-campaign.ts'
+import { assertSpaceInAccount } from './space-of-account.ts'
 
 const anyRef = /\/art\/room-image-([\da-f]{64})\.webp/g
 
@@ -99,7 +100,7 @@ export async function readImage(db: Kysely<Schema>, code: string, ref: string): 
 }
 
 /** Notes something about pictures of a room; gives how many of them it has. */
-async function noteImages(
+async function setImages(
   db: Kysely<Schema>,
   code: string,
   fingerprints: Iterable<string>,
@@ -117,7 +118,7 @@ async function noteImages(
 const longestImage = 14_000_000
 
 /** Stores those pictures that the room doesn't have yet. */
-async function storeImages(db: Kysely<Schema>, code: string, images: RoomImages, archived: Flag): Promise<void> {
+export async function storeImages(db: Kysely<Schema>, code: string, images: RoomImages, archived: Flag): Promise<void> {
   const missing = new Map(images)
   for (const some of inParts([...images.keys()])) {
     const stored = db.selectFrom('roomImage').select('fingerprint').where('code', '=', code)
@@ -130,10 +131,21 @@ async function storeImages(db: Kysely<Schema>, code: string, images: RoomImages,
   )
   const bytes = [...missing.values()].reduce((sum, text) => sum + text.length, 0)
   await assertSpace(db, 'roomImage', { code }, { rows: missing.size, bytes })
-  for (const [fingerprint, text] of missing) {
-    const insert = db.insertInto('roomImage').values({ code, fingerprint, text, goneSince: Date.now(), archived })
-    await insert.onConflict((conflict) => conflict.doNothing()).execute()
-  }
+  await assertSpaceInAccount(db, code, bytes)
+  const rows = Array.from(missing, ([fingerprint, text]) => ({
+    code,
+    fingerprint,
+    text,
+    goneSince: Date.now(),
+    archived,
+  }))
+  await writeInTurns(db, rows, (some) =>
+    db
+      .insertInto('roomImage')
+      .values(some)
+      .onConflict((conflict) => conflict.doNothing())
+      .execute(),
+  )
 }
 
 /** Some devices ask for a campaign with all that its maps show. */
@@ -152,41 +164,38 @@ const fingerprintsIn = (table: CampaignTable) => new Set(roomImageRefs(table).ma
 interface ChangedImages {
   before: CampaignTable | undefined
   after: CampaignTable
-  /** Those that came with the change. */
-  images: RoomImages
   /** The texts of sessions that have just ended. */
   archives: Iterable<string>
 }
 
-/** Stores the pictures that a campaign's maps have from now on, and notes those that they have no longer. */
-export async function saveImages(
+/** Notes which pictures a campaign's maps have from now on, and which no longer. */
+export async function noteImages(
   db: Kysely<Schema>,
   code: string,
-  { before, after, images, archives }: ChangedImages,
+  { before, after, archives }: ChangedImages,
 ): Promise<void> {
   const [was, is] = [before ? fingerprintsIn(before) : new Set<string>(), fingerprintsIn(after)]
   const without = (some: ReadonlySet<string>, others: ReadonlySet<string>) =>
     new Set([...some].filter((fingerprint) => !others.has(fingerprint)))
   const added = without(is, was)
   if (added.size > 0) {
-    await storeImages(db, code, new Map([...images].filter(([fingerprint]) => added.has(fingerprint))), 0)
     must(
-      (await noteImages(db, code, added, { goneSince: 0 })) === added.size,
+      (await setImages(db, code, added, { goneSince: 0 })) === added.size,
       'The picture of a map is missing. Choose it again; nothing was changed.',
     )
     await assertShownTogether(db, code)
   }
-  await noteImages(db, code, without(was, is), { goneSince: Date.now() })
+  await setImages(db, code, without(was, is), { goneSince: Date.now() })
   for (const archive of archives) {
     const named = new Set(Array.from(archive.matchAll(anyRef), ([, fingerprint = '']) => fingerprint))
-    await noteImages(db, code, named, { archived: 1 })
+    await setImages(db, code, named, { archived: 1 })
   }
 }
 
 /** Stores the pictures that only an ended session has. */
 export async function saveArchivedImages(db: Kysely<Schema>, code: string, images: RoomImages): Promise<void> {
   await storeImages(db, code, images, 1)
-  await noteImages(db, code, images.keys(), { archived: 1 })
+  await setImages(db, code, images.keys(), { archived: 1 })
 }
 
 /** A device may still fetch what an earlier answer named. */

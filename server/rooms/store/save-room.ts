@@ -1,6 +1,7 @@
 import type { Kysely } from 'kysely'
 import { deepFreeze } from '#model/base/frozen.ts'
-import { inParts } from '../../database/in-parts.ts'
+import { assertDiskSpace, leastForSessions } from '../../database/disk-space.ts'
+import { inParts, writeInTurns } from '../../database/in-parts.ts'
 import type { Schema } from '../../database/schema.ts'
 import { briefly } from '../../thread-time.ts'
 import { keepSheets } from '../assigned-sheets.ts'
@@ -8,8 +9,9 @@ import type { Room } from '../room.ts'
 import { changedCampaign } from './changed-campaign.ts'
 import { cleanRoom } from './clean-room.ts'
 import { saveSnapshots, withoutSnapshots } from './ended-sessions.ts'
-import { saveImages, withoutImages } from './room-images.ts'
+import { noteImages, storeImages, withoutImages } from './room-images.ts'
 import { noteMapAssets } from './map-assets.ts'
+import { bytesOnDisk } from './space-of-account.ts'
 import type { StoredRoom } from './stored-room.ts'
 
 /**
@@ -19,22 +21,63 @@ import type { StoredRoom } from './stored-room.ts'
  */
 const mostGone = 10_000
 
+/** The revision of a room that isn't whole yet: `new-rooms.ts` makes it. */
+export const unfinished = 0
+
 /** Writes exactly what differs between two versions of a room: what is the same object is the same. */
-export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefined, next: Room): Promise<StoredRoom> {
-  const { images, snapshots, campaign, rows, newTexts, dropsTexts } = briefly(() => {
-    const { value, images: found } = withoutImages(next.table)
-    const { table: present, snapshots: taken } = withoutSnapshots(deepFreeze(value))
-    return { images: found, snapshots: taken, ...changedCampaign(before, present) }
+export async function saveRoom(db: Kysely<Schema>, before: StoredRoom, next: Room): Promise<StoredRoom> {
+  const change = changeOf(before, next)
+  if (change.snapshots.size > 0) await assertDiskSpace(db, leastForSessions)
+  await saveTexts(db, next.code, change)
+  return saveChange(db, before, next, change)
+}
+
+type Change = ReturnType<typeof changeOf>
+
+export function changeOf(before: StoredRoom | undefined, next: Room) {
+  return briefly(() => {
+    const { value, images } = withoutImages(next.table)
+    const { table, snapshots } = withoutSnapshots(deepFreeze(value))
+    return { images, snapshots, ...changedCampaign(before, table) }
   })
+}
+
+/** Writes all that may be long. Nobody reads it before the room's records name it. */
+export async function saveTexts(
+  db: Kysely<Schema>,
+  code: string,
+  { images, snapshots, newTexts }: Change,
+): Promise<void> {
+  await saveSnapshots(db, code, snapshots)
+  await storeImages(db, code, images, 0)
+  const texts = Array.from(newTexts, ([hash, text]) => ({ code, hash, text }))
+  await writeInTurns(db, texts, (some) =>
+    db
+      .insertInto('longText')
+      .values(some)
+      .onConflict((conflict) => conflict.doNothing())
+      .execute(),
+  )
+}
+
+/** Writes everything else, when the texts are there. */
+export async function saveChange(
+  db: Kysely<Schema>,
+  before: StoredRoom | undefined,
+  next: Room,
+  { snapshots, campaign, rows, dropsTexts }: Change,
+): Promise<StoredRoom> {
   const encounterActive = next.table.journal.world?.combat?.phase === 'active' ? 1 : 0
   const forgetsGone = Boolean(before) && Math.random() < rows.filter(({ body }) => body === '').length / mostGone
   const cleaned = forgetsGone && { cleanedAt: next.revision }
-  const room: StoredRoom = { ...next, ...campaign, encounterActive, ...cleaned }
+  const closing = next.closed && !before?.closed && { closedBytes: await bytesOnDisk(db, next.code) }
+  const room: StoredRoom = { ...next, ...campaign, encounterActive, ...cleaned, ...closing }
   if (before) await keepSheets(db, before, room)
   const { seats, drafts, table, stores, texts, ...row } = room
   const { code, revision } = row
-  if (before) await db.updateTable('room').set(row).where('code', '=', code).execute()
-  else await db.insertInto('room').values(row).execute()
+  const written = db.updateTable('room').set(row).where('code', '=', code)
+  if (before) await written.execute()
+  else await written.where('revision', '=', unfinished).returning('code').executeTakeFirstOrThrow()
 
   for (const seat of seats) {
     if (before?.seats.includes(seat)) continue
@@ -47,14 +90,9 @@ export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefine
     const insert = db.insertInto('seatDraft').values({ seatId, ...draft })
     await insert.onConflict((conflict) => conflict.column('seatId').doUpdateSet(draft)).execute()
   }
-  await saveSnapshots(db, code, snapshots)
   const change = { before: before?.table, after: table, archives: [...snapshots.values()] }
-  await saveImages(db, code, { ...change, images })
+  await noteImages(db, code, change)
   await noteMapAssets(db, code, change)
-  for (const [hash, text] of newTexts) {
-    const insert = db.insertInto('longText').values({ code, hash, text })
-    await insert.onConflict((conflict) => conflict.doNothing()).execute()
-  }
   const now = Date.now()
   for (const some of inParts(rows)) {
     const records = some.map((record) => ({ code, revision, ...record, goneSince: record.body === '' ? now : 0 }))

@@ -1,13 +1,14 @@
+import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join as joinPath } from 'node:path'
-import { setTimeout } from 'node:timers/promises'
-import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
+import { Worker } from 'node:worker_threads'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { createPostgres } from '../create-postgres.ts'
-import { host, join, read, send, signUp, type TestSeat } from '../play.ts'
+import { host, join, signUp, type TestSeat } from '../play.ts'
 import { ServerProcess } from '../server-process.ts'
-import { type AskedServer, askThrough } from '../test-server.ts'
+import { askAt, type AskedServer } from '../test-server.ts'
+import type { PlayingTable } from './playing-table.ts'
 
 /** What one sender does to a server, and how it shows that the server bore it; it throws when it didn't. */
 export interface Attack {
@@ -31,14 +32,12 @@ const heap = '--max-old-space-size=512'
 
 /** A process with a database of its own that somebody wants down, and a table of five that plays on it. */
 export class BesiegedServer implements Target {
-  readonly server = askThrough((path, init, { from = '192.0.2.1' }) =>
-    fetch(`${this.origin}${path}`, { ...init, headers: { ...init.headers, 'x-forwarded-for': from } }),
-  )
+  readonly server = askAt(() => this.origin)
   token = ''
   player!: TestSeat
   readonly #process: ServerProcess
   readonly #clean: () => Promise<void>
-  #seats: readonly { seat: TestSeat; purseId: string }[] = []
+  #seats: PlayingTable['seats'] = []
 
   private constructor(process: ServerProcess, clean: () => Promise<void>) {
     this.#process = process
@@ -83,27 +82,10 @@ export class BesiegedServer implements Target {
   /** Lets the table play while the attack lasts and a moment longer; gives the longest time that anybody waited. */
   async bear(attack: Attack): Promise<number> {
     this.token = await signUp(this.server)
-    let isOver = false
-    let longest = 0
-    const inTime = async <T>(asked: Promise<T>) => {
-      const start = performance.now()
-      const answer = await asked
-      longest = Math.max(longest, performance.now() - start)
-      return answer
-    }
-    const play = async ({ seat, purseId }: { seat: TestSeat; purseId: string }) => {
-      let { revision, seatId } = await read(this.server, seat)
-      // One network may ask a hundred times a second, and the attack may come from here, too.
-      for (let isLast = false; !isLast; await setTimeout(500)) {
-        isLast = isOver
-        const poll = { ...seat, tabletopProtocol, knownRevision: revision, knownSeatId: seatId }
-        ;({ revision, seatId } = await inTime(this.server.call('pollCloudRoom', poll)))
-        const note = { kind: 'message', to: 'party', purseId, text: 'My turn!' }
-        ;({ revision } = await inTime(send(this.server, seat, [note])))
-      }
-    }
-    const playing = Promise.all(this.#seats.map(play))
-    await Promise.all([playing, attack.run(this).finally(() => (isOver = true))])
+    const workerData: PlayingTable = { origin: this.origin, seats: this.#seats }
+    const table = new Worker(new URL('playing-table.ts', import.meta.url), { workerData })
+    const played = once(table, 'message') as Promise<[number]>
+    const [[longest]] = await Promise.all([played, attack.run(this).finally(() => table.postMessage('stop'))])
     return longest
   }
 

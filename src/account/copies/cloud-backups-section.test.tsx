@@ -10,8 +10,8 @@ import { CloudBackupsSection } from './cloud-backups-section.tsx'
 
 const transfers = vi.hoisted(() => ({ saveCloudBackup: vi.fn(), summarizeCloudBackup: vi.fn() }))
 vi.mock('./transfers.ts', () => transfers)
+vi.mock('#ledger/ledger-actions.ts', () => ({ useLedgerActions: () => ({ download: vi.fn() }) }))
 vi.mock('#ledger/use-ledger.ts', () => ({
-  useLedgerActions: () => ({ download: vi.fn() }),
   useLedgerState: () => ({ ready: true }),
   useSeat: () => ({ role: 'dm' }),
 }))

@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { AccountReport } from '#contract/accounts/reports-operations.ts'
 import { breathe } from '#contract/breathe.ts'
 import { countOf } from '#model/base/text.ts'

@@ -1,7 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'

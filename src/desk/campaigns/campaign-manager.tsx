@@ -1,5 +1,5 @@
 import { type ReactNode, type SubmitEvent, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { failureText, reportFailure } from '#ledger/run.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'

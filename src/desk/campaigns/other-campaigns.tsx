@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { failureText } from '#ledger/run.ts'
 import { openedAgoText, readRecents, type RecentCampaign, sortByRecent } from '#platform/campaign-recents.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'

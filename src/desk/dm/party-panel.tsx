@@ -1,6 +1,6 @@
 import { Minus, Plus } from 'lucide-react'
 import { useEffect } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useOpenSheet } from '#ledger/sheets/use-open-sheet.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'

@@ -1,6 +1,6 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
 import { useEffect, useRef } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { reportFailure } from '#ledger/run.ts'
-import { useLedgerActions, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'

@@ -1,6 +1,6 @@
 import { act, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { accountRequest, clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'

@@ -1,6 +1,6 @@
 import { Pin, PinOff } from 'lucide-react'
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
 import type { FeatureId } from '#shell/links/feature-registry.ts'
 import { Button } from '#ui/controls/button.tsx'

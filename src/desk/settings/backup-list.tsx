@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { BackupAction } from '#ledger/backups/backup-actions.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'

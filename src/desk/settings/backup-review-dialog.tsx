@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { BackupReview } from '#ledger/backups/backup-actions.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { formatMoment } from '#platform/format-moment.ts'

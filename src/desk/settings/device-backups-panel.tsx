@@ -1,6 +1,6 @@
 import { Download, Upload } from 'lucide-react'
 import { type SubmitEvent, useEffect, useState, useSyncExternalStore } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import {
   type BackupAction,
   type BackupPasswords,

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { downloadDiagnostics } from '#platform/diagnostics.ts'
 import { Button } from '#ui/controls/button.tsx'

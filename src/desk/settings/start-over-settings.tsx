@@ -1,5 +1,5 @@
-import { toast } from 'sonner'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { toast } from '#platform/toasts.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { Button } from '#ui/controls/button.tsx'

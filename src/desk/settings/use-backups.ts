@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { readBackupContext } from '#ledger/backups/backup-context.ts'
 import { failureText } from '#ledger/run.ts'
 import { useSeat } from '#ledger/use-ledger.ts'

@@ -1,7 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import { Eye } from 'lucide-react'
 import { useEffect } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'

@@ -1,4 +1,4 @@
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { loanRequestAnchorId } from '#shell/links/anchors.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'

@@ -1,5 +1,5 @@
 import { type SubmitEvent, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { failureText, runCommand, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'

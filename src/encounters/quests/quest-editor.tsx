@@ -1,6 +1,6 @@
 import { Bell, Lock, Plus, X } from 'lucide-react'
 import { lazy, Suspense, useEffect, useRef, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'

@@ -1,6 +1,6 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render } from '@testing-library/react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { campaign, purse, quest } from '#model/testing/campaign.ts'

@@ -1,6 +1,6 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
 import { useEffect, useRef } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { questStateKey } from '#ledger/quests/quest-state.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { cutText, joinNames } from '#model/base/text.ts'

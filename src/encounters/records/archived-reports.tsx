@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { readArchive, useArchiveStates } from '#ledger/archives/use-archives.ts'
 import { reportFailure } from '#ledger/run.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'

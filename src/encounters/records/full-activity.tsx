@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { useMemo, useState } from 'react'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'

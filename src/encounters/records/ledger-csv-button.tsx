@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react'
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { countOf } from '#model/base/text.ts'

@@ -8,7 +8,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { holding } from '#model/testing/campaign.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
-import { ReviewCardsContext } from '#shell/review/review-cards.ts'
+import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
@@ -33,7 +33,6 @@ const site: PropertySite = {
 }
 const custody = { kind: 'property', propertyId: 'mill' } as const
 const planks = holding({ id: 'planks', name: 'Planks', quantity: 6, weight: 2.5, custody })
-const cards = { withdrawal: WithdrawalReview }
 
 interface Scene {
   sites?: PropertySite[]
@@ -43,9 +42,9 @@ interface Scene {
 
 async function open({ sites = [site], purseIds, change = (table) => table }: Scene = {}) {
   const Section = ({ holding: mill }: { holding: Holding }) => (
-    <ReviewCardsContext value={cards}>
+    <ReviewCardContext value={WithdrawalReview}>
       <OwnedProperty holding={mill} isOnMap />
-    </ReviewCardsContext>
+    </ReviewCardContext>
   )
   await openMill(Section, { sites }, purseIds, (table) => change({ ...table, holdings: [...table.holdings, planks] }))
   return within(await screen.findByRole('region', { name: 'Mill operations' }))

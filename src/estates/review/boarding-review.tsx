@@ -1,4 +1,5 @@
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'

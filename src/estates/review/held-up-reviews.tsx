@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'

@@ -2,9 +2,10 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
-import { reviewCards } from '#app/review-cards.ts'
+import { ReviewCard } from '#app/review-cards.ts'
 import { followCampaign, publishTable } from '#ledger/snapshot.ts'
-import { ledgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { ledgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
@@ -14,7 +15,7 @@ import { wageRuleId } from '#model/rules/estates/operating-readiness.ts'
 import { money } from '#model/testing/campaign.ts'
 import { barnJob, estate } from '#model/testing/estate.ts'
 import { greta } from '#model/testing/staffed-mill.ts'
-import { ReviewCardsContext } from '#shell/review/review-cards.ts'
+import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -50,9 +51,9 @@ function Mill() {
 }
 
 const Queue = () => (
-  <ReviewCardsContext value={reviewCards}>
+  <ReviewCardContext value={ReviewCard}>
     <PropertyProposalQueue />
-  </ReviewCardsContext>
+  </ReviewCardContext>
 )
 
 async function open(operations: Partial<PropertyOperationsState> = {}, journal: Partial<Journal> = {}) {

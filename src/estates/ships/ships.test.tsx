@@ -9,7 +9,7 @@ import { atSea } from '#model/testing/ship-at-sea.ts'
 import { fleetOf, gullOf, harbour, yard } from '#model/testing/ship.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
-import { ReviewCardsContext } from '#shell/review/review-cards.ts'
+import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -22,7 +22,6 @@ beforeEach(emptyDevice)
 afterEach(() => setSeat(defaultSeat))
 
 const user = userEvent.setup()
-const cards = { boarding: BoardingReview }
 const player = (...purseIds: string[]) => ({ ...defaultSeat, role: 'player', purseIds }) as const
 
 function Ship({ id }: { id: string }) {
@@ -32,11 +31,11 @@ function Ship({ id }: { id: string }) {
   }))
   if (!shown?.property) return null
   return (
-    <ReviewCardsContext value={cards}>
+    <ReviewCardContext value={BoardingReview}>
       {shown.vessel && <ShipInSection holding={shown.property} vessel={shown.vessel} />}
       <ShipManagement holding={shown.property} />
       <p>Below the ship</p>
-    </ReviewCardsContext>
+    </ReviewCardContext>
   )
 }
 

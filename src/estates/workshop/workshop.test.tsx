@@ -3,7 +3,7 @@ import { act, fireEvent, render, screen, waitFor, within } from '@testing-librar
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
-import { ledgerActions } from '#ledger/use-ledger.ts'
+import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { emptyPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { campaign } from '#model/testing/campaign.ts'

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { Invention } from '#storage/ops/catalog.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import type { DeviceRecords } from '#storage/db/device-records.ts'

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { ImportedSheet, SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { assertDmTurn, assertOwnPurse } from '../guards.ts'

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { Coins } from '#model/base/money/coins.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { randomId } from '#contract/cryptography.ts'

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { copyText } from '#platform/copy-text.ts'

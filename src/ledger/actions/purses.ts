@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { reportEdit, reportFailure, runEdit } from '../run.ts'
 

@@ -1,5 +1,5 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { readPdf } from '#platform/reading/read-pdf.ts'
 import { createCampaign, openCampaign } from '#storage/device/campaign-registry.ts'

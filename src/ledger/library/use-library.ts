@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { whileFollowed } from '#platform/while-followed.ts'
 import { listBooks, removeBook, renameBook } from '#storage/db/library.ts'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { failureText, runCommand, tellOutcome } from '../run.ts'
 

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetFieldNames } from '#model/records/characters/sheet-permissions.ts'

@@ -1,5 +1,5 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'

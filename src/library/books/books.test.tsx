@@ -8,7 +8,7 @@ import {
 } from '@tanstack/react-router'
 import { render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'

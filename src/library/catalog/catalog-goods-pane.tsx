@@ -1,6 +1,6 @@
 import { useDeferredValue, useMemo, useState } from 'react'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { typedPrice } from '#market/editor/typed-stock.ts'
 import { Options } from '#ui/controls/options.tsx'
 import { formatCopper } from '#model/base/money/money-text.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { reportFailure } from '#ledger/run.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { Options } from '#ui/controls/options.tsx'
 import { clamp } from '#model/base/clamp.ts'
 import { rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'

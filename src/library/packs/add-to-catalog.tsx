@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { must } from '#model/base/refusal.ts'
 import type { ResourcePack, ResourcePackEntry } from '#model/records/library/resource-pack.ts'

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { failureText } from '#ledger/run.ts'
 import { getWholeTable, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'

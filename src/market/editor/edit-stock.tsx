@@ -1,6 +1,7 @@
 import { Plus, ScrollText } from 'lucide-react'
 import { memo, useDeferredValue, useMemo, useState } from 'react'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Shop } from '#model/records/shops/shop.ts'

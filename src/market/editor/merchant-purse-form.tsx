@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useFormDraft } from '#ledger/use-form-draft.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { must, refuse } from '#model/base/refusal.ts'

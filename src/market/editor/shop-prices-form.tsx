@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { marketCategoryOptions, optionLabel, shopCategoryOptions, wealthOptions } from '#model/records/option-lists.ts'
 import type { Shop, ShopCategory } from '#model/records/shops/shop.ts'
 import { rarityPriceText, realmSummary } from '#model/rules/prices/realm-text.ts'

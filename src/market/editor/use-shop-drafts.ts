@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { failureText, tellOutcome } from '#ledger/run.ts'
 import { type FormDraft, useFormDraft } from '#ledger/use-form-draft.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Shop } from '#model/records/shops/shop.ts'

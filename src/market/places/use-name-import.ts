@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'

@@ -1,6 +1,7 @@
 import { type SubmitEvent, useMemo, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'

@@ -1,6 +1,7 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'

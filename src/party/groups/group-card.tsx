@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { formatCoins } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { placePath } from '#model/rules/party/group-summaries.ts'

@@ -1,4 +1,5 @@
-import { useLedgerActions, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { placePath } from '#model/rules/party/group-summaries.ts'

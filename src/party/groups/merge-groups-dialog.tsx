@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import { groupSummaries, placePath } from '#model/rules/party/group-summaries.ts'

@@ -1,6 +1,7 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'

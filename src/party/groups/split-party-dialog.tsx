@@ -1,6 +1,6 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'

@@ -1,6 +1,6 @@
 import { type SubmitEvent, useState } from 'react'
-import { toast } from 'sonner'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { toast } from '#platform/toasts.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'

@@ -1,6 +1,7 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'

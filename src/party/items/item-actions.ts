@@ -1,5 +1,5 @@
 import { randomId } from '#contract/cryptography.ts'
-import { ledgerActions } from '#ledger/use-ledger.ts'
+import { ledgerActions } from '#ledger/ledger-actions.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunedCount, attunementLimitOf } from '#model/rules/items/attunement.ts'

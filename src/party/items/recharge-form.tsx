@@ -1,6 +1,6 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { FormField } from '#ui/controls/form-field.tsx'

@@ -1,6 +1,6 @@
 import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { runCommand } from '#ledger/run.ts'
 import { followCampaign } from '#ledger/snapshot.ts'

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { reportFailure } from '#ledger/run.ts'
-import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import {
   sheetFieldLabels,
   type SheetPermissionKey,

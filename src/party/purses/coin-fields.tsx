@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { type Coin, type Coins, coinsToCopper, sameCoins } from '#model/base/money/coins.ts'
 import { consolidateCoins } from '#model/base/money/exchange-coins.ts'
 import { coinNote, formatCopper } from '#model/base/money/money-text.ts'

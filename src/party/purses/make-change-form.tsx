@@ -1,6 +1,6 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { type Coin, coinNames, coinsToCopper } from '#model/base/money/coins.ts'
 import { exchangeCoins } from '#model/base/money/exchange-coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'

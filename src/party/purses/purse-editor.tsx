@@ -1,6 +1,7 @@
 import { lazy, Suspense, useEffect, useRef } from 'react'
 import { useFormDraft } from '#ledger/use-form-draft.ts'
-import { useLedgerActions, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCoins } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'

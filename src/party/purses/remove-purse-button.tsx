@@ -1,4 +1,5 @@
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { SheetCampaign, SheetDetail } from '#contract/accounts/sheets.ts'
 import { failureText } from '#ledger/run.ts'

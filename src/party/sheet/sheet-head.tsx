@@ -1,6 +1,6 @@
 import { Check, Eye, Lock, Wrench } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
 import { Button } from '#ui/controls/button.tsx'

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { RoomResponse } from '#contract/rooms/room-answers.ts'
 import { deepFreeze } from '#model/base/frozen.ts'

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'

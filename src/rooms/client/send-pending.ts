@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must } from '#model/base/refusal.ts'
 import { isForAnyTurn } from '#model/commands/define-command.ts'

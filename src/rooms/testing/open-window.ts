@@ -2,6 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 import { IDBFactory } from 'fake-indexeddb'
 import { onTestFinished, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
+import { toast } from '#platform/toasts.ts'
 import type * as parts from './window-parts.ts'
 
 /*
@@ -103,7 +104,10 @@ export async function openWindow(server: Server, account?: string, device = newD
   onTestFinished(() => void vi.resetModules())
   const load = async () => {
     vi.resetModules()
-    return current.run(globals, () => import('./window-parts.ts'))
+    const loaded = await current.run(globals, () => import('./window-parts.ts'))
+    // The test reads what any window tells.
+    loaded.handToasts(toast)
+    return loaded
   }
   let parts = await load()
   const window: TestWindow = {

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type RefObject, type SubmitEvent, useEffect, useState, useSyncExternalStore } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { randomId } from '#contract/cryptography.ts'

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { buildChatRecoveryFile, type ChatScope } from '#rooms/chat/chat-outbox.ts'
 

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { viewOnlyText } from '#contract/rooms/room-answers.ts'
 import { getSnapshot, showNewest, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { Refusal } from '#model/base/refusal.ts'

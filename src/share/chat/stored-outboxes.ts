@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { type ChatScope, loadStoredOutbox, migrateChatScopes, restoreAccountOutboxes } from '#rooms/chat/chat-outbox.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'

@@ -1,5 +1,6 @@
 import { reportFailure } from '#ledger/run.ts'
-import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'

@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { type AppPlugin, appPlugin } from '#platform/phone-bridge.ts'
 import { guardContextChange } from '../drafts/context-guard.ts'
 import { closeTopmostLayer } from './close-topmost-layer.ts'

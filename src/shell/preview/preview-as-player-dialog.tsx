@@ -1,6 +1,6 @@
 import { Eye } from 'lucide-react'
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'

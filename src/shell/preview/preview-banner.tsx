@@ -1,5 +1,5 @@
 import { Eye, X } from 'lucide-react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { stopPlayerPreview } from '#storage/state/preview.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { usePlayerPreview } from './use-player-preview.ts'

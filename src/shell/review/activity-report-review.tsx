@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LoanRecord } from '#model/records/lists/loan-record.ts'
 import { isStanding } from '#model/rules/ledger/voided-line.ts'

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { runCommand } from '#ledger/run.ts'

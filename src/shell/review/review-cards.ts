@@ -30,5 +30,5 @@ export type ReviewCards = Partial<Record<ReviewKind, ComponentType<ReviewCardPro
 /** The key of the request that comes next in a list: the one with the focus, else the first that waits. */
 export const InHandContext = createContext<string | undefined>(undefined)
 
-/** The application hands the features' cards down, so that every list of requests shows the same ones. */
-export const ReviewCardsContext = createContext<ReviewCards>({})
+/** The application hands down what shows any request on its card, so that every list has the same ones. */
+export const ReviewCardContext = createContext<ComponentType<ReviewCardProps> | undefined>(undefined)

@@ -1,7 +1,7 @@
 import { type CSSProperties, Suspense, useContext, useState } from 'react'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { type ReviewRequest, reviewTypeLabel } from '#model/rules/review/review-request.ts'
-import { InHandContext, type ReviewCardProps, ReviewCardsContext, type ReviewDecision } from './review-cards.ts'
+import { InHandContext, type ReviewCardProps, ReviewCardContext, type ReviewDecision } from './review-cards.ts'
 import { ReviewDecisionCard } from './review-decision-card.tsx'
 import { columnsFor } from '#ui/money/worth.tsx'
 import type { DenyReasons } from './use-deny-reasons.ts'
@@ -15,7 +15,7 @@ interface ReviewListProps {
 
 /** Requests to decide, one below the other; the one in hand stands out. */
 export function ReviewList({ rows, mark, savedReasons }: ReviewListProps) {
-  const cards = useContext(ReviewCardsContext)
+  const Card = useContext(ReviewCardContext) ?? PlainReviewCard
   const [focused, setFocused] = useState<string>()
   // These appear together: one after the other, they would move what is being pressed.
   const [atFirst] = useState(() => new Set(rows.map(({ key }) => key)))
@@ -35,7 +35,6 @@ export function ReviewList({ rows, mark, savedReasons }: ReviewListProps) {
       <div className="review-queue" data-review-queue style={columnsFor(10 * greatest)}>
         <Suspense fallback={loading}>
           {rows.map(({ key, item, decided }) => {
-            const Card = cards[item.kind] ?? PlainReviewCard
             const card = (
               <Card
                 row={item}
@@ -57,7 +56,7 @@ export function ReviewList({ rows, mark, savedReasons }: ReviewListProps) {
 }
 
 /** For a request that is decided elsewhere: it tells of it, and leads there. */
-function PlainReviewCard({ row, ...rest }: ReviewCardProps) {
+export function PlainReviewCard({ row, ...rest }: ReviewCardProps) {
   return (
     <ReviewDecisionCard
       {...rest}

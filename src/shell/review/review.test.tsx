@@ -4,7 +4,7 @@ import { type ComponentProps, lazy, useState } from 'react'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { refuse } from '#model/base/refusal.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
-import { type ReviewCards, ReviewCardsContext, type ReviewDecision } from './review-cards.ts'
+import { ReviewCardContext, type ReviewCardProps, type ReviewDecision } from './review-cards.ts'
 import { ReviewDecisionCard } from './review-decision-card.tsx'
 import { ReviewList } from './review-list.tsx'
 import { useDenyReasons } from './use-deny-reasons.ts'
@@ -62,7 +62,9 @@ test('cards that load one after the other appear together, so that none moves an
       await new Promise<void>((arrive) => arrived.push(arrive))
       return { default: () => <p>{text}</p> }
     })
-  const cards: ReviewCards = { payment: lazyCard('An inn'), loan: lazyCard('A mule') }
+  const Inn = lazyCard('An inn')
+  const Mule = lazyCard('A mule')
+  const Card = ({ row: { kind } }: ReviewCardProps) => (kind === 'loan' ? <Mule /> : <Inn />)
   const rows = (['payment', 'loan'] as const).map((kind) => ({
     key: kind,
     item: { ...row(kind), kind },
@@ -70,9 +72,9 @@ test('cards that load one after the other appear together, so that none moves an
   }))
   const savedReasons = renderHook(useDenyReasons).result.current
   render(
-    <ReviewCardsContext value={cards}>
+    <ReviewCardContext value={Card}>
       <ReviewList rows={rows} mark={() => {}} savedReasons={savedReasons} />
-    </ReviewCardsContext>,
+    </ReviewCardContext>,
   )
   await waitFor(() => expect(arrived).toHaveLength(2))
   await act(async () => arrived[1]?.())

@@ -1,5 +1,5 @@
 import { type ReactNode, type SubmitEvent, useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
 import { playerView } from '#model/view/player-view.ts'

@@ -1,7 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'

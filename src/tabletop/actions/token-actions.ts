@@ -22,7 +22,7 @@ import { inParts, takeBackTokens, type TokenPlacement } from '#model/rules/maps/
 import { resizeToken } from '#model/rules/maps/resize-token.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { addTokensToInitiative, removeTokensFromCombat } from '../turns/initiative-changes.ts'
 import type { Toolbox } from '../tools/toolbox.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { failureText, runCommand } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'

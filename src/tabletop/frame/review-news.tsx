@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { reviewLink, reviewTotal, waitingReviews } from '#model/rules/review/review-queue.ts'

@@ -1,15 +1,17 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { Toaster } from 'sonner'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { toastWithActions } from '#platform/toasts.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { bringPartyAlong } from './bring-party.ts'
 
 beforeEach(emptyDevice)
@@ -41,7 +43,9 @@ test('the party follows its tokens to another map with one press, and goes back 
   )
   onTestFinished(followCampaign())
   await waitFor(() => expect(getSnapshot().ready).toBe(true))
-  render(<Toaster />)
+  const routeTree = createRootRoute({ component: RouteToaster })
+  const router = createRouter({ routeTree, history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   toastWithActions('Placed', { next: bringPartyAlong('Reef') })
   await screen.findByText('The party is still in Haven, with tokens on Streets of Haven.')
   const now = () => {

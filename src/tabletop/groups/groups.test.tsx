@@ -1,6 +1,6 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -24,7 +24,7 @@ import { GroupDock } from './group-dock.tsx'
 import { PlacingHint } from './placing-hint.tsx'
 
 beforeEach(emptyDevice)
-afterEach(() => void toast.dismiss())
+afterEach(() => toast.dismiss())
 
 const token = (id: string, column: number, row: number, fields: object = {}) => ({
   id,

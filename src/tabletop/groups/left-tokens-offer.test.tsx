@@ -1,15 +1,17 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { Toaster } from 'sonner'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { runCommand } from '#ledger/run.ts'
 import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { LeftTokensOffer } from './left-tokens-offer.tsx'
 
 beforeEach(emptyDevice)
@@ -42,12 +44,14 @@ test('the DM hears whose tokens stayed when the party moved, and sends them alon
   )
   onTestFinished(followCampaign())
   await waitFor(() => expect(getSnapshot().ready).toBe(true))
-  render(
+  const component = () => (
     <>
       <LeftTokensOffer />
-      <Toaster />
-    </>,
+      <RouteToaster />
+    </>
   )
+  const router = createRouter({ routeTree: createRootRoute({ component }), history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   const tokens = () => readWorld(getSnapshot().table?.journal.world).maps.map((each) => each.tokens?.length)
   await runCommand({ kind: 'party-location', before: 'Haven', locationId: 'Reef' })
   await screen.findByText('The token of Ana stayed on Streets of Haven')

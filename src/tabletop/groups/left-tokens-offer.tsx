@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { reportFailure, runCommands, tellOutcome } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText, runCommand } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'

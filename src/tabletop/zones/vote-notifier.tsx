@@ -1,6 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { useEffect, useEffectEvent, useReducer, useRef } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { reportCommand } from '#ledger/run.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'

@@ -1,5 +1,6 @@
 import { ChevronRight, Plus } from 'lucide-react'
-import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { AppLink } from '#shell/links/app-link.tsx'

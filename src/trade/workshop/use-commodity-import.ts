@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { failureText } from '#ledger/run.ts'
 import { must } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'

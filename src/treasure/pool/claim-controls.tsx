@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useState } from 'react'
 import { subCommandId } from '#ledger/sub-command-id.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { lootChoices, type PoolClaim } from '#model/records/treasure/loot-claims.ts'

@@ -1,16 +1,35 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, waitFor } from '@testing-library/react'
+import { act, render, screen, waitFor } from '@testing-library/react'
 import { toast } from 'sonner'
 import { expect, test } from 'vitest'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { toast as early } from '#platform/toasts.ts'
 import { RouteToaster } from './route-toaster.tsx'
 
-test('messages leave with their screen, not with the dialog that sent them, and make room for newer ones', async () => {
-  const history = createMemoryHistory({ initialEntries: ['/party?action=split'] })
+async function open(address: string) {
+  const history = createMemoryHistory({ initialEntries: [address] })
   const routeTree = createRootRoute({ component: RouteToaster })
   const router = createRouter({ routeTree, history })
   await router.load()
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  return history
+}
+
+test('what is told before anything can draw it shows as soon as it can, unless it is over by then', async () => {
+  early.loading('Saving…', { id: 'save' })
+  early.dismiss(early.info('Ana wants to leave.'))
+  early.success('Saved.', { id: 'save' })
+  await open('/party')
+  // Readers tell only what joins a region that is there already.
+  expect(screen.getByRole('region').textContent).toBe('')
+  await screen.findByText('Saved.')
+  expect(early.getToasts()).toMatchObject([{ id: 'save', type: 'success' }])
+  act(() => void early.dismiss())
+  expect(toast.getToasts()).toEqual([])
+})
+
+test('messages leave with their screen, not with the dialog that sent them, and make room for newer ones', async () => {
+  const history = await open('/party?action=split')
   const shown = () => toast.getToasts().map(({ id }) => id)
   act(() => {
     toast.success('Coins split.', { id: 'split' })

@@ -2,7 +2,9 @@ import { useRouter } from '@tanstack/react-router'
 import { Check, CircleAlert, Clock, X } from 'lucide-react'
 import { type CSSProperties, useEffect } from 'react'
 import { toast, type ToastT, Toaster, useSonner } from 'sonner'
+import { painted } from '#platform/painted.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { handToasts } from '#platform/toasts.ts'
 
 const icons = {
   success: <Check className="ico" aria-hidden />,
@@ -22,6 +24,7 @@ const mayLeave = ({ type, duration }: Pick<ToastT, 'type' | 'duration'>) => type
 export function RouteToaster() {
   const { appearance } = usePreferences().prefs
   const { history } = useRouter()
+  useEffect(() => void painted().then(() => handToasts(toast)), [])
   useEffect(() => {
     let last = history.location
     return history.subscribe(({ location, action }) => {

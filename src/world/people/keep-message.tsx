@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -32,7 +32,7 @@ export function useMessageKept({ npcId, npcName, purseId, text }: HalfWritten): 
     tellUnsent({ id, npcName, text })
   })
   useEffect(() => () => handBack(), [])
-  return () => void toast.dismiss(id)
+  return () => toast.dismiss(id)
 }
 
 interface Unsent extends Pick<HalfWritten, 'npcName' | 'text'> {

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Conversation } from '#model/records/npcs/conversation.ts'

@@ -1,5 +1,5 @@
 import { runCommand } from '#ledger/run.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { clamp } from '#model/base/clamp.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'

@@ -1,6 +1,7 @@
 import { Check, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'

@@ -16,7 +16,7 @@ import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { ReviewCardsContext } from '#shell/review/review-cards.ts'
+import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { ServiceRequestList } from './service-request-list.tsx'
 import { ServiceReviewCard } from './service-request-review.tsx'
 import { ServiceProvidersSection } from './services-section.tsx'
@@ -30,10 +30,10 @@ const inn = serviceProvider('inn', { rumours: [{ ...rumour, buyers: [] }] })
 function Screen() {
   const shop = useLedgerValue(({ shops }) => shops[0])
   return (
-    <ReviewCardsContext value={{ service: ServiceReviewCard }}>
+    <ReviewCardContext value={ServiceReviewCard}>
       {shop && <ServiceProvidersSection shop={shop} payerId="ana" />}
       <ServiceRequestList />
-    </ReviewCardsContext>
+    </ReviewCardContext>
   )
 }
 

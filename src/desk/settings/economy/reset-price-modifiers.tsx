@@ -1,4 +1,4 @@
-import { ledgerActions } from '#ledger/use-ledger.ts'
+import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { realmDefaults } from '#model/rules/prices/realm-conditions.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'

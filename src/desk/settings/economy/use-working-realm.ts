@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import type { RealmConditions } from '#model/records/realm.ts'
 import { normalizeRealm, realmDefaults } from '#model/rules/prices/realm-conditions.ts'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'

@@ -2,14 +2,14 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
-import { reviewCards } from '#app/review-cards.ts'
+import { ReviewCard } from '#app/review-cards.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { chart, coast } from '#model/testing/sea-chart.ts'
 import { fleetOf, gullOf, voyage } from '#model/testing/ship.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
-import { ReviewCardsContext } from '#shell/review/review-cards.ts'
+import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -43,11 +43,11 @@ function Port() {
   return (
     table &&
     gull && (
-      <ReviewCardsContext value={reviewCards}>
+      <ReviewCardContext value={ReviewCard}>
         <ShipVoyagesPanel holding={gull} vessel={gullOf(table)} />
         <Map table={table} />
         <PropertyProposalQueue />
-      </ReviewCardsContext>
+      </ReviewCardContext>
     )
   )
 }

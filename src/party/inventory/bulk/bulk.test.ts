@@ -48,7 +48,7 @@ async function openWindow(fateOf: () => Fate = () => 'sent', onAnswer = () => {}
     runs,
     runner,
   ] = await Promise.all([
-    import('sonner'),
+    import('#platform/toasts.ts'),
     import('#ledger/snapshot.ts'),
     import('#storage/db/change-table.ts'),
     import('#storage/state/active-campaign.ts'),

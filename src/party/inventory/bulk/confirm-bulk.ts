@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { askConfirm } from '#platform/dialogs.ts'

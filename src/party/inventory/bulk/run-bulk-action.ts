@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { toast } from 'sonner'
+import { toast } from '#platform/toasts.ts'
 import { assertOwnPurse } from '#ledger/guards.ts'
 import { failureText, reportFailure, runCommand, runEdit, tellOutcome } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'

@@ -1,6 +1,7 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementLimitOf, defaultAttunementLimit, maxAttunementLimit } from '#model/rules/items/attunement.ts'
