@@ -1,5 +1,6 @@
 import {
   defaultRangeExtractor,
+  measureElement,
   type Range,
   useVirtualizer,
   useWindowVirtualizer,
@@ -91,9 +92,16 @@ function useListOptions<T>({ items, rowHeight, keyOf, keep = [] }: LongListProps
     },
     count: items.length,
     estimateSize: () => rowHeight,
+    measureElement: measureShown,
     overscan: 10,
     getItemKey,
   }
+}
+
+/** In a hidden tab no row has a height. Taken as it is, there would be room for one more row after the other, without end. */
+const measureShown: typeof measureElement = (row, entry, list) => {
+  const place = list.indexFromElement(row)
+  return measureElement(row, entry, list) || (list.measurementsCache[place]?.size ?? list.options.estimateSize(place))
 }
 
 /** How far down the list begins in what scrolls. */
