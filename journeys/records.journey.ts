@@ -1,5 +1,6 @@
 import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
+import { campaign, purse } from '#model/testing/campaign.ts'
 import { goToShop, ropeIn, travel } from './travel.ts'
 
 test('an ended evening is read beside the page, and its purchase stands in the downloaded money history', async () => {
@@ -36,4 +37,23 @@ test('an ended evening is read beside the page, and its purchase stands in the d
   await press('Download CSV')
   const file = await text(await (await download).createReadStream())
   expect(file).toMatch(/,The toll road,ledger,[^\n]*,Hearth & Nail,"Bought 1 [^\n]*",purchase,-20,/)
+})
+
+test('a long list in a hidden tab draws nothing more', async () => {
+  const ledger = Array.from({ length: 2000 }, (_, at) => ({
+    id: `line-${at}`,
+    purseId: 'ana',
+    shopId: null,
+    summary: `Bought ${at} torches`,
+    copper: 1,
+    at,
+  }))
+  const played = campaign({ purses: [purse({ id: 'ana' })], ledger })
+  const { page } = await travel('/features/reports', { asDm: true, campaign: played })
+  const rows = page.locator('.activity li')
+  await rows.first().waitFor()
+  await page.getByRole('tab', { name: 'Archived session reports' }).click()
+  await page.getByText('No archived session reports yet.').waitFor()
+  await page.waitForTimeout(500)
+  expect(await rows.count()).toBeLessThan(100)
 })
