@@ -8,7 +8,7 @@ try {
   for (const attack of [...attacks, ...severalAtOnce]) {
     let longest = 0
     const attacked = await clock(async () => (longest = await besieged.bear(attack)))
-    reportTime(`the longest wait during ${attack.name}`, judged({ ...attacked, time: longest }))
+    reportTime(`the longest wait during ${attack.name}`, judged({ ...attacked, time: longest }), 1000)
   }
 } finally {
   await besieged.close()

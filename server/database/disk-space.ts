@@ -10,6 +10,7 @@ import type { Schema } from './schema.ts'
  */
 
 const least = 500_000_000
+const leastForLog = 100_000_000
 /** An evening must end, as long as it can. */
 export const leastForSessions = least / 10
 
@@ -21,8 +22,9 @@ export async function assertDiskSpace(db: Kysely<Schema>, needed = least): Promi
     from pragma_database_list, pragma_freelist_count, pragma_page_size where "name" = 'main'`.execute(db)
   const { file = '', unused = 0 } = rows[0] ?? {}
   const { bavail, bsize } = statfsSync(dirname(file))
+  const free = bavail * bsize
   // The file never gets shorter: what was deleted makes room in it. All that is written still goes through a log beside it.
-  if (bavail * bsize + Math.min(unused, needed / 2) >= needed) return
+  if (free + unused >= needed && free >= Math.min(needed, leastForLog)) return
   throw new HttpRefusal(
     429,
     'This server’s disk is nearly full, so it takes in nothing large for now. Try again later, or tell whoever runs it; nothing was changed.',

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { askedBy, briefly, setPatience } from '../thread-time.ts'
 import { inTurn, noteQuick } from './turns.ts'
 
 const answered: string[] = []
@@ -31,4 +32,20 @@ test('an answer that fails or waits for others holds up nobody', async () => {
   expect(answered).toEqual(['fay'])
   late.resolve({ time: 1 })
   await waiting
+})
+
+test('whoever goes on and on in small pieces lets the next one begin', async () => {
+  setPatience({ atMost: 400, atLeast: 250, share: Infinity, copies: Infinity })
+  onTestFinished(() => setPatience(undefined))
+  let isOver = false
+  const work = async () => {
+    while (!isOver) {
+      briefly(() => performance.now())
+      await pause(5)
+    }
+  }
+  const endless = inTurn('gus', () => askedBy('gus', work))
+  await ask('hal', 1)
+  isOver = true
+  await endless
 })

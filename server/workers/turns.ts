@@ -27,6 +27,7 @@ const unnoticed = 50
 const timesAsLong = 20
 
 const longestBreath = 500
+const longestTurn = 500
 /** An answer that waits for something else than this process, such as another service, lets the next one begin. */
 const longestWait = 200
 
@@ -39,7 +40,9 @@ export function inTurn<T extends { time: number }>(asker: string, work: () => Pr
       await setImmediate()
       const working = work()
       answer(working)
-      await Promise.race([breathAfter(asker, working, isQuick), waitsElsewhere(asker)])
+      const over = [breathAfter(asker, working, isQuick), waitsElsewhere(asker)]
+      // Much that is done in small pieces leaves room for others in between.
+      await Promise.race(isQuick ? over : [...over, pause(longestTurn)])
     })
   })
   if (isQuick) {

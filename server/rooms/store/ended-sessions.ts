@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { promisify } from 'node:util'
 import { gunzip, gzip } from 'node:zlib'
-import { type Kysely, sql } from 'kysely'
+import { type Insertable, type Kysely, sql } from 'kysely'
 import { deepFreeze } from '#model/base/frozen.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
@@ -90,15 +90,28 @@ export async function withPacked<T>(snapshots: readonly string[], save: () => Pr
   }
 }
 
+/** So much is written at a stretch, if no session is longer, and so many: a pause after each small one would take long. */
+const bytesAtOnce = 1_000_000
+const sessionsAtOnce = 500
+
 export async function saveSnapshots(db: Kysely<Schema>, code: string, snapshots: Snapshots): Promise<void> {
+  let some: Insertable<Schema['endedSession']>[] = []
+  let bytes = 0
+  const write = async () => {
+    if (some.length === 0) return
+    const insert = db.insertInto('endedSession').values(some)
+    await insert.onConflict((conflict) => conflict.doNothing()).execute()
+    ;[some, bytes] = [[], 0]
+    await letOthersWrite(db)
+  }
   for (const [hash, snapshot] of snapshots) {
     const text = Buffer.from(snapshot)
     const packed = packedAhead.get(hash) ?? (await pack(text, packing))
-    const session = { code, hash, snapshot: '', packed, bytes: text.length }
-    const insert = db.insertInto('endedSession').values(session)
-    await insert.onConflict((conflict) => conflict.doNothing()).execute()
-    await letOthersWrite(db)
+    if (bytes + packed.length > bytesAtOnce || some.length === sessionsAtOnce) await write()
+    some.push({ code, hash, snapshot: '', packed, bytes: text.length })
+    bytes += packed.length
   }
+  await write()
 }
 
 /** Packs an ended session of the time when they were kept as they are. */

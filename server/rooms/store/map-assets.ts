@@ -12,6 +12,7 @@ import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mediaInText, mediaOfMap, type NamedFile } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { assertDiskSpace } from '../../database/disk-space.ts'
 import { assertSpace } from '../../database/growth.ts'
 import { inParts } from '../../database/in-parts.ts'
 import type { Schema } from '../../database/schema.ts'
@@ -75,6 +76,8 @@ export async function saveMapAssetParts(
     parts.every(({ index, base64 }) => base64.length === partLength(asset.bytes, index)),
     'This part of a map’s file has the wrong length.',
   )
+  // Many files may have been announced while there was room for one.
+  await assertDiskSpace(db)
   const insert = db
     .insertInto('mapAssetPart')
     .values(parts.map(({ index, base64 }) => ({ code, assetId, place: index, text: base64 })))
