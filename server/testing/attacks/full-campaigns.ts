@@ -1,4 +1,5 @@
 import { rejects } from 'node:assert/strict'
+import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { host, send } from '../play.ts'
 import type { Attack, Target } from './besieged-server.ts'
@@ -35,6 +36,22 @@ export const fullCampaigns: Attack[] = [
       }
       await rejects(show(7_000_000, 'A'), /too large/)
       for (let round = 0; round < 30; round += 1) await show(900_000 + 4 * round, 'B')
+    },
+  },
+  {
+    name: 'campaigns of a thousand short evenings that are refused each time',
+    async run({ server, token }) {
+      const image = `/art/room-image-${'a'.repeat(64)}.webp`
+      const map = { id: 'docks', name: 'Docks', image, locationId: null, visible: true, anchors: [], markers: [] }
+      const reports = Array.from({ length: 1400 }, (_, at) => ({
+        id: `evening-${at}`,
+        name: '',
+        at,
+        snapshot: JSON.stringify({ ...campaign(), at }),
+      }))
+      const journal = { ...campaign().journal, reports, world: { ...emptyWorld(), maps: [map] } }
+      for (let round = 0; round < 4; round += 1)
+        await rejects(host(server, campaign({ journal }), { token }), /picture of a map is missing/)
     },
   },
 ]
