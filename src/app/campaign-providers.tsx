@@ -4,6 +4,7 @@ import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
+import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { painted } from '#platform/painted.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { useStored } from '#platform/store.ts'
@@ -101,9 +102,10 @@ function PlayerNotices() {
 
 const loadToaster = () => import('#ui/messages/route-toaster.tsx')
 
-/** The first message needs what draws it, if the first screen hasn't brought it yet. Without a connection, the next asks. */
+/** The first message needs what draws it, if the first screen hasn't brought it yet. Without a connection, it comes later. */
 function Messages({ isDrawn }: { isDrawn: boolean }) {
   const early = useStored(earlyToasts)
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   const [Toaster, setToaster] = useState<ComponentType>()
   const isNeeded = isDrawn || early.length > 0
   useEffect(() => {
@@ -112,7 +114,7 @@ function Messages({ isDrawn }: { isDrawn: boolean }) {
         ({ RouteToaster }) => setToaster(() => RouteToaster),
         () => {},
       )
-  }, [isNeeded, early, Toaster])
+  }, [isNeeded, early, isOnline, Toaster])
   return Toaster && <Toaster />
 }
 
