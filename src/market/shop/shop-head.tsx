@@ -127,7 +127,7 @@ function ShopOpenSwitch({ shop }: { shop: Shop }) {
     <label className="shop-open">
       <span className="small">
         {isOpen ? 'Open' : 'Closed'}
-        {isHidden && ', hidden from players'}
+        {isHidden && <span className="shop-hidden">, hidden from players</span>}
       </span>
       <button
         type="button"
