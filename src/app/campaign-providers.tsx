@@ -8,7 +8,7 @@ import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.
 import { painted } from '#platform/painted.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { useStored } from '#platform/store.ts'
-import { earlyToasts } from '#platform/toasts.ts'
+import { dismissToastsToPress, earlyToasts } from '#platform/toasts.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
@@ -123,6 +123,8 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   const campaign = useSyncExternalStore(subscribeSeat, openCampaign)
   // Another campaign, or the same one in other hands, is read anew.
   useEffect(followCampaign, [campaign])
+  // Nor can anybody undo there what they did in the one before.
+  useEffect(() => dismissToastsToPress, [campaign])
   const { ready } = useLedgerState()
   const shown = useSyncExternalStore(subscribeSnapshot, countShownCampaigns)
   const [isDrawn, setDrawn] = useState(false)

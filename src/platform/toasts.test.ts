@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { closeReceipt, getReceipt } from './receipts.ts'
-import { toast, toastWithActions } from './toasts.ts'
+import { dismissToastsToPress, toast, toastWithActions } from './toasts.ts'
 
 test('whoever has looked at the receipt can still undo', () => {
   const undo = vi.fn()
@@ -13,4 +13,12 @@ test('whoever has looked at the receipt can still undo', () => {
   expect([shown.mock.calls.length, undo.mock.calls.length]).toEqual([2, 1])
   closeReceipt()
   shown.mockRestore()
+})
+
+test('another campaign takes away the ways back, not the news that it is open', () => {
+  toastWithActions('Purchase recorded.', { undo: () => {} })
+  toast.success('New campaign opened.')
+  dismissToastsToPress()
+  expect(toast.getToasts().map(({ title }) => title)).toEqual(['New campaign opened.'])
+  toast.dismiss()
 })

@@ -52,6 +52,11 @@ export const toast: Toasts = Object.assign(showAs(), {
   getToasts: () => library?.getToasts() ?? earlyToasts.read(),
 })
 
+/** Takes away all that offer something, such as a way back. */
+export function dismissToastsToPress(): void {
+  for (const { id, action } of toast.getToasts()) if (action) toast.dismiss(id)
+}
+
 interface ToastActions {
   receipt?: Receipt
   undo?: () => void
