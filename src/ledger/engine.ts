@@ -1,5 +1,6 @@
 import { preloadCryptography } from '#contract/cryptography.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { toast } from '#platform/toasts.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import type * as engineParts from './engine-parts.ts'
 
@@ -21,7 +22,21 @@ export async function preloadEngine() {
 /** The rules for an action; one that had to wait for them while the user opened another campaign ends here. */
 export async function loadEngine(): Promise<Engine> {
   const begun = captureSeatContext()
-  const engine = await preloadEngine()
+  const engine = loaded ?? (await tellWaiting(preloadEngine()))
   assertSeatContext(begun)
   return engine
+}
+
+/** On a slow line, the first press would go unanswered for seconds. */
+async function tellWaiting<T>(loading: Promise<T>): Promise<T> {
+  let message: string | number | undefined
+  const timer = setTimeout(() => {
+    message = toast.loading('The rules are still loading. What you pressed is done as soon as they are here.')
+  }, 1000)
+  try {
+    return await loading
+  } finally {
+    clearTimeout(timer)
+    if (message !== undefined) toast.dismiss(message)
+  }
 }
