@@ -44,9 +44,10 @@ const restoring = await middleTime(1, async () => {
   await page.getByRole('button', { name: 'Restore as new' }).first().click()
   const campaigns = () => localStorage.getItem('velto.campaigns.v1')
   const before = await page.evaluate(campaigns)
+  // The new campaign opens in a page of its own, whose start isn't meant: this one stays.
+  await page.evaluate(() => window.navigation.addEventListener('navigate', (event) => event.preventDefault()))
   return longestTask(page, async () => {
     await page.getByRole('alertdialog').getByRole('button', { name: 'Restore as new' }).click()
-    // The new campaign opens in a page of its own, whose start isn't meant.
     await page.waitForFunction((known) => localStorage.getItem('velto.campaigns.v1') !== known, before, { polling: 20 })
   })
 })
