@@ -24,7 +24,7 @@ import {
   saveKept,
   startKept,
 } from './encounters/encounters.ts'
-import { hashInTurn } from './hashing.ts'
+import { hashInTurn, withHashOf } from './hashing.ts'
 import { assertHuman } from './human-check.ts'
 import { countGuess, countRequest, forgetGuesses } from './limits.ts'
 import { noteActivity, saveProfile } from './profile.ts'
@@ -128,7 +128,8 @@ export function accountRoutes(service: AccountService, bodies: Bodies, workers?:
         },
         async (body, context) => {
           const headers = sessionHeaders(context)
-          const token = await openFirstSession(() => auth.api.signUpEmail({ body, headers, returnHeaders: true }))
+          const signUp = () => auth.api.signUpEmail({ body, headers, returnHeaders: true })
+          const token = await withHashOf(body.password, () => openFirstSession(signUp))
           context.header('set-auth-token', token)
           return { deviceProof: await deviceProof(db, hash, body.email) }
         },

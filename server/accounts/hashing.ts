@@ -16,9 +16,21 @@ export function hashInTurn<T>(network: string, answer: () => Promise<T>): Promis
 
 const inTurn = <T>(work: () => Promise<T>) => (hasTurn.getStore() ? work() : hashInTurn('', work))
 
+const prepared = new AsyncLocalStorage<{ secret: string; hash: string }>()
+
+/**
+ * Does what writes down a hash in one transaction with other things. It is made before: nobody else could write to an
+ * embedded database meanwhile.
+ */
+export async function withHashOf<T>(secret: string, work: () => Promise<T>): Promise<T> {
+  const hash = await hashSecret(secret)
+  return prepared.run({ secret, hash }, work)
+}
+
 /** Hashes a password or a recovery key. */
-export function hashSecret(secret: string): Promise<string> {
-  return inTurn(() => hashing.hashPassword(secret))
+export async function hashSecret(secret: string): Promise<string> {
+  const known = prepared.getStore()
+  return known?.secret === secret ? known.hash : inTurn(() => hashing.hashPassword(secret))
 }
 
 export function verifySecret(hash: string, secret: string): Promise<boolean> {

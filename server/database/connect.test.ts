@@ -68,6 +68,27 @@ test('the server goes on while another process writes for long', async () => {
   await rm(folder, { recursive: true })
 })
 
+test('whoever reads doesn’t wait for those who want to write, nor sees half of what they write', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-turns-'))
+  const { db } = await connectDatabase(`file:${join(folder, 'test.db')}`)
+  const other = await connectDatabase(`file:${join(folder, 'test.db')}`)
+  await sql`create table "room" ("revision" integer)`.execute(db)
+  await sql`insert into "room" values (0)`.execute(db)
+  const revisions = async () => (await db.selectFrom('room').select('revision').execute()).map((row) => row.revision)
+  const { writing } = await other.db.transaction().execute(async () => {
+    const writing = db.transaction().execute(async (transaction) => {
+      await transaction.updateTable('room').set({ revision: 1 }).execute()
+      expect(await revisions()).toEqual([0])
+    })
+    expect(await revisions()).toEqual([0])
+    return { writing }
+  })
+  await Promise.all([writing, sql`update "room" set "revision" = "revision" + 1`.execute(db)])
+  expect(await revisions()).toEqual([2])
+  await Promise.all([db.destroy(), other.db.destroy()])
+  await rm(folder, { recursive: true })
+})
+
 describe.runIf(testDatabases.includes('postgres'))('when PostgreSQL closes connections', () => {
   let server: TestServer
   let other: pg.Client
