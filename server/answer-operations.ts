@@ -6,6 +6,7 @@ import { dropRest } from './arriving-body.ts'
 import { refusalOf } from './http-refusal.ts'
 import { refuseTooLarge, type Bodies, type TakeBody } from './request-bodies.ts'
 import { inPieces, sendText } from './send-answer.ts'
+import { counted } from './thread-time.ts'
 import type { Workers } from './workers/workers.ts'
 
 /** JSON that is packed already: a whole campaign, which would hold up everybody else while it is written. */
@@ -90,7 +91,7 @@ export function answerOperations<Table extends Operations>(
       const answered = await answerTo(context, account)
       if (answered instanceof Response) return answered
       if (answered instanceof PackedJson) return sendPacked(context, answered)
-      return sendText(context, JSON.stringify(answered), { 'content-type': 'application/json' })
+      return counted(() => sendText(context, JSON.stringify(answered), { 'content-type': 'application/json' }))
     }
     app.on(method, path, async (context) => {
       try {

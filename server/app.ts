@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import { setImmediate } from 'node:timers/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import { etag } from 'hono/etag'
@@ -181,9 +181,11 @@ export async function startApp(
     const name = context.req.param('name')
     const network = networkOf(clientAddress(context, settings.trustedProxies))
     const portrait = await portraits.run(network, async () => {
-      // The embedded database answers at once: without a pause, a thousand would be read at a stretch.
-      await setImmediate()
-      return readPortrait(database.db, keyedHash(secret), name)
+      const start = performance.now()
+      const read = await readPortrait(database.db, keyedHash(secret), name)
+      // Node takes in one new connection between two pieces of work: those of everybody else would wait for a thousand.
+      await pause(2 * (performance.now() - start))
+      return read
     })
     return context.body(portrait.bytes, 200, {
       etag: `"${name}"`,

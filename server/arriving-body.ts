@@ -65,6 +65,9 @@ const longestPause = 3000
 /** Less than this in such a time is a drip that never ends. */
 const leastAfterPause = 6000
 const betweenPieces = 5
+/** Of all that are let go by, the next piece comes after so long. */
+const betweenAnyPieces = 1
+let nextPieceAt = 0
 
 /**
  * Lets the rest of a refused body go by. Browsers listen only when they have sent everything: of an answer before that,
@@ -83,7 +86,9 @@ export async function dropRest(context: Context): Promise<void> {
     if (dropped > mostDropped) return end()
     // There is no hurry, and others have work for us.
     source.pause()
-    setTimeout(() => source.resume(), betweenPieces)
+    const now = performance.now()
+    nextPieceAt = Math.max(now + betweenPieces, nextPieceAt + betweenAnyPieces)
+    setTimeout(() => source.resume(), nextPieceAt - now)
     if (sincePause < leastAfterPause) return
     sincePause = 0
     pause.refresh()

@@ -1,13 +1,36 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import type { Socket } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
 import type { ServerType } from '@hono/node-server'
 import { callingNetwork, type TrustedProxies } from './client-address.ts'
+import type { Settings } from './settings.ts'
 
 /** A browser has six at most, and keeps one of them between its questions. */
 const mostFromOne = 1000
 
+/**
+ * A quiet table asks every half a minute. For a new connection a phone sends twice before it asks anything, and waits
+ * behind all others that are opened at that moment.
+ */
+const quietTime = 65_000
+
 /** Browsers and proxies ask the next question when the last one is answered. */
 const mostUnanswered = 10
+
+/**
+ * So many may open a connection while the server does something else. Whoever finds this queue full hears nothing, and
+ * tries again only after a second, then three: Node's own length is half of what one network may have.
+ */
+const mostOpening = 4096
+
+/** Listens where the settings say, and tells at which address that is. */
+export function listen(
+  server: ServerType,
+  { host, port, trustedProxies }: Pick<Settings, 'host' | 'port' | 'trustedProxies'>,
+  tell: (address: AddressInfo) => void,
+): void {
+  limitConnections(server, trustedProxies)
+  server.listen({ host, port, backlog: mostOpening }, () => tell(server.address() as AddressInfo))
+}
 
 /**
  * Closes what one network opens beyond its share. A connection costs its sender nothing, and a server that has no more
@@ -15,7 +38,7 @@ const mostUnanswered = 10
  */
 export function limitConnections(server: ServerType, trustedProxies: TrustedProxies, most = mostFromOne): void {
   // A slow phone may need an hour for a campaign of many evenings. What arrives too slowly, `HeldBytes` ends.
-  if ('requestTimeout' in server) server.requestTimeout = 0
+  if ('requestTimeout' in server) Object.assign(server, { requestTimeout: 0, keepAliveTimeout: quietTime })
   const counts = new Map<string, number>()
   server.on('connection', (socket: Socket) => {
     const network = callingNetwork(socket, trustedProxies)

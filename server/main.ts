@@ -1,9 +1,9 @@
 import { createServer as createSecureServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { resolve } from 'node:path'
-import { serve } from '@hono/node-server'
+import { createAdaptorServer } from '@hono/node-server'
 import { startApp } from './app.ts'
-import { limitConnections } from './limit-connections.ts'
+import { listen } from './limit-connections.ts'
 import { servePages } from './pages.ts'
 import { addressToOpen, toldToHost } from './reach.ts'
 import { readSettings, SettingFault, type Settings } from './settings.ts'
@@ -16,17 +16,13 @@ try {
   const website = resolve(import.meta.dirname, '../dist/client')
   const running = await startApp(settings, website, { hasWorkers: true })
   await servePages(running.app, website, settings)
-  const server = serve(
-    {
-      fetch: running.app.fetch,
-      hostname: settings.host,
-      port: settings.port,
-      ...(settings.tls && { createServer: createSecureServer, serverOptions: settings.tls }),
-    },
-    (address) => void greet(settings, address),
-  )
-  limitConnections(server, settings.trustedProxies)
+  const server = createAdaptorServer({
+    fetch: running.app.fetch,
+    hostname: settings.host,
+    ...(settings.tls && { createServer: createSecureServer, serverOptions: settings.tls }),
+  })
   server.on('error', (error) => stop(faultSentence(error, settings)))
+  listen(server, settings, (address) => void greet(settings, address))
   const close = () => {
     server.close(() => void running.close().then(() => process.exit(0)))
     setTimeout(() => process.exit(0), closingTime).unref()

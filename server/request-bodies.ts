@@ -16,6 +16,9 @@ const mostOfStranger = 64_000
 /** A body up to this size takes next to no memory when it is read, whatever is in it. */
 const small = 100_000
 
+/** Somebody's devices may send hundreds of small bodies at once, and so many values take half a millisecond to read. */
+const fewValues = 2000
+
 /** A larger body holds a whole campaign, or a picture. */
 const large = 1_000_000
 const mostLarge = 2
@@ -56,7 +59,7 @@ export class RequestBodies {
   readonly #ofStrangers: HeldBytes
   readonly #valuesRead = new RequestMeter(mostValuesASecond)
   readonly #worked = new FewAtATime(mostLarge)
-  #lastTurn = Promise.resolve()
+  readonly #turns = new FewAtATime(1, Infinity)
 
   constructor(trustedProxies: TrustedProxies = new BlockList(), held = new HeldBytes(), patience?: number) {
     this.#trustedProxies = trustedProxies
@@ -74,8 +77,8 @@ export class RequestBodies {
     const values = new ValueCount(mostValues)
     const readBody = (take: TakeBody, length: number) => {
       this.#valuesRead.count(network, values.count)
-      if (length <= small) return work(take())
-      const workInTurn = () => this.#inTurn(async () => work(take()))
+      if (length <= small && values.count <= fewValues) return work(take())
+      const workInTurn = () => this.#inTurn(network, async () => work(take()))
       return length <= large ? workInTurn() : this.#worked.run(network, workInTurn)
     }
     return this.receive(context, expected, readBody, values)
@@ -134,18 +137,18 @@ export class RequestBodies {
   }
 
   /**
-   * Nothing else is answered while a large body is read, so the next one waits twice as long as that took. What is made
-   * to be slow then holds nobody up for longer than a single one does, however many networks send it.
+   * Nothing else is answered while much is read, so the next body waits twice as long as that took. What is made to be
+   * slow then holds nobody up for longer than a single one does, however many are sent, and networks take turns.
    */
-  async #inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const turn = this.#lastTurn.then(async () => {
-      await pause()
-      const start = performance.now()
-      const working = work()
-      return { working, rest: 2 * (performance.now() - start) }
+  #inTurn<T>(network: string, work: () => Promise<T>): Promise<T> {
+    return new Promise((answer) => {
+      void this.#turns.run(network, async () => {
+        await pause()
+        const start = performance.now()
+        answer(work())
+        await pause(2 * (performance.now() - start))
+      })
     })
-    this.#lastTurn = turn.then(({ rest }) => pause(rest))
-    return (await turn).working
   }
 }
 

@@ -30,8 +30,29 @@ export const inPieces = { 'transfer-encoding': 'chunked' }
 /** Answers with a text that may be long: memory has more room for its bytes. */
 export function sendText(context: Context, text: string, headers: Record<string, string>): Response {
   const length = Buffer.byteLength(text)
-  const body = length < short ? text : Buffer.from(text)
+  const body = length < short ? text : bodyOf(Buffer.from(text))
   return context.body(body, 200, { ...headers, 'content-length': String(length) })
+}
+
+/** Bytes that are here already, by what gives them: a `Response` would copy them each time it is looked at. */
+const wholes = new WeakMap<ReadableStream, Uint8Array<ArrayBuffer>>()
+
+/** Gives such bytes as the body of an answer. */
+export function bodyOf(bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> | ReadableStream {
+  if (bytes.length <= pieceLength) return bytes
+  const body = new ReadableStream({
+    pull(controller) {
+      controller.enqueue(bytes)
+      controller.close()
+    },
+  })
+  wholes.set(body, bytes)
+  return body
+}
+
+/** All that an answer says. */
+export async function bytesOf(answer: Response): Promise<Uint8Array<ArrayBuffer>> {
+  return (answer.body && wholes.get(answer.body)) ?? new Uint8Array(await answer.arrayBuffer())
 }
 
 /** Packs the server's answers, and holds them until they are taken. */
@@ -51,7 +72,7 @@ export function sendAnswers(heldBytes: HeldBytes, trustedProxies: TrustedProxies
         headers.delete('transfer-encoding')
         body = handOut(res.body, held)
       } else {
-        const whole = new Uint8Array(await res.arrayBuffer())
+        const whole = await bytesOf(res)
         held.resize(whole.length)
         const bytes = await packed(context, headers, whole, held)
         headers.set('content-length', String(bytes.length))

@@ -9,8 +9,11 @@ import { workOf } from '../thread-time.ts'
 
 /** Whoever was quick all the time is answered beside all others, one thing after the other. */
 const quickLines = new FewAtATime(Infinity, Infinity)
-/** Those who may be slow wait for each other: however many they are, a table that plays waits for one of them. */
-const slowLines = new FewAtATime(1, Infinity)
+/**
+ * Those who may be slow wait for each other: however many they are, a table that plays waits for one of them. So does one
+ * that has just sat down and isn't known yet, since whoever had least of the time lately comes first.
+ */
+const slowLines = new FewAtATime(1, Infinity, workOf)
 const quickAnswers = new Set<Promise<unknown>>()
 
 /** How many answers somebody still needs that take no time, and until when they count as slow in any case. */

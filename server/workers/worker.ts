@@ -2,6 +2,7 @@ import { BlockList } from 'node:net'
 import { type RunningApp, startApp } from '../app.ts'
 import { refusalOf } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
+import { bytesOf } from '../send-answer.ts'
 import type { Settings } from '../settings.ts'
 import { askedBy, type Patience, setPatience } from '../thread-time.ts'
 import { inTurn, noteQuick } from './turns.ts'
@@ -57,11 +58,7 @@ async function answer({ app }: RunningApp, request: PassedRequest): Promise<Pass
     const init = { method, headers, body: body as Uint8Array<ArrayBuffer> | undefined }
     const passed = new Request(`http://localhost${path}`, init)
     const response = await app.fetch(passed, { incoming: { socket: { remoteAddress: address } } })
-    return {
-      status: response.status,
-      headers: [...response.headers],
-      body: new Uint8Array(await response.arrayBuffer()),
-    }
+    return { status: response.status, headers: [...response.headers], body: await bytesOf(response) }
   }
   const { result, ...how } = await inTurn(asker, () => askedBy(asker, work, room))
   return { id, ...result, ...how }

@@ -4,6 +4,7 @@ import { clientAddress, networkOf } from '../client-address.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
+import { bodyOf } from '../send-answer.ts'
 import type { Settings } from '../settings.ts'
 import type { Patience } from '../thread-time.ts'
 import type { PassedAnswer, PassedRequest } from './worker.ts'
@@ -12,8 +13,12 @@ import { WorkerEnded, WorkerProcess } from './worker-process.ts'
 /** Reading something beyond this size takes long, and nothing can end that: a whole campaign, or a picture. */
 const large = 1_000_000
 
+/** All other answers wait while a longer one is on its way out of the quick worker. */
+const longAnswer = 4_000_000
+const mostLong = 10_000
+
 /** The largest honest campaign takes 200 ms to open, and a purchase in it 10. */
-const quick: Patience = { atMost: 400, atLeast: 250, share: 1500, copies: 4_000_000 }
+const quick: Patience = { atMost: 400, atLeast: 250, share: 1500, copies: longAnswer }
 
 /** Only those wait who are slow themselves. */
 const patient: Patience = { atMost: 8000, atLeast: 8000, share: Infinity, copies: Infinity }
@@ -30,6 +35,9 @@ const slow = 400
 /** A room that is slow on a small machine plays on; one that was made to be slow rests for as long. */
 const tooSlow = 3000
 const timesAsLong = 20
+
+/** For so long, the patient worker remembers for whom it worked. */
+const countedTogether = 60_000
 
 /** The patient worker pauses as long as it worked, and no longer than this. */
 const longestBreath = 500
@@ -72,10 +80,18 @@ export class Workers {
   readonly #noteRules: (fault?: RulesFault) => void
   /** One line for each asker, so that none of them fills that of their network. */
   readonly #lines = new FewAtATime(Infinity)
-  readonly #turns = new FewAtATime(1)
+  /** Whoever took least lately comes first, with all others of their network. */
+  readonly #turns = new FewAtATime(1, Infinity, (sender) =>
+    sum(sender.split(' ').map((taker) => this.#taken.get(taker))),
+  )
+  /** How long the patient one worked for each network and asker. */
+  readonly #taken = new Map<string, number>()
+  #takenUntil = 0
   #breath: Promise<unknown> = Promise.resolve()
   readonly #slowUntil = new Map<string, number>()
   readonly #restsUntil = new Map<string, number>()
+  /** What somebody read and was long: how long an answer gets is seen only then, and they may read it again. */
+  readonly #longAnswers = new Set<string>()
   /** The rooms that were quick, those asked for last at the end. */
   readonly #played = new Set<string>()
   #quick: WorkerProcess | undefined
@@ -115,7 +131,7 @@ export class Workers {
     for (const [name, value] of answer.headers) if (answeredHeaders.has(name)) context.header(name, value)
     // Short answers needn't be compressed, and this tells them from the others.
     context.header('content-length', String(answer.body.length))
-    return context.body(answer.body as Uint8Array<ArrayBuffer>, answer.status as 200)
+    return context.body(bodyOf(answer.body as Uint8Array<ArrayBuffer>), answer.status as 200)
   }
 
   async close(): Promise<void> {
@@ -124,8 +140,16 @@ export class Workers {
   }
 
   async #ask(request: Request): Promise<PassedAnswer> {
+    const answer = await this.#askEither(request)
+    const question = questionOf(request)
+    if (answer.body.length <= longAnswer) this.#longAnswers.delete(question)
+    else if (request.method === 'GET' && this.#longAnswers.size < mostLong) this.#longAnswers.add(question)
+    return answer
+  }
+
+  async #askEither(request: Request): Promise<PassedAnswer> {
     const { asker } = request
-    let isLarge = (request.body?.length ?? 0) > large
+    let isLarge = (request.body?.length ?? 0) > large || this.#longAnswers.has(questionOf(request))
     if (!isLarge && !isIn(this.#slowUntil, asker)) {
       const answer = await this.#askQuick(request)
       if (answer && !answer.tookTooLong && !answer.isLong) {
@@ -135,17 +159,28 @@ export class Workers {
       isLarge = answer?.isLong ?? false
     }
     if (isIn(this.#restsUntil, asker)) refuseBusy()
+    const takers = [networkOf(request.address), asker]
     const answer = async () => {
       await this.#breath
       const start = performance.now()
       try {
         return await this.#askPatient(request, isLarge)
       } finally {
+        const time = performance.now() - start
+        this.#noteTaken(takers, time)
         // Whoever writes one thing after the other keeps others from an embedded database.
-        this.#breath = pause(Math.min(longestBreath, performance.now() - start))
+        this.#breath = pause(Math.min(longestBreath, time))
       }
     }
-    return this.#lines.run(asker, () => this.#turns.run(networkOf(request.address), answer))
+    return this.#lines.run(asker, () => this.#turns.run(takers.join(' '), answer))
+  }
+
+  #noteTaken(takers: readonly string[], time: number): void {
+    if (Date.now() > this.#takenUntil) {
+      this.#taken.clear()
+      this.#takenUntil = Date.now() + countedTogether
+    }
+    for (const taker of takers) this.#taken.set(taker, (this.#taken.get(taker) ?? 0) + time)
   }
 
   #notePlayed(room: string): void {
@@ -226,6 +261,10 @@ export class Workers {
     return new WorkerProcess({ settings, patience, rooms, countsRooms: patience === quick }, this.#noteRules)
   }
 }
+
+const sum = (times: readonly (number | undefined)[]) => times.reduce<number>((all, time = 0) => all + time, 0)
+
+const questionOf = ({ asker, path }: Request) => `${asker} ${path}`
 
 async function endIfHanging(worker: WorkerProcess): Promise<void> {
   const isAlive = await Promise.race([worker.responds().then(() => true), pause(hangs, false)])

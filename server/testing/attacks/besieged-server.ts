@@ -84,6 +84,7 @@ export class BesiegedServer implements Target {
     this.token = await signUp(this.server)
     const workerData: PlayingTable = { origin: this.origin, seats: this.#seats }
     const table = new Worker(new URL('playing-table.ts', import.meta.url), { workerData })
+    await once(table, 'message')
     const played = once(table, 'message') as Promise<[number]>
     const [[longest]] = await Promise.all([played, attack.run(this).finally(() => table.postMessage('stop'))])
     return longest

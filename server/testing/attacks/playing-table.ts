@@ -29,8 +29,12 @@ async function inTime<T>(asked: Promise<T>): Promise<T> {
   return answer
 }
 
-async function play({ seat, purseId }: PlayingTable['seats'][number]): Promise<void> {
-  let { revision, seatId } = await read(server, seat)
+async function sitDown(player: PlayingTable['seats'][number]) {
+  const { revision, seatId } = await read(server, player.seat)
+  return { ...player, revision, seatId }
+}
+
+async function play({ seat, purseId, revision, seatId }: Awaited<ReturnType<typeof sitDown>>): Promise<void> {
   // One network may ask a hundred times a second, and the attack may come from here, too.
   for (let isLast = false; !isLast; await setTimeout(500)) {
     isLast = isOver
@@ -41,5 +45,7 @@ async function play({ seat, purseId }: PlayingTable['seats'][number]): Promise<v
   }
 }
 
-await Promise.all(seats.map(play))
+const players = await Promise.all(seats.map(sitDown))
+parentPort?.postMessage('plays')
+await Promise.all(players.map(play))
 parentPort?.postMessage(longest)
