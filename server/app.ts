@@ -63,6 +63,9 @@ const allowedHeaders = [
 /** Where nothing was built, as in development, the website's pictures are still where they come from. */
 const unbuiltWebsite = resolve(import.meta.dirname, '../public')
 
+/** Reading one takes as long. */
+const betweenPortraits = 3
+
 interface AppOptions {
   /** Whether others work on campaigns, so that none of them holds up this process. */
   hasWorkers?: boolean
@@ -181,10 +184,9 @@ export async function startApp(
     const name = context.req.param('name')
     const network = networkOf(clientAddress(context, settings.trustedProxies))
     const portrait = await portraits.run(network, async () => {
-      const start = performance.now()
       const read = await readPortrait(database.db, keyedHash(secret), name)
       // Node takes in one new connection between two pieces of work: those of everybody else would wait for a thousand.
-      await pause(2 * (performance.now() - start))
+      await pause(betweenPortraits)
       return read
     })
     return context.body(portrait.bytes, 200, {

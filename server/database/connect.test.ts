@@ -89,6 +89,24 @@ test('whoever reads doesn’t wait for those who want to write, nor sees half of
   await rm(folder, { recursive: true })
 })
 
+test('a change for which there is no room is gone, and the next one works', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-turns-'))
+  const { db } = await connectDatabase(`file:${join(folder, 'test.db')}`)
+  await sql`create table note (text text)`.execute(db)
+  const notes = async () =>
+    (await sql<{ text: string }>`select text from note`.execute(db)).rows.map(({ text }) => text)
+  await sql`pragma max_page_count = 10`.execute(db)
+  const change = db.transaction().execute(async (transaction) => {
+    await sql`insert into note values ('small')`.execute(transaction)
+    await sql`insert into note values (${'x'.repeat(200_000)})`.execute(transaction)
+  })
+  await expect(change).rejects.toThrow('full')
+  await sql`insert into note values ('next')`.execute(db)
+  expect(await notes()).toEqual(['next'])
+  await db.destroy()
+  await rm(folder, { recursive: true })
+})
+
 describe.runIf(testDatabases.includes('postgres'))('when PostgreSQL closes connections', () => {
   let server: TestServer
   let other: pg.Client

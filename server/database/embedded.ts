@@ -32,8 +32,8 @@ const betweenCheckpoints = 60_000
 /** How long a statement waits while another process writes. */
 const longestWait = 5000
 
-/** A connection takes some memory, and is opened in no time. */
-const mostIdle = 4
+/** So many may look at a single state for a while. */
+const mostReaders = 10
 
 export function openEmbedded(file: string): Kysely<Schema> {
   createForOwner(file)
@@ -104,102 +104,108 @@ async function whenFree<T>(execute: () => Promise<T>): Promise<T> {
   }
 }
 
+/** Lines for one purpose: whoever finds none waits until another one is given back. */
+class Lines {
+  readonly #open: () => Promise<Line>
+  readonly #most: number
+  readonly #all = new Set<Line>()
+  readonly #idle: Line[] = []
+  readonly #waiting: ((line: Line) => void)[] = []
+  #count = 0
+
+  constructor(most: number, open: () => Promise<Line>) {
+    this.#most = most
+    this.#open = open
+  }
+
+  async take(): Promise<Line> {
+    const idle = this.#idle.pop()
+    if (idle) return idle
+    if (this.#count === this.#most) return new Promise((take) => this.#waiting.push(take))
+    this.#count += 1
+    try {
+      const line = await this.#open()
+      this.#all.add(line)
+      return line
+    } catch (error) {
+      this.#count -= 1
+      throw error
+    }
+  }
+
+  giveBack(line: Line): void {
+    const next = this.#waiting.shift()
+    if (next) next(line)
+    else this.#idle.push(line)
+  }
+
+  close(): void {
+    for (const { sqlite } of this.#all) sqlite.close()
+  }
+}
+
 /** What Kysely takes for a connection: in a transaction it has a line of its own, and otherwise any that is right. */
 class Session implements DatabaseConnection {
-  line: Line | undefined
-  readonly #lines: Lines
+  /** Where its transaction goes on, and who gets the line back. */
+  transaction: { line: Line; lines: Lines } | undefined
+  readonly #reader: Line
+  readonly #writers: Lines
 
-  constructor(lines: Lines) {
-    this.#lines = lines
+  constructor(reader: Line, writers: Lines) {
+    this.#reader = reader
+    this.#writers = writers
   }
 
   async executeQuery<Row>(query: CompiledQuery) {
-    if (this.line) return this.line.executeQuery<Row>(query)
-    if (SelectQueryNode.is(query.query)) return this.#lines.reader.executeQuery<Row>(query)
-    const writer = await this.#lines.takeWriter()
+    if (this.transaction) return this.transaction.line.executeQuery<Row>(query)
+    if (isReading(query)) return this.#reader.executeQuery<Row>(query)
+    const writer = await this.#writers.take()
     try {
       return await writer.executeQuery<Row>(query)
     } finally {
-      this.#lines.giveBack(writer)
+      this.#writers.giveBack(writer)
     }
   }
 
   streamQuery<Row>(query: CompiledQuery, chunkSize: number) {
-    return (this.line ?? this.#lines.reader).streamQuery<Row>(query, chunkSize)
+    return (this.transaction?.line ?? this.#reader).streamQuery<Row>(query, chunkSize)
+  }
+
+  end(): void {
+    const { line, lines } = this.transaction ?? {}
+    this.transaction = undefined
+    if (line) lines?.giveBack(line)
   }
 }
 
-class Lines {
-  /** Each statement on it sees the newest state. */
-  readonly reader: Line
-  readonly #writer: Line
-  readonly #open: () => Promise<Line>
-  readonly #idle: Line[] = []
-  readonly #waiting: (() => void)[] = []
-  #isWriting = false
-
-  private constructor(reader: Line, writer: Line, open: () => Promise<Line>) {
-    this.reader = reader
-    this.#writer = writer
-    this.#open = open
-  }
-
-  static async open(file: string): Promise<Lines> {
-    const open = () => openLine(file)
-    return new Lines(await open(), await open(), open)
-  }
-
-  async takeWriter(): Promise<Line> {
-    if (this.#isWriting) await new Promise<void>((begin) => this.#waiting.push(begin))
-    this.#isWriting = true
-    return this.#writer
-  }
-
-  /** For somebody who wants to see a single state for a while. */
-  async takeReader(): Promise<Line> {
-    return this.#idle.pop() ?? this.#open()
-  }
-
-  giveBack(line: Line): void {
-    if (line === this.#writer) {
-      const next = this.#waiting.shift()
-      if (next) next()
-      else this.#isWriting = false
-    } else if (this.#idle.length < mostIdle) this.#idle.push(line)
-    else line.sqlite.close()
-  }
-
-  takeInLog(): void {
-    const { sqlite } = this.#writer
-    try {
-      if (!sqlite.inTransaction) sqlite.pragma('wal_checkpoint')
-    } catch (error) {
-      // A full disk, for one: the log still has everything.
-      reportFault('The database could not take in its log', error)
-    }
-  }
-
-  close(): void {
-    for (const { sqlite } of [...this.#idle, this.reader, this.#writer]) sqlite.close()
-  }
-}
+const isReading = ({ query, sql }: CompiledQuery) => SelectQueryNode.is(query) || /^\s*select\b/i.test(sql)
 
 class EmbeddedDriver implements Driver {
-  readonly #file: string
-  #lines!: Lines
+  readonly #writers: Lines
+  readonly #readers: Lines
+  /** Each statement on it sees the newest state. */
+  #reader!: Line
   #checkpoints: NodeJS.Timeout | undefined
 
   constructor(file: string) {
-    this.#file = file
+    this.#writers = new Lines(1, () => openLine(file))
+    this.#readers = new Lines(mostReaders + 1, async () => {
+      const line = await openLine(file)
+      // What is only tried out ends where it would write, and nobody waits for it.
+      line.sqlite.pragma('query_only = ON')
+      return line
+    })
   }
 
   async init() {
-    this.#lines = await Lines.open(this.#file)
-    this.#checkpoints = setInterval(() => this.#lines.takeInLog(), betweenCheckpoints).unref()
+    // The first one makes the file what it has to be.
+    this.#writers.giveBack(await this.#writers.take())
+    this.#reader = await this.#readers.take()
+    this.#checkpoints = setInterval(() => void this.#takeInLog(), betweenCheckpoints).unref()
   }
 
   async acquireConnection() {
-    return new Session(this.#lines)
+    return new Session(this.#reader, this.#writers)
   }
 
   /**
@@ -209,40 +215,51 @@ class EmbeddedDriver implements Driver {
    */
   async beginTransaction(session: Session, { isolationLevel }: TransactionSettings) {
     const onlyReads = isolationLevel === 'repeatable read'
-    const line = await (onlyReads ? this.#lines.takeReader() : this.#lines.takeWriter())
+    const lines = onlyReads ? this.#readers : this.#writers
+    const line = await lines.take()
     try {
       await line.executeQuery(CompiledQuery.raw(onlyReads ? 'begin' : 'begin immediate'))
-      session.line = line
+      session.transaction = { line, lines }
     } catch (error) {
-      this.#lines.giveBack(line)
+      lines.giveBack(line)
       throw error
     }
   }
 
   async commitTransaction(session: Session) {
     await session.executeQuery(CompiledQuery.raw('commit'))
-    this.#end(session)
+    session.end()
   }
 
   async rollbackTransaction(session: Session) {
     try {
-      // A full disk, for one, has ended it already.
-      if (session.line?.sqlite.inTransaction) await session.executeQuery(CompiledQuery.raw('rollback'))
+      if (session.transaction?.line.sqlite.inTransaction) await session.executeQuery(CompiledQuery.raw('rollback'))
     } finally {
-      this.#end(session)
+      session.end()
     }
   }
 
-  #end(session: Session): void {
-    if (session.line) this.#lines.giveBack(session.line)
-    session.line = undefined
+  /** SQLite itself ends a transaction for which the disk has no room, and nobody takes that back any more. */
+  async releaseConnection(session: Session) {
+    await this.rollbackTransaction(session)
   }
 
-  async releaseConnection() {}
+  async #takeInLog(): Promise<void> {
+    const writer = await this.#writers.take()
+    try {
+      writer.sqlite.pragma('wal_checkpoint')
+    } catch (error) {
+      // A full disk, for one: the log still has everything.
+      reportFault('The database could not take in its log', error)
+    } finally {
+      this.#writers.giveBack(writer)
+    }
+  }
 
   async destroy() {
     clearInterval(this.#checkpoints)
-    this.#lines.takeInLog()
-    this.#lines.close()
+    await this.#takeInLog()
+    this.#readers.close()
+    this.#writers.close()
   }
 }

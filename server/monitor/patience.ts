@@ -29,13 +29,11 @@ export async function within<T>(time: number, work: Promise<T>): Promise<T> {
  */
 export function askInTime<T>({ db, type }: Database, ask: (change: Kysely<Schema>) => Promise<T>): Promise<T> {
   let isOver = false
-  const work = db.connection().execute((connection) => {
+  const work = db.transaction().execute(async (change) => {
     // Its turn came after it was given up: others wait behind it.
     if (isOver) throw new TookTooLong(patience)
-    return connection.transaction().execute(async (change) => {
-      if (type === 'postgres') await sql`set local statement_timeout = ${sql.lit(patience)}`.execute(change)
-      return ask(change)
-    })
+    if (type === 'postgres') await sql`set local statement_timeout = ${sql.lit(patience)}`.execute(change)
+    return ask(change)
   })
   return within(patience, work).finally(() => {
     isOver = true

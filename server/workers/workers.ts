@@ -141,9 +141,13 @@ export class Workers {
 
   async #ask(request: Request): Promise<PassedAnswer> {
     const answer = await this.#askEither(request)
+    if (request.method !== 'GET') return answer
     const question = questionOf(request)
-    if (answer.body.length <= longAnswer) this.#longAnswers.delete(question)
-    else if (request.method === 'GET' && this.#longAnswers.size < mostLong) this.#longAnswers.add(question)
+    // What was long last stands at the end.
+    this.#longAnswers.delete(question)
+    if (answer.body.length > longAnswer) this.#longAnswers.add(question)
+    const [first = ''] = this.#longAnswers
+    if (this.#longAnswers.size > mostLong) this.#longAnswers.delete(first)
     return answer
   }
 
@@ -159,7 +163,7 @@ export class Workers {
       isLarge = answer?.isLong ?? false
     }
     if (isIn(this.#restsUntil, asker)) refuseBusy()
-    const takers = [networkOf(request.address), asker]
+    const takers = [...new Set([networkOf(request.address), asker])]
     const answer = async () => {
       await this.#breath
       const start = performance.now()
@@ -264,7 +268,8 @@ export class Workers {
 
 const sum = (times: readonly (number | undefined)[]) => times.reduce<number>((all, time = 0) => all + time, 0)
 
-const questionOf = ({ asker, path }: Request) => `${asker} ${path}`
+/** Whatever else stands in its address: anybody may write anything there. */
+const questionOf = ({ asker, path }: Request) => `${asker} ${path.replace(/\?.*/, '')}`
 
 async function endIfHanging(worker: WorkerProcess): Promise<void> {
   const isAlive = await Promise.race([worker.responds().then(() => true), pause(hangs, false)])

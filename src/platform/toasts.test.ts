@@ -15,10 +15,11 @@ test('whoever has looked at the receipt can still undo', () => {
   shown.mockRestore()
 })
 
-test('another campaign takes away the ways back, not the news that it is open', () => {
+test('another campaign takes away the ways back, not texts to copy nor the news that it is open', () => {
   toastWithActions('Purchase recorded.', { undo: () => {} })
+  toast.warning('This can’t be sent.', { duration: Infinity, action: { label: 'Copy', onClick: () => {} } })
   toast.success('New campaign opened.')
   dismissToastsToPress()
-  expect(toast.getToasts().map(({ title }) => title)).toEqual(['New campaign opened.'])
+  expect(toast.getToasts().map(({ title }) => title)).toEqual(['This can’t be sent.', 'New campaign opened.'])
   toast.dismiss()
 })

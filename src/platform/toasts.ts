@@ -52,9 +52,9 @@ export const toast: Toasts = Object.assign(showAs(), {
   getToasts: () => library?.getToasts() ?? earlyToasts.read(),
 })
 
-/** Takes away all that offer something, such as a way back. */
+/** Takes away what offers a way back or a next step. What stays until it is closed may hold the only copy of a text. */
 export function dismissToastsToPress(): void {
-  for (const { id, action } of toast.getToasts()) if (action) toast.dismiss(id)
+  for (const { id, action, duration } of toast.getToasts()) if (action && duration !== Infinity) toast.dismiss(id)
 }
 
 interface ToastActions {

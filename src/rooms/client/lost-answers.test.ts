@@ -223,7 +223,6 @@ const requests: Record<Exclude<keyof ServerFunctions, Unasked> | '/api/room-imag
   },
   readCloudRoom: ({ refreshRoom }) => refreshRoom(),
   pollCloudRoom: ({ pollRoom }) => pollRoom(),
-  sendCloudSession: ({ pollRoom }) => pollRoom(),
   giveUpCloudSessions: ({ giveUpSessions }) => giveUpSessions(),
   readCloudRoomSize: ({ readRoomSize }) => readRoomSize(),
   submitCloudBatch: ({ endTurn }) => endTurn(),
@@ -247,6 +246,8 @@ const requests: Record<Exclude<keyof ServerFunctions, Unasked> | '/api/room-imag
   requestCloudMapSignals: ({ requestMapSignals }) => requestMapSignals('coast'),
   '/api/room-image': ({ fetchRoomImage, roomCredentials }) =>
     fetchRoomImage(roomCredentials(), `/art/room-image-${'0'.repeat(64)}.webp`),
+  // The last: evenings go by themselves while other rooms are opened, and one must be left.
+  sendCloudSession: ({ pollRoom }) => pollRoom(),
 }
 
 /** Who asks, and the DM of the same room. */
