@@ -183,6 +183,7 @@ const isReading = ({ query, sql }: CompiledQuery) => SelectQueryNode.is(query) |
 class EmbeddedDriver implements Driver {
   readonly #writers: Lines
   readonly #readers: Lines
+  #writer!: Line
   /** Each statement on it sees the newest state. */
   #reader!: Line
   #checkpoints: NodeJS.Timeout | undefined
@@ -198,10 +199,10 @@ class EmbeddedDriver implements Driver {
   }
 
   async init() {
-    // The first one makes the file what it has to be.
-    this.#writers.giveBack(await this.#writers.take())
+    this.#writer = await this.#writers.take()
+    this.#writers.giveBack(this.#writer)
     this.#reader = await this.#readers.take()
-    this.#checkpoints = setInterval(() => void this.#takeInLog(), betweenCheckpoints).unref()
+    this.#checkpoints = setInterval(() => this.#takeInLog(), betweenCheckpoints).unref()
   }
 
   async acquireConnection() {
@@ -244,21 +245,18 @@ class EmbeddedDriver implements Driver {
     await this.rollbackTransaction(session)
   }
 
-  async #takeInLog(): Promise<void> {
-    const writer = await this.#writers.take()
+  #takeInLog(): void {
     try {
-      writer.sqlite.pragma('wal_checkpoint')
+      if (!this.#writer.sqlite.inTransaction) this.#writer.sqlite.pragma('wal_checkpoint')
     } catch (error) {
       // A full disk, for one: the log still has everything.
       reportFault('The database could not take in its log', error)
-    } finally {
-      this.#writers.giveBack(writer)
     }
   }
 
   async destroy() {
     clearInterval(this.#checkpoints)
-    await this.#takeInLog()
+    this.#takeInLog()
     this.#readers.close()
     this.#writers.close()
   }

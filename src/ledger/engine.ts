@@ -22,7 +22,7 @@ export async function preloadEngine() {
 /** The rules for an action; one that had to wait for them while the user opened another campaign ends here. */
 export async function loadEngine(): Promise<Engine> {
   const begun = captureSeatContext()
-  const engine = loaded ?? (await tellWaiting(preloadEngine()))
+  const engine = await (loaded ?? tellWaiting(preloadEngine()))
   assertSeatContext(begun)
   return engine
 }

@@ -38,6 +38,7 @@ export class BesiegedServer implements Target {
   readonly #process: ServerProcess
   readonly #clean: () => Promise<void>
   #seats: PlayingTable['seats'] = []
+  #table: Worker | undefined
 
   private constructor(process: ServerProcess, clean: () => Promise<void>) {
     this.#process = process
@@ -82,12 +83,21 @@ export class BesiegedServer implements Target {
   /** Lets the table play while the attack lasts and a moment longer; gives the longest time that anybody waited. */
   async bear(attack: Attack): Promise<number> {
     this.token = await signUp(this.server)
-    const workerData: PlayingTable = { origin: this.origin, seats: this.#seats }
-    const table = new Worker(new URL('playing-table.ts', import.meta.url), { workerData })
-    await once(table, 'message')
+    this.#table ??= await this.#beginTable()
+    const table = this.#table
     const played = once(table, 'message') as Promise<[number]>
+    table.postMessage({ playAt: this.origin })
     const [[longest]] = await Promise.all([played, attack.run(this).finally(() => table.postMessage('stop'))])
     return longest
+  }
+
+  async #beginTable(): Promise<Worker> {
+    const workerData: PlayingTable = { origin: this.origin, seats: this.#seats }
+    const table = new Worker(new URL('playing-table.ts', import.meta.url), { workerData })
+    // The next attack isn't the fault of one that broke the table's game.
+    table.once('error', () => (this.#table = undefined))
+    await once(table, 'message')
+    return table
   }
 
   /** What was stored meanwhile must not bring it down again. */
@@ -97,6 +107,7 @@ export class BesiegedServer implements Target {
   }
 
   async close(): Promise<void> {
+    await this.#table?.terminate()
     await this.#process.kill()
     await this.#clean()
   }

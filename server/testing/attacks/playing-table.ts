@@ -5,7 +5,7 @@ import { read, send, type TestSeat } from '../play.ts'
 import { askAt } from '../test-server.ts'
 
 /*
- * A table that plays until it is told to stop, and tells the longest time that anybody waited there. It has a thread of
+ * A table that plays from time to time, and tells each time for how long anybody waited there at most. It has a thread of
  * its own: whoever attacks keeps theirs busy.
  */
 
@@ -14,13 +14,11 @@ export interface PlayingTable {
   seats: readonly { seat: TestSeat; purseId: string }[]
 }
 
-const { origin, seats } = workerData as PlayingTable
+let { origin } = workerData as PlayingTable
+const { seats } = workerData as PlayingTable
 const server = askAt(() => origin)
 let isOver = false
 let longest = 0
-parentPort?.once('message', () => {
-  isOver = true
-})
 
 async function inTime<T>(asked: Promise<T>): Promise<T> {
   const start = performance.now()
@@ -34,18 +32,25 @@ async function sitDown(player: PlayingTable['seats'][number]) {
   return { ...player, revision, seatId }
 }
 
-async function play({ seat, purseId, revision, seatId }: Awaited<ReturnType<typeof sitDown>>): Promise<void> {
+async function play(player: Awaited<ReturnType<typeof sitDown>>): Promise<void> {
+  const { seat, purseId } = player
   // One network may ask a hundred times a second, and the attack may come from here, too.
   for (let isLast = false; !isLast; await setTimeout(500)) {
     isLast = isOver
-    const poll = { ...seat, tabletopProtocol, knownRevision: revision, knownSeatId: seatId }
-    ;({ revision, seatId } = await inTime(server.call('pollCloudRoom', poll)))
+    const poll = { ...seat, tabletopProtocol, knownRevision: player.revision, knownSeatId: player.seatId }
+    const { revision, seatId } = await inTime(server.call('pollCloudRoom', poll))
+    Object.assign(player, { revision, seatId })
     const note = { kind: 'message', to: 'party', purseId, text: 'My turn!' }
-    ;({ revision } = await inTime(send(server, seat, [note])))
+    player.revision = (await inTime(send(server, seat, [note]))).revision
   }
 }
 
 const players = await Promise.all(seats.map(sitDown))
-parentPort?.postMessage('plays')
-await Promise.all(players.map(play))
-parentPort?.postMessage(longest)
+parentPort?.on('message', (message: { playAt: string } | 'stop') => {
+  isOver = message === 'stop'
+  if (message === 'stop') return
+  origin = message.playAt
+  longest = 0
+  void Promise.all(players.map(play)).then(() => parentPort?.postMessage(longest))
+})
+parentPort?.postMessage('ready')
