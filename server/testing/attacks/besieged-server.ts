@@ -72,8 +72,8 @@ export class BesiegedServer implements Target {
 
   async #sitDown(): Promise<void> {
     const campaign = largeCampaign()
-    // Nearly as large as a shared campaign may be: there is room for what is said meanwhile.
-    const dm = await host(this.server, { ...campaign, ledger: campaign.ledger.slice(0, 8000) })
+    // As large as there is room for what is said meanwhile: each player has a share of it for an hour.
+    const dm = await host(this.server, { ...campaign, ledger: campaign.ledger.slice(0, 4000) })
     const sit = async (purseId: string) => ({ purseId, seat: await join(this.server, dm, purseId) })
     const players = [await sit('purse-1'), await sit('purse-2'), await sit('purse-3'), await sit('purse-4')]
     this.#seats = [{ purseId: 'purse-1', seat: dm }, ...players]
