@@ -172,7 +172,7 @@ export class Workers {
       } finally {
         const time = performance.now() - start
         this.#noteTaken(takers, time)
-        // Whoever writes one thing after the other keeps others from an embedded database.
+        // Whoever writes one thing after the other keeps others from writing to an embedded database.
         this.#breath = pause(Math.min(longestBreath, time))
       }
     }
