@@ -194,7 +194,9 @@ export async function packedCopy(db: Kysely<Schema>, userId: string, id: string)
   }
   const stream = new ReadableStream<Uint8Array<ArrayBuffer>>({
     start(controller) {
-      giveWay = () => controller.error(new Error('A backup gave way to others.'))
+      const message = 'A backup gave way to others.'
+      // Nothing is broken, so the log gets one line instead of where in the code it happened.
+      giveWay = () => controller.error(Object.assign(new Error(message), { stack: message }))
     },
     cancel: held.end,
     async pull(controller) {
