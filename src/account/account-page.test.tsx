@@ -6,9 +6,10 @@ import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/acc
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
-import { publishNoRoom } from '#rooms/room-state-store.ts'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { AccountPage } from './account-page.tsx'
+import { shownKey } from './shown-key.ts'
 
 const saved = vi.hoisted(() => vi.fn<(name: string, value: unknown) => Promise<boolean>>(async () => true))
 vi.mock('#platform/save-file.ts', async (original) => ({ ...(await original<object>()), downloadJson: saved }))
@@ -84,6 +85,7 @@ beforeEach(async () => {
 afterEach(() => {
   cleanup()
   act(publishNoRoom)
+  shownKey.write(undefined)
   clearAccountSessionCache()
   saved.mockClear()
 })
@@ -91,8 +93,9 @@ afterEach(() => {
 async function openPage(hash = '') {
   const rootRoute = createRootRoute()
   const account = createRoute({ getParentRoute: () => rootRoute, path: '/account', component: AccountPage })
+  const home = createRoute({ getParentRoute: () => rootRoute, path: '/', component: () => 'Elsewhere' })
   const history = createMemoryHistory({ initialEntries: [`/account${hash}`] })
-  const router = createRouter({ routeTree: rootRoute.addChildren([account]), history })
+  const router = createRouter({ routeTree: rootRoute.addChildren([account, home]), history })
   await router.load()
   render(<RouterProvider router={router as never} />)
   await screen.findByRole('heading', { level: 1 })
@@ -289,6 +292,57 @@ describe('deleting an online campaign', () => {
     expect(sent().filter(([, body]) => (body as { action: string }).action === 'delete')).toEqual([])
     saved.mockResolvedValue(true)
   })
+})
+
+test('a new recovery key comes into view, and stays until its owner has saved it', async () => {
+  const theirs = library
+  library = undefined
+  answers['auth/sign-up/email'] = () => {
+    library = theirs
+    return { deviceProof: 'ann' }
+  }
+  answers['recovery-key'] = () => ({ key: 'K7MQ-2PXA' })
+  const seen: string[] = []
+  const scroll = vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(function (this: Element) {
+    seen.push(
+      `${this.getAttribute('aria-label')} ${screen.queryByRole('tablist') ? 'in the library' : 'above the form'}`,
+    )
+  })
+  const history = await openPage()
+  await press('Create account')
+  await userEvent.type(await screen.findByLabelText('Display name'), 'Ann')
+  await userEvent.type(screen.getByLabelText('Email'), 'Ann@example.org')
+  await userEvent.type(screen.getByLabelText('Password'), 'correct horse battery{Enter}')
+  await screen.findByRole('heading', { name: 'My campaigns' })
+  expect(seen.at(-1)).toBe('Recovery key in the library')
+
+  const goAndReturnAs = async (name: string, isAsked: boolean) => {
+    act(() => history.push('/'))
+    if (isAsked) await answerQuestion('Discard unsaved changes?', true)
+    await screen.findByText('Elsewhere')
+    if (library) library.user.email = `${name}@example.org`
+    act(() => history.push('/account'))
+    await screen.findByRole('heading', { name: 'My campaigns' })
+    return screen.queryByRole('region', { name: 'Recovery key' })?.textContent
+  }
+  expect(await goAndReturnAs('ann', true)).toContain('K7MQ-2PXA')
+  expect(await goAndReturnAs('ben', true)).toBeUndefined()
+  expect(await goAndReturnAs('ann', false)).toContain('K7MQ-2PXA')
+  await press('I have saved it')
+  expect(await goAndReturnAs('ann', false)).toBeUndefined()
+  scroll.mockRestore()
+  delete answers['auth/sign-up/email']
+  delete answers['recovery-key']
+})
+
+test('a DM in a room hears how to leave it before a copy can be restored', async () => {
+  if (library) library.backups = [backup('a', 1)]
+  act(() => publishRoomState({ joined: true, role: 'dm', code: 'K7MQ2P' }))
+  await openPage('#account-backups')
+  await press('Restore as new')
+  const sentence = 'Open a local DM campaign before restoring a backup. Your current campaign will be kept.'
+  expect((await screen.findByRole('alert')).textContent).toBe(sentence)
+  expect(screen.getByRole('link', { name: 'Open Multiplayer' }).getAttribute('href')).toBe('/share?tab=room')
 })
 
 test('a device shows that people have signed in there before', async () => {

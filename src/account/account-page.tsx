@@ -1,8 +1,12 @@
 import { LogOut } from 'lucide-react'
 import { useState } from 'react'
+import { wayOutOfRoom } from '#desk/campaigns/tell-refusal.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import { formatDay } from '#platform/format-moment.ts'
+import { useStored } from '#platform/store.ts'
 import library from '#shell/scenery/drawings/ancient-library.svg?no-inline'
 import town from '#shell/scenery/drawings/village-square.svg?no-inline'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { SiteFrame } from '#site/site-frame.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Tabs } from '#ui/menus/tabs.tsx'
@@ -11,6 +15,7 @@ import { AccountPanels } from './account-panels.tsx'
 import { accountTabs, accountTabsForRole } from './account-tabs.ts'
 import './account.css'
 import { RecoveryKeyPanel } from './recovery-key-panel.tsx'
+import { shownKey } from './shown-key.ts'
 import { SignedOut } from './signed-out.tsx'
 import { signOutAccount } from './sign-out.ts'
 import { useAccount } from './use-account.ts'
@@ -20,16 +25,17 @@ export function AccountPage() {
   const { account, left, tab, showPlace } = useAccount()
   const { library: kept, loading, busy, error, status, run } = account
   const [typedEmail, setEmail] = useState<string>()
-  const [recoveryKey, setRecoveryKey] = useState('')
+  const { joined, role } = useRoomState()
+  const made = useStored(shownKey)
   const user = kept?.user
   const email = typedEmail ?? left?.user.email ?? ''
   const open = kept ?? left
+  // Somebody else may have signed in since it was made.
+  const newKey = !loading && (!user || user.email === made?.email.toLowerCase()) ? made : undefined
+  const showKey = (key: string) => shownKey.write({ key, email: user?.email ?? email })
 
   async function signOut() {
-    const isOut = await signOutAccount(() => {
-      account.forget()
-      setRecoveryKey('')
-    })
+    const isOut = await signOutAccount(account.forget)
     if (isOut) account.showStatus('Signed out. Your device campaign copies remain on this device.')
   }
 
@@ -74,6 +80,14 @@ export function AccountPage() {
           {user && error && (
             <div className="banner banner--danger">
               <ErrorLine>{error}</ErrorLine>
+              {joined && role === 'dm' && error.startsWith('Open a local DM campaign') && (
+                <p>
+                  {wayOutOfRoom}{' '}
+                  <AppLink href="/share?tab=room" className="link">
+                    Open Multiplayer
+                  </AppLink>
+                </p>
+              )}
               <Button variant="secondary" disabled={busy} onClick={() => void run(account.reload)}>
                 Refresh campaign list
               </Button>
@@ -93,15 +107,15 @@ export function AccountPage() {
           <svg className="account-scene" viewBox="0 0 1200 200" preserveAspectRatio="xMaxYMax slice" aria-hidden>
             <use href={`${user ? library : town}#scene`} />
           </svg>
-          {!recoveryKey && tabs}
+          {!newKey && tabs}
         </div>
-        {recoveryKey && (
+        {newKey && (
           <>
             <RecoveryKeyPanel
-              recoveryKey={recoveryKey}
-              email={user?.email ?? email}
+              recoveryKey={newKey.key}
+              email={user?.email ?? newKey.email}
               account={account}
-              onSaved={() => setRecoveryKey('')}
+              onSaved={() => shownKey.write(undefined)}
             />
             <div className="account-ground">{tabs}</div>
           </>
@@ -118,17 +132,11 @@ export function AccountPage() {
             account={account}
             tab={left ? undefined : tab}
             onShown={showPlace}
-            onKey={setRecoveryKey}
+            onKey={showKey}
           />
         )}
         {!kept && !loading && (
-          <SignedOut
-            account={account}
-            email={email}
-            onEmail={setEmail}
-            onKey={setRecoveryKey}
-            returning={left?.user.id}
-          />
+          <SignedOut account={account} email={email} onEmail={setEmail} onKey={showKey} returning={left?.user.id} />
         )}
       </div>
     </SiteFrame>

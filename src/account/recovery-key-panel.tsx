@@ -1,6 +1,7 @@
 import { Download, ShieldCheck } from 'lucide-react'
 import { Fragment, useEffect, useRef } from 'react'
 import { downloadJson } from '#platform/save-file.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import type { Account } from './use-account.ts'
 
@@ -11,12 +12,17 @@ interface RecoveryKeyPanelProps {
   onSaved: () => void
 }
 
-/** Shows a recovery key the only time that anybody sees it. */
+/** Shows a recovery key until it is saved: nobody sees it again. */
 export function RecoveryKeyPanel({ recoveryKey, email, account, onSaved }: RecoveryKeyPanelProps) {
   const save = () => downloadJson('Coinreckoner-account-recovery.json', { email, recoveryKey })
   const panel = useRef<HTMLElement>(null)
-  // The button that made the key may stand far below.
-  useEffect(() => panel.current?.focus({ preventScroll: true }), [recoveryKey])
+  const userId = account.library?.user.id
+  useDraftGuard(true, 'recovery key')
+  useEffect(() => {
+    // The button that made the key may stand far below, and signing in changes the page around it once more.
+    panel.current?.focus({ preventScroll: true })
+    panel.current?.scrollIntoView({ behavior: 'smooth' })
+  }, [recoveryKey, userId])
   return (
     <section ref={panel} tabIndex={-1} aria-label="Recovery key" data-tone="paper" className="sheet account-key">
       <h2 className="heading">

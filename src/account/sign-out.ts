@@ -4,6 +4,7 @@ import { loadRoomTools } from '#rooms/resume-room.ts'
 import { getRoomState, hasPendingCommands } from '#rooms/room-state-store.ts'
 import { confirmContextChange } from '#shell/drafts/context-guard.ts'
 import { forgetAccountSeats } from '#storage/device/room/device-copies.ts'
+import { shownKey } from './shown-key.ts'
 
 /** Signs out, and takes the account's seats off this device; false: the user thought better of it. */
 export async function signOutAccount(onSignedOut: () => void): Promise<boolean> {
@@ -18,6 +19,7 @@ export async function signOutAccount(onSignedOut: () => void): Promise<boolean> 
     await room?.disconnectRoom(true)
   } finally {
     forgetAccountSeats()
+    shownKey.write(undefined)
     onSignedOut()
   }
   return true

@@ -16,7 +16,8 @@ import { restoreCampaignBackup } from '#storage/backup/restore-backup.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { withTexts } from '#storage/db/report-snapshots.ts'
 import { writeTransaction } from '#storage/db/write-transaction.ts'
-import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { createCampaign, getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { createSeatLock, writeSeatLock } from '#storage/lock/seat-lock.ts'
 import { cacheMapAsset } from '#storage/map-assets/kept-map-assets.ts'
@@ -126,6 +127,15 @@ test('a campaign comes back as a new one on another device, without its private 
   expect(catalog).toEqual([{ ...item, id: 'hand', origin: 'hand' }])
   expect(lexicon).toEqual([])
   expect(mapAssets).toEqual([await original])
+})
+
+test('a copy made in a room has the room’s name where the device has none', async () => {
+  await signIn('Vera')
+  createCampaign('')
+  publishRoomState({ joined: true, role: 'dm', code: 'K7MQ2P', campaignName: 'Crypt of Ash' })
+  onTestFinished(publishNoRoom)
+  await saveCloudBackup()
+  expect((await copies()).map(({ name }) => name)).toEqual(['Crypt of Ash'])
 })
 
 test('a copy whose original is lost is downloaded with all the rest, and loads', async () => {

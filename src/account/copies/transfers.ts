@@ -9,8 +9,9 @@ import { jsonBlob } from '#platform/json-blob.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { saveTextFile } from '#platform/save-file.ts'
 import { accountFileRequest, accountRequest, packedAccountRequest } from '#rooms/account-service/account-request.ts'
+import { campaignTitle } from '#rooms/campaign-names.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
-import { hasPendingCommands } from '#rooms/room-state-store.ts'
+import { getRoomState, hasPendingCommands } from '#rooms/room-state-store.ts'
 import { backupRestoreReview } from '#storage/backup/backup-summary.ts'
 import { withCampaignDb } from '#storage/db/campaign-db.ts'
 import { backupCampaignKey } from '#storage/device/backup-keys.ts'
@@ -43,13 +44,11 @@ export async function saveCloudBackup(replace?: string): Promise<void> {
   )
   const begun = captureSeatContext()
   const campaignKey = backupCampaignKey() ?? refuse('This browser has no room left. Free some storage, then try again.')
-  const { campaigns, activeId } = getCampaignRegistry()
-  const name = campaigns.find(({ id }) => id === activeId)?.name ?? 'Campaign'
-  const copy = { name, campaignKey, ...(replace !== undefined && { replace }) }
+  const copy = { campaignKey, ...(replace !== undefined && { replace }) }
   const database = campaignDatabaseName()
   const { body, assets } = await copyOpenCampaign(() => {
     assertNotPreviewing()
-    return askCopy('pack', { ...copy, database, campaignName: givenCampaignName() })
+    return askCopy('pack', { ...copy, name: openCampaignTitle(), database, campaignName: givenCampaignName() })
   })
   assertSeatContext(begun)
   for (const id of assets) {
@@ -57,6 +56,14 @@ export async function saveCloudBackup(replace?: string): Promise<void> {
     await uploadBackupMapAsset(bundle ?? refuse(missingOriginal))
   }
   await packedAccountRequest('backup', body)
+}
+
+/** A device that took up a room may have no name of its own for the campaign, and all such copies would be called alike. */
+function openCampaignTitle(): string {
+  const { campaigns, activeId } = getCampaignRegistry()
+  const deviceName = campaigns.find(({ id }) => id === activeId)?.name ?? 'Campaign'
+  const { joined, role, code, campaignName: roomName } = getRoomState()
+  return campaignTitle({ deviceName, joined, role, code, roomName })
 }
 
 const fetchCopy = (id: string) => accountFileRequest('read-backup', { id })

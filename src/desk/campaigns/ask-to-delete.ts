@@ -1,7 +1,7 @@
-import { reportFailure } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { deleteCampaign } from '#storage/device/campaign-registry.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
+import { tellRefusal } from './tell-refusal.ts'
 
 const consequences =
   'Delete this campaign’s shops, money, catalog and PDFs from this device? Export a copy first if you want to keep it. Device backups and other campaigns remain. This does not delete a hosted room or another player’s data. Deleting the last campaign opens a new campaign.'
@@ -14,5 +14,10 @@ export async function askToDelete({ id, name }: CampaignEntry, isOpen: boolean):
     tone: 'danger',
     confirmLabel: isOpen ? 'Delete campaign' : 'Remove campaign',
   })
-  if (isMeant) await reportFailure(() => deleteCampaign(id), 'That campaign could not be removed.')
+  if (!isMeant) return
+  try {
+    await deleteCampaign(id)
+  } catch (error) {
+    tellRefusal(error, 'That campaign could not be removed.')
+  }
 }

@@ -60,6 +60,15 @@ test('the campaign of a shared room can’t be deleted under it', async () => {
   expect(screen.getByRole('alert').textContent).toContain('Leave or end the room in Multiplayer')
 })
 
+test('a DM in a room hears how to leave it before another campaign can open', async () => {
+  const refused = vi.spyOn(toast, 'error')
+  act(() => setRoomLink({ joined: true, mine: true, live: true, who: '' }))
+  await user.type(screen.getByLabelText('Campaign name'), 'Frost{Enter}')
+  expect(refused).toHaveBeenCalledWith('Return to Local Mode before changing campaigns.', {
+    description: expect.stringContaining('“Leave room online”'),
+  })
+})
+
 test('players manage nothing', () => {
   act(() => setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] }))
   expect(screen.getByText(/Only the DM can manage campaigns\.$/)).toBeTruthy()

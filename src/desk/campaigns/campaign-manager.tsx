@@ -1,6 +1,6 @@
 import { type ReactNode, type SubmitEvent, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
-import { failureText, reportFailure } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { createCampaign, renameCampaign } from '#storage/device/campaign-registry.ts'
@@ -14,6 +14,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { askToDelete } from './ask-to-delete.ts'
 import { OtherCampaigns } from './other-campaigns.tsx'
+import { tellRefusal } from './tell-refusal.ts'
 import { useCampaigns } from './use-campaigns.ts'
 
 interface CampaignManagerProps {
@@ -75,7 +76,7 @@ function attempt(action: () => void): boolean {
     action()
     return true
   } catch (error) {
-    toast.error(failureText(error, 'That change could not be saved.'))
+    tellRefusal(error, 'That change could not be saved.')
     return false
   }
 }

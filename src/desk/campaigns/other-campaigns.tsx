@@ -1,11 +1,10 @@
-import { toast } from '#platform/toasts.ts'
-import { failureText } from '#ledger/run.ts'
 import { openedAgoText, readRecents, type RecentCampaign, sortByRecent } from '#platform/campaign-recents.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { openCampaign } from '#storage/device/campaign-registry.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { askToDelete } from './ask-to-delete.ts'
+import { tellRefusal } from './tell-refusal.ts'
 
 interface OtherCampaignsProps {
   campaigns: readonly CampaignEntry[]
@@ -56,7 +55,7 @@ function open({ id }: CampaignEntry): void {
     try {
       openCampaign(id)
     } catch (error) {
-      toast.error(failureText(error, 'That campaign could not be opened.'))
+      tellRefusal(error, 'That campaign could not be opened.')
     }
   })
 }
