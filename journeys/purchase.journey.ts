@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { hastyPause } from '#platform/one-press.ts'
+import { campaign, stockLine } from '#model/testing/campaign.ts'
 import { byKeyboard, byMouse, goToShop, phone, ropeIn, sitDownAsPlayer, tabTo, travel, wide } from './travel.ts'
 
 const payer = (page: Page) => page.getByRole('group', { name: 'Counter purse' })
@@ -77,4 +78,35 @@ test.each([
   await press(page.getByRole('button', { name: 'Sell', exact: true }))
   await page.getByText('Sale recorded.').first().waitFor()
   expect(await payer(page).textContent()).toContain(isDm ? '46 gp, 6 sp' : '46 gp')
+})
+
+test('Back leads to the same goods of a long shop, and a purchase far down moves nothing under the thumb', async () => {
+  const stock = Array.from({ length: 300 }, (_, at) => {
+    const name = at % 3 === 0 ? 'A lantern for the long and winding road that leads to your door' : 'Rope'
+    return stockLine({ id: `ware-${at}`, name: `${1000 + at} ${name}` })
+  })
+  const { page } = await travel('/shop/shop', { asDm: true, viewport: phone, campaign: campaign({ stock }) })
+  const ware = (name: string) => page.getByRole('listitem').filter({ hasText: name })
+  const place = (name: string) => ware(name).evaluate((row) => row.getBoundingClientRect().top)
+  const buy = (name: string) => ware(name).getByRole('button', { name: 'Buy' })
+  await ware('1000 A lantern').waitFor()
+  await page.mouse.move(180, 400)
+  while ((await ware('1100 Rope').count()) === 0) await page.mouse.wheel(0, 500)
+  // Comes into sight and to rest.
+  await buy('1100 Rope').click({ trial: true })
+  const before = await place('1100 Rope')
+  await page.getByRole('navigation', { name: 'Sections' }).getByRole('link', { name: 'Party' }).click()
+  await page.getByRole('heading', { name: 'Party', level: 1 }).waitFor()
+  await page.goBack()
+  await ware('1100 Rope').waitFor()
+  // What greets a first visit above the goods is gone.
+  expect(Math.abs((await place('1100 Rope')) - before)).toBeLessThan(200)
+
+  // Past goods that were never drawn.
+  await page.evaluate(() => window.scrollTo(0, document.body.scrollHeight))
+  await buy('1298 Rope').click({ trial: true })
+  const last = await place('1298 Rope')
+  await buy('1298 Rope').click()
+  await ware('1298 Rope').getByText('2 left').waitFor()
+  expect(await place('1298 Rope')).toBe(last)
 })

@@ -4,6 +4,7 @@ import {
   type Range,
   useVirtualizer,
   useWindowVirtualizer,
+  type VirtualItem,
   type Virtualizer,
 } from '@tanstack/react-virtual'
 import {
@@ -55,13 +56,16 @@ export function LongList<T>(props: LongListProps<T>) {
 
 const bringIntoSight = (row: HTMLElement | null) => row?.scrollIntoView({ block: 'center' })
 
+/** By the names of lists, which rows were how high when they were left: Back then leads to the same ones. */
+const leftRows = new Map<string, VirtualItem[]>()
+
 function PageList<T>(props: LongListProps<T>) {
   const list = useRef<HTMLUListElement>(null)
   const top = useTop(list, null)
   const [rowHeight, setRowHeight] = useState(props.rowHeight)
   // oxlint-disable-next-line react/incompatible-library -- nothing of it is passed on to memoized components
   const rows = useWindowVirtualizer({ ...useListOptions({ ...props, rowHeight }), scrollMargin: top })
-  return <DrawnRows {...props} list={list} rows={rows} top={top} onRowHeight={setRowHeight} />
+  return <DrawnRows {...props} list={list} rows={rows} top={top} rowHeight={rowHeight} onRowHeight={setRowHeight} />
 }
 
 function BoxList<T>({ box, ...props }: LongListProps<T> & { box: HTMLElement }) {
@@ -71,10 +75,10 @@ function BoxList<T>({ box, ...props }: LongListProps<T> & { box: HTMLElement }) 
   const options = { ...useListOptions({ ...props, rowHeight }), scrollMargin: top, getScrollElement: () => box }
   // oxlint-disable-next-line react/incompatible-library -- nothing of it is passed on to memoized components
   const rows = useVirtualizer(options)
-  return <DrawnRows {...props} list={list} rows={rows} top={top} onRowHeight={setRowHeight} />
+  return <DrawnRows {...props} list={list} rows={rows} top={top} rowHeight={rowHeight} onRowHeight={setRowHeight} />
 }
 
-function useListOptions<T>({ items, rowHeight, keyOf, keep = [] }: LongListProps<T>) {
+function useListOptions<T>({ items, rowHeight, keyOf, label, keep = [] }: LongListProps<T>) {
   // With a new function, every row is measured anew.
   const getItemKey = useCallback(
     (index: number) => {
@@ -92,6 +96,7 @@ function useListOptions<T>({ items, rowHeight, keyOf, keep = [] }: LongListProps
     },
     count: items.length,
     estimateSize: () => rowHeight,
+    initialMeasurementsCache: leftRows.get(label) ?? [],
     measureElement: measureShown,
     overscan: 10,
     getItemKey,
@@ -124,7 +129,7 @@ interface DrawnRowsProps<T> extends LongListProps<T> {
 }
 
 function DrawnRows<T>(props: DrawnRowsProps<T>) {
-  const { items, keyOf, children, label, reveal, list, rows, top, onRowHeight } = props
+  const { items, keyOf, children, label, reveal, list, rows, top, rowHeight, onRowHeight } = props
   const drawn = rows.getVirtualItems()
   const isDrawn = drawn.length > 0
   // A new row that is as high as expected is laid out once. Any other one moves the rest: each step of scrolling, and each
@@ -134,6 +139,9 @@ function DrawnRows<T>(props: DrawnRowsProps<T>) {
     const usual = heights.toSorted((a, b) => a - b)[Math.floor(heights.length / 2)]
     if (isDrawn && usual) onRowHeight(usual)
   }, [isDrawn, list, onRowHeight])
+  // By itself it would count from the next change on: a purchase would move another row under the finger.
+  useLayoutEffect(() => rows.measure({ keepMeasured: true }), [rows, rowHeight])
+  useLayoutEffect(() => () => void leftRows.set(label, rows.takeSnapshot()), [label, rows])
   const revealed = reveal === undefined ? -1 : items.findIndex((item) => keyOf(item) === reveal)
   const isThere = revealed >= 0
   const showRevealed = useEffectEvent(() => rows.scrollToIndex(revealed, { align: 'center' }))
