@@ -60,6 +60,20 @@ test('a token is moved by touch on a phone, and the map lies as it was left', as
   for (const apart of [60, 75, 90]) await touch('touchMove', ...fingers(apart))
   await touch('touchEnd')
   await expect.poll(async () => (await placeOf(page)).width).toBeGreaterThan(before.width * 1.5)
+  // The second finger comes late, when the first one drags the token already.
+  const [grown, at] = [await placeOf(page), { x: middle, y: height }]
+  await touch('touchStart', at)
+  for (const way of [20, 40]) await touch('touchMove', { ...at, x: middle - way })
+  await page.getByText(/^Drop: col/).waitFor()
+  const late = (apart: number) => [
+    { ...at, x: middle - 40 },
+    { ...at, x: middle + apart },
+  ]
+  await touch('touchStart', ...late(60))
+  for (const apart of [90, 120]) await touch('touchMove', ...late(apart))
+  await touch('touchEnd')
+  await expect.poll(async () => (await placeOf(page)).width).toBeGreaterThan(grown.width * 1.3)
+  expect(await page.getByText(/^Drop: col|\d selected/).count()).toBe(0)
 
   const { x, y, width } = await placeOf(page)
   const [from, to] = [

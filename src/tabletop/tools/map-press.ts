@@ -11,8 +11,10 @@ export interface MapPress {
   /** Pressed or not. */
   move: (point: MapPoint) => boolean
   up: (point: MapPoint) => boolean
-  /** Forgets the press that goes on: a second finger came, or the system took the pointer. */
+  /** Forgets the press that goes on: something else opened under the finger, or the system took it. */
   drop: () => void
+  /** Says whether the press ends for a second finger, without a trace. `isEarly`: the first one has hardly moved. */
+  makeWay: (isEarly: boolean) => boolean
 }
 
 /** A press that goes on. */
@@ -37,6 +39,11 @@ const stillness = 0.004
 
 export function mapPress({ desk, tool, isUsable, begun, dropDrafts }: MapPressInput): MapPress {
   const { draft, camera, selection } = desk
+  const drop = () => {
+    const { drawn = noDraft } = begun.read() ?? {}
+    dropDrafts()
+    draft.write(drawn)
+  }
   return {
     down(start, tokenId, additive = false) {
       const drawn = draft.read()
@@ -63,10 +70,13 @@ export function mapPress({ desk, tool, isUsable, begun, dropDrafts }: MapPressIn
       now?.press.release(desk, point, now.isMoved)
       return now !== undefined
     },
-    drop() {
-      const { drawn = noDraft } = begun.read() ?? {}
-      dropDrafts()
-      draft.write(drawn)
+    drop,
+    makeWay(isEarly) {
+      const undo = begun.read()?.press.undo
+      if (!isEarly && !undo) return false
+      drop()
+      undo?.(desk)
+      return true
     },
   }
 }

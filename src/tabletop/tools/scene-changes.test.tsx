@@ -50,9 +50,11 @@ test('a polygon is done when the DM says so, and by keyboard too', async () => {
   const { tools, drag, press, settings, view } = await openTools({})
   act(() => void tools().activateTool('fog-polygon'))
   for (const corner of [a, b]) await drag(undefined, [corner])
-  // A second finger takes back only its own press.
+  // A second finger takes back only the press that it meets, and none that has drawn something.
   act(() => void tools().press.down(c))
-  act(() => tools().press.drop())
+  const answers: boolean[] = []
+  act(() => void answers.push(...[false, true].map((isEarly) => tools().press.makeWay(isEarly))))
+  expect(answers).toEqual([false, true])
   expect(view.getByRole('button', { name: 'Apply polygon (2 points)' })).toHaveProperty('disabled', true)
   await press('Enter')
   await press('Enter', { ctrlKey: true })

@@ -70,6 +70,8 @@ export interface ToolDesk {
 export interface Press {
   drag?: (desk: ToolDesk, point: MapPoint) => void
   release: (desk: ToolDesk, point: MapPoint, isMoved: boolean) => void
+  /** Takes back what it did at once. Only what can be taken back makes way for a pinch at any time. */
+  undo?: (desk: ToolDesk) => void
 }
 
 export const isDmTool = ({ seat }: ToolDesk) => seat.role === 'dm'

@@ -49,17 +49,20 @@ function pressToken(desk: ToolDesk, start: MapPoint, tokenId: string, additive: 
   const wasSelected = selection.ids.includes(tokenId)
   const ids = wasSelected ? selection.ids : [...(additive ? selection.ids : []), tokenId]
   selection.select(ids, tokenId)
+  const undo: Press['undo'] = (now) => {
+    if (!wasSelected) now.selection.select(selection.ids)
+  }
   const release: Press['release'] = (now, _, isMoved) => {
     if (isMoved) return
     if (!additive) now.selection.inspect()
     else if (wasSelected) now.selection.select(ids.filter((id) => id !== tokenId))
   }
   const isMovable = [canPlayerMoveToken, approvalMoveAllowed].some((allows) => allows(table, map, token, seat))
-  if (!grid || desk.isBusy || !isMovable) return { release }
+  if (!grid || desk.isBusy || !isMovable) return { release, undo }
   if (turn?.combat && turn.acting?.tokenId !== tokenId) {
     desk.moving.refuseTurn(tokenId)
     // The inspector would cover on a phone why it can't be moved.
-    return additive ? { release } : { release() {} }
+    return additive ? { release, undo } : { release() {}, undo }
   }
   const [at, { left, top }, seen] = [imageToGrid(grid, start), tokenBox(token), canonicalJson(grid)]
   const held = { token, ids, grab: { x: at.x - left, y: at.y - top } }
@@ -73,6 +76,7 @@ function pressToken(desk: ToolDesk, start: MapPoint, tokenId: string, additive: 
       if (isMoved) sendMoves(now, now.moving.moves.read(), { seen })
       else release(now, point, isMoved)
     },
+    undo,
   }
 }
 

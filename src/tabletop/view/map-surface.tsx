@@ -83,6 +83,11 @@ export function MapSurface(props: MapSurfaceProps) {
       if (sketches.active) sketches.drop()
       else tools.press.drop()
     },
+    makeWay(isEarly) {
+      if (!sketches.active) return tools.press.makeWay(isEarly)
+      if (isEarly) sketches.drop()
+      return isEarly
+    },
   }
   const { handlers, isClick, wasTouched } = useMapPointer({ camera, taker, hold: props.hold, onTap: props.onTap })
   useMapWheel(camera)

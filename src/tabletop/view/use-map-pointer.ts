@@ -12,6 +12,8 @@ export interface PressTaker {
   up: (point: MapPoint) => void
   /** The press counts for nothing. */
   drop: () => void
+  /** The same for a second finger, which may come too late: then the press goes on, and this says no. */
+  makeWay: (isEarly: boolean) => boolean
 }
 
 /** What a finger opens that rests on the map, and that it can go on to choose from without leaving the glass. */
@@ -38,7 +40,7 @@ const tapReach = 6
 /** A finger that rests as long opens what can be done there. */
 const holdMs = 500
 const touchEchoMs = 1500
-/** Two fingers never come at once: so far may the first one go until the second turns its press into a pinch. */
+/** Two fingers never come at once: so far may the first one draw until the second turns its press into a pinch. */
 const pinchReach = 24
 
 export const tokenAt = (target: EventTarget | null) =>
@@ -133,8 +135,7 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
       return
     }
     if (taken.current !== undefined) {
-      if (event.pointerType !== 'touch' || !isNear(last.current, pinchReach)) return
-      taker.drop()
+      if (event.pointerType !== 'touch' || !taker.makeWay(isNear(last.current, pinchReach))) return
       panning.current.set(taken.current, last.current)
       taken.current = undefined
     }
