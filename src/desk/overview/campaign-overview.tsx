@@ -24,7 +24,7 @@ export function CampaignOverview() {
   const { ready, fault } = useLedgerState()
   const name = useCampaignName()
   const seat = useSeat()
-  const names = useLedgerValue((table) => treasuryPurses(table, seat).map((purse) => purse.name)) ?? []
+  const names = useLedgerValue((table) => treasuryPurses(table, seat).map((purse) => purse.name))
   const isSplit = useLedgerValue(isPartySplit)
   return (
     <>
@@ -35,7 +35,7 @@ export function CampaignOverview() {
         primary={<GuideOffer />}
         subtitle={
           <>
-            <p>Playing as {names.join(', ') || 'an unassigned character'}</p>
+            <p className="min-h-lh">{names && `Playing as ${names.join(', ') || 'an unassigned character'}`}</p>
             <RoomStatusLine />
           </>
         }

@@ -41,22 +41,32 @@ const table = campaign({
 
 beforeEach(emptyDevice)
 
-async function open(seat: Partial<Seat>) {
+function show(component: typeof CampaignOverview) {
   // The guide would offer itself over the page.
   localStorage.setItem('velto.guide.offer.v3', 'no')
   vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener() {}, removeEventListener() {} }))
+  const router = createRouter({ routeTree: createRootRoute({ component }), history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+}
+
+async function open(seat: Partial<Seat>) {
   // Else it would put its starter content beside the table.
   await ensureDeviceCampaignReady()
   await changeCampaign(() => table)
   setSeat({ ...defaultSeat, ...seat })
   onTestFinished(followCampaign())
-  const component = seat.role === 'player' ? CampaignOverview : DeskOverview
-  const router = createRouter({ routeTree: createRootRoute({ component }), history: createMemoryHistory() })
-  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  show(seat.role === 'player' ? CampaignOverview : DeskOverview)
   await screen.findByText(seat.role === 'player' ? 'Campaign tools' : 'Campaigns & backups')
 }
 
 const text = (element: HTMLElement) => element.textContent.replaceAll(/\s+/g, ' ')
+
+test('whom a player plays isn’t told before the campaign is there', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+  show(CampaignOverview)
+  await screen.findByText('Loading…')
+  expect(screen.queryByText(/^Playing as/)).toBeNull()
+})
 
 test('a player’s treasury is that of the characters with the party; the other accounts are only listed', async () => {
   await open({ role: 'player', purseIds: ['ana', 'double'], shopIds: ['shop', 'smith'] })

@@ -15,7 +15,8 @@ export function RoomStatusLine({ always = false }: { always?: boolean }) {
   const isSure = isOnline && lastSync > 0
   const pause = isSure ? `${play}. The DM can prepare and resume play in Multiplayer.` : play
   const state = [isCalm && mode, place, play].filter(Boolean).join(' · ')
-  const text = viewOnly ? pause : turn || state
+  // Until the room has answered, the line is as short as what takes its place: nothing below it jumps.
+  const text = viewOnly || lastSync === 0 ? pause : turn || state
   return (
     <p className="small hint">
       {turn && room.mine ? (
