@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
+import { toast } from '#platform/toasts.ts'
 import { defaultSeat, setSeat, startPlayerPreview } from '#storage/device/seat.ts'
 import { stopPlayerPreview } from '#storage/state/preview.ts'
 import { roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
 import type { RoomState } from '#storage/state/room-state.ts'
+import { noteHalfWritten } from './hand-back.ts'
 import { getRoomState, publishNoRoom, publishRoomState, subscribeRoomState } from './room-state-store.ts'
 
 const notices = vi.fn<(title: string, options: NotificationOptions) => void>()
@@ -43,6 +45,16 @@ test('what changes in a room is told, but not how it was found', async () => {
       'Your turn: You can make transactions now.',
       'Player joined: A participant joined the campaign.',
     ])
+})
+
+test('what somebody writes while a room begins or ends around it is handed back, once', () => {
+  const stop = noteHalfWritten({ subject: 'journal', text: 'We left at dawn.' })
+  publishRoomState(room)
+  publishRoomState({ lastSync: 5 })
+  publishNoRoom()
+  stop()
+  expect(toast.getToasts()).toMatchObject([{ description: 'We left at dawn.' }])
+  toast.dismiss()
 })
 
 test('a DM who looks as a player sees the room as one', () => {

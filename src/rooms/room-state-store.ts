@@ -10,6 +10,7 @@ import { isPreviewing, subscribePlayerPreview } from '#storage/state/preview.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { getDefaultRoomState, type RoomState, sameRoomState } from '#storage/state/room-state.ts'
 import { accountChangedEvent } from './account-service/account-request.ts'
+import { handBackHalfWritten } from './hand-back.ts'
 
 /*
  * What screens know of shared play. It is there from the start, while the rest of the client loads when there is a room.
@@ -29,6 +30,7 @@ function update(patch: Partial<RoomState>): RoomState {
 export function publishRoomState(patch: Partial<RoomState>, notify = true): void {
   const before = state
   const isNews = update(patch) !== before
+  if (state.code !== before.code) handBackHalfWritten()
   if (isNews) tellNotices(before, state)
   const { joined, mine, live, who, code, seatId, viewOnly, pending } = state
   setRoomLink(joined ? { joined, mine, live, who, code, seatId, viewOnly, pending } : undefined, notify)
@@ -37,11 +39,11 @@ export function publishRoomState(patch: Partial<RoomState>, notify = true): void
 
 /** Makes everything in this window go by a seat whose room hasn't answered yet. */
 export function publishSeat(seat: RoomSeat): void {
-  const { code, sessionId = '', role, seatId, pending } = seat
+  const { code, sessionId = '', role, seatId, live = false, pending } = seat
   const ownSeat = seatFromRoomSeat(readStoredSeat(), seat)
   if (ownSeat) setSeat(ownSeat)
   const status = pending.length > 0 ? 'pending' : 'saving'
-  publishRoomState({ joined: true, code, sessionId, role, seatId, pending: pending.length, status, lastSync: 0 })
+  publishRoomState({ joined: true, code, sessionId, role, seatId, live, pending: pending.length, status, lastSync: 0 })
 }
 
 /** The way out of a room. */

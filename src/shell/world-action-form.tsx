@@ -17,6 +17,8 @@ interface WorldActionFormProps {
   dirty?: boolean
   /** Names the draft where it could be lost, as in "shop schedule". */
   draft?: string
+  /** What was written in it, for whoever loses the form with a seat. */
+  written?: string
   submitDisabled?: boolean
   onDone?: () => void
   variant?: ButtonVariant
@@ -26,12 +28,13 @@ interface WorldActionFormProps {
 
 /** A form for a single command. It never touches its fields: after a refusal the draft is as it was left. */
 export function WorldActionForm(props: WorldActionFormProps) {
-  const { children, submit, label, dirty = false, draft = label, submitDisabled = false, onDone, variant, foot } = props
+  const { children, submit, label, dirty = false, draft = label, written } = props
+  const { submitDisabled = false, onDone, variant, foot } = props
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Recorded.',
     failed: 'The action failed. Your draft is retained.',
   })
-  useDraftGuard(dirty, draft)
+  useDraftGuard(dirty, draft, written)
   const button = (
     <Button type="submit" variant={variant} className="justify-self-start" disabled={submitDisabled}>
       {isBusy ? 'Saving…' : label}

@@ -81,7 +81,7 @@ function QuestPrivateNotes({ table, quest }: Pick<PlayerQuestDetailProps, 'table
   const { busy, run } = useQuestCommand()
   const { commandId, renew } = useCommandId(JSON.stringify([quest.id, text]))
   const words = text.trim()
-  useDraftGuard(words !== '', 'quest note')
+  useDraftGuard(words !== '', 'quest note', words)
   const purseId = questFollowCharacter(quest, purseIds, table.purses)
   if (purseId === undefined) return null
   const notes = (table.journal.entries ?? []).filter(

@@ -49,6 +49,7 @@ export async function applyRoomResponse(answer: RoomResponse, settled?: readonly
     sessionId: remote.playSession ?? sessionId,
     purseIds,
     revision,
+    live: remote.live,
     pending,
     batchId: isNewBatch ? randomId() : seat.batchId,
   }

@@ -9,7 +9,7 @@ import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { isSeatTakenOver } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
-import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
+import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
 import { type DeviceCommand, withBatchIds, withId } from '#storage/ops/run-command.ts'
 import { applyEdit, type CampaignEdit } from '#storage/rules/apply-edit.ts'
 import type { ActionContext } from '#storage/state/action-context.ts'
@@ -49,8 +49,8 @@ function act<Outcome>(context: ActionContext | undefined, { inTurn, keep }: Acti
   const begun = captureSeatContext()
   const check = () => {
     assertNotPreviewing()
-    assertSeatContext(begun)
-    if (context) assertSeatContext(context)
+    assertSameSeat(begun)
+    if (context) assertSameSeat(context)
   }
   return new Promise((tell, fail) => {
     check()
@@ -76,6 +76,17 @@ function act<Outcome>(context: ActionContext | undefined, { inTurn, keep }: Acti
       if (outcome) tell(outcome)
     })
   })
+}
+
+/** The end of play ends the session that an action began in. Nobody has left then: it is the end that counts. */
+function assertSameSeat(begun: ActionContext | SeatContext): void {
+  try {
+    assertSeatContext(begun)
+  } catch (error) {
+    const seat = readRoomSeat()
+    if (seat && 'seatId' in begun && seat.seatId === begun.seatId) assertPlaying(seat)
+    throw error
+  }
 }
 
 function assertTurn(): void {

@@ -1,9 +1,13 @@
 import type { RoomResponse, UnchangedResponse } from '#contract/rooms/room-answers.ts'
+import { readValue } from '#platform/device-values.ts'
 import { showNotice } from '#platform/notices.ts'
 import { forgetLastSeat, isSeatTakenOver } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
+import { accountTokenKey } from '../account-service/account-markers.ts'
+import { accountRequest } from '../account-service/account-request.ts'
+import { handBackHalfWritten } from '../hand-back.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { getRoomState, publishNoRoom, publishRoomState } from '../room-state-store.ts'
 import { applyRoomResponse, syncStatus } from './apply-answer.ts'
@@ -19,12 +23,13 @@ import { validateUnchangedResponse } from './validate-answer.ts'
 import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 const roomClosed = 'This room is closed.'
+const notSeated = 'This browser is not seated at that table.'
 
 /** What the room says to a seat that is none any more. */
 const accessEnded = new Set([
   roomClosed,
   'No table uses that code.',
-  'This browser is not seated at that table.',
+  notSeated,
   'This campaign seat belongs to a restricted account.',
 ])
 
@@ -93,16 +98,34 @@ async function endAccess(error: unknown): Promise<void> {
   const seat = expectRoomSeat()
   const isPlayer = seat.role === 'player'
   if (isPlayer) forgetLastSeat(seat)
-  const next = (await giveUpSeat(seat, seat.pending.length > 0)) || 'Authorized session reports remain in My account.'
+  const isRecovered = error instanceof Error && error.message === notSeated && hasRecoveredAccount(seat)
+  const left = (await giveUpSeat(seat, seat.pending.length > 0)) || 'Authorized session reports remain in My account.'
+  const next = (await isRecovered) ? `${left} ${recovered}` : left
   const why = error instanceof Error && error.message === roomClosed ? roomClosed : 'Your seat was released.'
   // The hub says it, where players are then; the DM goes on with the own copy wherever that was.
   publishRoomState({ error: `Campaign access ended. ${why} ${next}` })
   showNotice('Campaign access ended', `${why} ${next}`, 'mode', !isPlayer)
 }
 
+const recovered =
+  'Your account’s password was changed on another device. To go back, sign in again and press “Resume” in My account.'
+
+/** Recovering an account ends its seats, as nobody else can end a DM's, and with them its sessions on every device. */
+async function hasRecoveredAccount({ role, userId }: RoomSeat): Promise<boolean> {
+  if (role === 'dm') return true
+  if (!userId || readValue(accountTokenKey) === null) return false
+  const asked = accountRequest('auth/get-session', undefined, AbortSignal.timeout(5000))
+  return asked.then(
+    ({ user }) => !user,
+    () => false,
+  )
+}
+
 /** Keeps aside what the room never took, and says what to do about it. */
 async function giveUpSeat(seat: RoomSeat, hasUnsent: boolean): Promise<string> {
   actAlone()
+  // A player's copy is emptied next, which takes forms away before the room's end does.
+  handBackHalfWritten()
   if (hasUnsent) createRecoveryCopy(seat, isGuestSession())
   const isPlayer = seat.role === 'player'
   if (!isPlayer) await addHistoryDeviceNotice()

@@ -578,12 +578,49 @@ test('whoever loses the seat keeps what never reached the room', async () => {
   ana.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
   await buy(ana, 'torch', 'ana')
   const seatId = state(ana).seatId
+  ana.run(({ noteHalfWritten }) => noteHalfWritten({ subject: 'journal', text: 'We left at dawn.' }))
   await dm.run(({ seatAction }) => seatAction('kick', seatId))
+  toast.dismiss()
   await refresh(ana)
   const error = expect.stringMatching(/^Campaign access ended\. Your seat was released\. Export the unsent/)
   expect(state(ana)).toMatchObject({ joined: false, error, recoveries: [{ pending: 1 }] })
+  expect(toast.getToasts()).toMatchObject([{ description: 'We left at dawn.', duration: Infinity }])
+  toast.dismiss()
   expect([(await tableOf(ana)).purses, ana.run(({ getSeat }) => getSeat().purseIds)]).toEqual([[], []])
   expect(ana.run(() => Object.keys(localStorage))).toEqual([])
+})
+
+test('a device whose account was recovered on another one says so, and one that the DM released doesn’t', async () => {
+  const dm = await openRoom('live', party())
+  const players = [await join(dm, 'ana'), await join(dm, 'ben')]
+  for (const player of players) {
+    player.account = await signUp(server)
+    player.run(() => localStorage.setItem('coinreckon.account.token.v1', 'kept'))
+    await player.run(({ saveMembershipLink }) => saveMembershipLink())
+    await refresh(player)
+  }
+  const [ana, ben] = players as [TestWindow, TestWindow]
+  await dm.run(({ seatAction }) => seatAction('release', state(ben).seatId))
+  for (const { account: token } of [ana, dm]) {
+    const { email } = (await server.ask('library', { token })).answer.user
+    const { key } = (await server.ask('recovery-key', { token, body: {} })).answer
+    await server.ask('recover', { body: { email, key, password: 'a whole new password' } })
+  }
+  const told = []
+  for (const window of [ana, dm, ben]) {
+    await refresh(window)
+    told.push(state(window).error.includes('password was changed on another device'))
+  }
+  expect(told).toEqual([true, true, false])
+})
+
+test('a device that finds no server knows how the room was played', async () => {
+  const dm = await openRoom('live', party())
+  dm.line = 'cut'
+  await buy(dm, 'torch', 'ana')
+  await dm.reload()
+  await dm.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  expect(state(dm)).toMatchObject({ joined: true, lastSync: 0, pending: 1, live: true })
 })
 
 test('whoever closed the tab goes on in the next one, with the turn that was begun', async () => {
@@ -711,7 +748,8 @@ test('between sessions players only look, and the DM may go on alone', async () 
   const ana = await join(dm, 'ana')
   await expect(dm.run(({ leaveRoomOnline }) => leaveRoomOnline())).rejects.toThrow('End the session')
   await dm.run(({ endSession }) => endSession())
-  await refresh(ana)
+  // Before the next poll, and after it.
+  await expect(buy(ana, 'torch', 'ana')).rejects.toThrow('The session has ended.')
   expect(state(ana)).toMatchObject({ viewOnly: true, sessionId: '' })
   await expect(buy(ana, 'torch', 'ana')).rejects.toThrow('The session has ended.')
 

@@ -4,9 +4,9 @@ import { must } from '#model/base/refusal.ts'
 import { isForAnyTurn } from '#model/commands/define-command.ts'
 import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
-import { copyText } from '#platform/copy-text.ts'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import { expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { handBack } from '../hand-back.ts'
 import { getRoomState, hasPendingCommands, markAttention, publishRoomState } from '../room-state-store.ts'
 import { applyChange } from './apply-answer.ts'
 import { sectionedSeatAction } from './ask-room.ts'
@@ -133,22 +133,7 @@ export async function tellRefused(command: Command, reason: Error): Promise<void
 function tellTakenBack(refused: readonly RefusedAction[]): void {
   const texts = refused.flatMap(({ command }) => ('text' in command && command.text ? [command.text] : []))
   if (texts.length === 0) return void toast.warning(takenBackText(refused), { duration: 20_000 })
-  const written = texts.join('\n\n')
-  const message = toast.warning(takenBackText(refused), {
-    duration: Infinity,
-    className: 'toast-two-buttons',
-    description: written,
-    action: {
-      label: 'Copy',
-      onClick: (event) => {
-        event.preventDefault()
-        copyText(written).then(
-          () => toast.dismiss(message),
-          () => toast.error('Copy is unavailable. Select and copy the message instead.'),
-        )
-      },
-    },
-  })
+  handBack(takenBackText(refused), texts.join('\n\n'))
 }
 
 function takenBackText(refused: readonly RefusedAction[]): string {

@@ -62,7 +62,7 @@ function Recovery({ scope, messages, drafts }: ChatRecovery) {
   return (
     <section aria-label="Unsent chat recovery" className="banner">
       <p>
-        Chat recovery for room {scope.code}: {countOf(messages, 'unconfirmed message')} and {countOf(drafts, 'draft')}
+        Chat recovery for room {scope.code}: {countOf(messages, 'unconfirmed message')} and {countOf(drafts, 'draft')}{' '}
         remain in this document. Export before closing or reloading.
       </p>
       <span className="flex gap-2">

@@ -77,6 +77,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
         </p>
       )}
       {warning && <p className="sync-warning">{warning}</p>}
+      {compact && joined && isOnline && error && <p>{error}</p>}
       {joined && compact && isStuck && (
         <div className="actions">
           {canEndTurn && <Button onClick={() => run(endTurn)}>Submit changes & end turn</Button>}

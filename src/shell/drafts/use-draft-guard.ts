@@ -2,6 +2,7 @@ import { useBlocker } from '@tanstack/react-router'
 import { createContext, use, useEffect } from 'react'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
+import { noteHalfWritten } from '#rooms/hand-back.ts'
 import { usePaneSide } from '../panes/pane-side.ts'
 import { registerDraft } from './open-drafts.ts'
 
@@ -17,8 +18,11 @@ const isSameScreen = (a: Place, b: Place) =>
 /** Forms in here stay on the page whatever else their screen shows: only another screen takes them away. */
 export const StayingDraftsContext = createContext(false)
 
-/** Keeps what isn't saved yet: whatever would take it away asks first. The subject names it, as in "shop schedule". */
-export function useDraftGuard(dirty: boolean, subject: string): void {
+/**
+ * Keeps what isn't saved yet: whatever would take it away asks first. The subject names it, as in "shop schedule". A seat
+ * in a room ends without a question: whoever loses it is handed back what they wrote, the `text`.
+ */
+export function useDraftGuard(dirty: boolean, subject: string, text = ''): void {
   const side = usePaneSide()
   const stays = use(StayingDraftsContext)
   useBlocker({
@@ -40,4 +44,5 @@ export function useDraftGuard(dirty: boolean, subject: string): void {
       window.removeEventListener('beforeunload', stay)
     }
   }, [dirty, subject, side])
+  useEffect(() => (dirty && text.trim() ? noteHalfWritten({ subject, text }) : undefined), [dirty, subject, text])
 }

@@ -48,7 +48,7 @@ export function SessionRecapDialog({ session, archived, onClose, returnFocus }: 
   const [edited, setEdited] = useState<Edited>({})
   const shared = useSharedRecap(session)
   const isEdited = !shared && (edited.title !== undefined || edited.text !== undefined)
-  useDraftGuard(isEdited, 'session recap')
+  useDraftGuard(isEdited, 'session recap', edited.text)
   const close = async () => {
     if (!isEdited || (await confirmDiscard(['session recap']))) onClose()
   }

@@ -38,7 +38,7 @@ function Card({ table, thread, npc, ...props }: CardProps) {
   const { id, who } = props.row
   const messages = unanswered(thread)
   const canAnswer = hasLetter(thread) || npcPresentForGroups(npc, table, purseStandpoints(table, purseId))
-  useDraftGuard(!props.decided && text.trim() !== '', 'answer of an NPC')
+  useDraftGuard(!props.decided && text.trim() !== '', 'answer of an NPC', text)
   const done = async (outcome: ReturnType<typeof command>) => ({ ...(await outcome), ended: 'resolved' as const })
   return (
     <ReviewDecisionCard

@@ -76,6 +76,7 @@ function MessageForm({ npcId, npcName, purseId, isAsked, speaksFor }: MessageFor
       variant={isAsked ? 'primary' : 'secondary'}
       draft="message"
       dirty={text !== ''}
+      written={text}
       submit={() => ({ kind: 'npc-message', npcId, purseId, asNpc, text })}
       onDone={() => {
         setText('')

@@ -49,7 +49,8 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
       : ''
   const price = formatCopper(priceCopper)
   const payer = findById(table.purses, purseId)?.name ?? 'A character'
-  useDraftGuard(!props.decided && (answer.text + note).trim() !== '', 'answer to a service request')
+  const written = [answer.text, note].filter(Boolean).join('\n\n').trim()
+  useDraftGuard(!props.decided && written !== '', 'answer to a service request', written)
   return (
     <ReviewDecisionCard
       {...props}

@@ -23,7 +23,7 @@ export function TrainingReviewEntry(props: ReviewCardProps) {
 function Entry({ request, ...props }: ReviewCardProps & { request: TrainingRequest }) {
   const { command } = useLedgerActions()
   const [answer, setAnswer] = useState({ note: '', isConfirmed: false })
-  useDraftGuard(!props.decided && answer.note.trim() !== '', 'answer to a training request')
+  useDraftGuard(!props.decided && answer.note.trim() !== '', 'answer to a training request', answer.note)
   const decide = (isApproved: boolean) =>
     command({
       ...reviewCommand(request, isApproved, answer),

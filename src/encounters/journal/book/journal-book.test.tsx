@@ -6,6 +6,8 @@ import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { toast } from '#platform/toasts.ts'
+import { handBackHalfWritten } from '#rooms/hand-back.ts'
 import { journalEntryHref, journalSessionHref } from '#shell/links/journal-anchors.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -91,6 +93,10 @@ describe('the book', () => {
     await act(showNewest)
     await screen.findByRole('button', { name: /news/ })
     await write('Journal entry text', 'Four of us.')
+    // As when the DM releases the seat.
+    act(handBackHalfWritten)
+    expect(toast.getToasts()).toMatchObject([{ description: 'We left at dawn\n\nFour of us.' }])
+    toast.dismiss()
     await press('Save note')
     await screen.findByRole('heading', { name: 'We left at dawn' })
     expect(page()).toContain('Page 2')

@@ -27,7 +27,7 @@ export function NewPage({ isOpen, onSaved }: { isOpen: boolean; onSaved: () => v
   const { title, text, visibility, reportIds } = draft
   const { commandId, renew } = useCommandId(JSON.stringify(draft))
   const { isBusy, error, send, hush } = useCommandForm({ done: 'Journal note saved.', failed: 'Could not save note' })
-  useDraftGuard(Boolean(title || text) || reportIds.length > 0, 'journal')
+  useDraftGuard(Boolean(title || text) || reportIds.length > 0, 'journal', [title, text].filter(Boolean).join('\n\n'))
   if (!isOpen) return null
 
   const change = (fields: Partial<Draft>) => setDraft({ ...draft, ...fields })

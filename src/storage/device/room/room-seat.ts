@@ -22,6 +22,8 @@ export interface RoomSeat {
   userId?: string
   /** The room's revision that the device's copy shows; -1: that copy has to be written anew. */
   revision: number
+  /** How the room was played when it last answered. */
+  live?: boolean
   /** The commands that the room doesn't have yet, oldest first. */
   pending: readonly Command[]
   /** What they are sent under, so that the room takes them once. */
@@ -54,9 +56,9 @@ export function saveRoomSeat(seat: RoomSeat, campaignId = getActiveCampaignId())
 }
 
 function savePlayerSeat(seat: RoomSeat): boolean {
-  const { code, sessionId, token, seatId, role, purseIds, userId, holder } = seat
+  const { code, sessionId, token, seatId, role, purseIds, userId, holder, live } = seat
   const unsent = idsAtRisk(seat)
-  const subset = { code, sessionId, token, seatId, role, purseIds, userId, holder, unsent }
+  const subset = { code, sessionId, token, seatId, role, purseIds, userId, holder, live, unsent }
   if (!keepValue(reconnectKey, JSON.stringify(subset), 'sessionStorage')) return false
   keepUnsent(seat, unsent, playerSeat ? idsAtRisk(playerSeat) : [])
   playerSeat = seat

@@ -51,7 +51,7 @@ function FavorRequestDecision({ faction, request, isNext, onDecided }: FavorRequ
   const { purses } = useFactionData()
   const { id: requestId, name, cost, characterId } = request
   const [reply, setReply] = useState('')
-  useDraftGuard(reply.trim() !== '', 'reply to a favor request')
+  useDraftGuard(reply.trim() !== '', 'reply to a favor request', reply)
   const inputs = [faction.id, requestId].join('|')
   const approval = useLocationCommand(inputs)
   const refusal = useLocationCommand(inputs)

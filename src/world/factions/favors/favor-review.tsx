@@ -16,7 +16,7 @@ export function FavorReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
   const asked = useLedgerValue((table) => askedFavor(table, props.row.id))
   const [reply, setReply] = useState('')
-  useDraftGuard(!props.decided && reply.trim() !== '', 'reply to a favor request')
+  useDraftGuard(!props.decided && reply.trim() !== '', 'reply to a favor request', reply)
   if (!asked) return null
   const { faction, request } = asked
   const { id: requestId, name, cost, characterId, note } = request

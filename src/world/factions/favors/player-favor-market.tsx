@@ -91,7 +91,7 @@ function FavorRequestForm({ faction, entry, character, favor }: FavorRequestForm
   const { id: entryId, name, cost, kind, available, description } = entry
   const [note, setNote] = useState('')
   const { isBusy, error, notice, send } = useLocationCommand([faction.id, entryId, character.id, note].join('|'))
-  useDraftGuard(note.trim() !== '', 'note to the DM')
+  useDraftGuard(note.trim() !== '', 'note to the DM', note)
   const isShort = favor < cost
   const last = faction.favorRequests?.findLast(
     (request) => request.entryId === entryId && request.characterId === character.id,
