@@ -9,8 +9,8 @@ test('the DM goes everywhere by keyboard alone', async () => {
   const { keyboard } = page
   await page.getByRole('heading', { name: 'Desk' }).waitFor()
 
+  // What is typed while the palette still loads isn't lost.
   await keyboard.press('/')
-  await search.waitFor()
   await keyboard.type('mule')
   await page.getByRole('option', { name: 'Pack mule Item · Party fund', selected: true }).waitFor()
   await keyboard.press('Enter')

@@ -1,4 +1,4 @@
-import { createElement, lazy } from 'react'
+import { createElement } from 'react'
 import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
 import { RoomPillSlot, SyncNoticeSlot } from '#shell/connection/room-slots.tsx'
 import { MessagesLink } from '#shell/frame/header-links.tsx'
@@ -10,15 +10,16 @@ import { PreviewBanner } from '#shell/preview/preview-banner.tsx'
 import { SessionChip } from '#shell/session/session-chip.tsx'
 import { SessionSheetHost } from '#shell/session/session-sheet-host.tsx'
 import { PlayerDisplayButton } from '#tabletop/display/player-display-button.tsx'
+import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 
 /** Other campaigns are looked for seldom. */
-const CampaignSwitcher = lazy(async () => ({
-  default: (await import('#desk/campaigns/campaign-switcher.tsx')).CampaignSwitcher,
-}))
+const CampaignSwitcher = dialogOnPress(
+  async () => (await import('#desk/campaigns/campaign-switcher.tsx')).CampaignSwitcher,
+)
 
-const ManagementDialog = lazy(async () => ({
-  default: (await import('#desk/settings/management/management-dialog.tsx')).ManagementDialog,
-}))
+const ManagementDialog = dialogOnPress(
+  async () => (await import('#desk/settings/management/management-dialog.tsx')).ManagementDialog,
+)
 
 const PlayerDisplayTool = () => createElement(PlayerDisplayButton, { icon: true })
 

@@ -8,14 +8,14 @@ vi.mock('./engine-parts.ts', async () => {
   return { isHere: true }
 })
 
-test('whoever acts before the rules are there is told to wait, until they are', async () => {
+test('whoever acts before the rules are there is told once to wait, until they are', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  const engine = loadEngine()
+  const presses = [loadEngine(), loadEngine()]
   expect(toast.getToasts()).toEqual([])
   vi.advanceTimersByTime(1000)
   expect(toast.getToasts()).toMatchObject([{ type: 'loading' }])
   arrive()
-  expect(await engine).toMatchObject({ isHere: true })
+  expect(await Promise.all(presses)).toMatchObject([{ isHere: true }, { isHere: true }])
   expect(toast.getToasts()).toEqual([])
 })

@@ -27,16 +27,24 @@ export async function loadEngine(): Promise<Engine> {
   return engine
 }
 
+/** How many presses wait for the rules. They share one message. */
+let waiting = 0
+let message: string | number | undefined
+
 /** On a slow line, the first press would go unanswered for seconds. */
 async function tellWaiting<T>(loading: Promise<T>): Promise<T> {
-  let message: string | number | undefined
+  waiting += 1
   const timer = setTimeout(() => {
-    message = toast.loading('The rules are still loading. What you pressed is done as soon as they are here.')
+    message ??= toast.loading('The rules are still loading. What you pressed is done as soon as they are here.')
   }, 1000)
   try {
     return await loading
   } finally {
     clearTimeout(timer)
-    if (message !== undefined) toast.dismiss(message)
+    waiting -= 1
+    if (waiting === 0 && message !== undefined) {
+      toast.dismiss(message)
+      message = undefined
+    }
   }
 }

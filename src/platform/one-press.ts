@@ -90,6 +90,33 @@ if (typeof document !== 'undefined') {
   for (const type of ['input', 'change']) window.addEventListener(type, forgetDone, capture)
 }
 
+/** Gives up what was pressed for and hasn't come yet. */
+let giveUpLast: (() => void) | undefined
+
+/** Whether something comes that was pressed for: what opens by itself gives way. */
+export const isOpening = () => giveUpLast !== undefined
+
+/**
+ * For what a press opens and may still have to load. The button shows that it comes, and only what was pressed last
+ * does: `giveUp` is called when another press takes its place. Call what this gives once it is there, or not wanted.
+ */
+export function awaitOpening(giveUp: () => void): () => void {
+  giveUpLast?.()
+  const control = inHand?.control
+  const timer = setTimeout(() => control?.setAttribute('aria-busy', 'true'), calm)
+  const end = () => {
+    clearTimeout(timer)
+    control?.removeAttribute('aria-busy')
+    if (giveUpLast === leave) giveUpLast = undefined
+  }
+  const leave = () => {
+    end()
+    giveUp()
+  }
+  giveUpLast = leave
+  return end
+}
+
 /** Shows that a button takes no press for now: another one that is meant would be lost without a word. */
 function showBusy(control: Element | undefined): () => void {
   const timer = setTimeout(() => control?.setAttribute('aria-busy', 'true'), calm)

@@ -6,11 +6,11 @@ import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { CampaignManager } from './campaign-manager.tsx'
 
 /** Leads from the open campaign to the others, on this device and elsewhere. */
-export function CampaignSwitcher({ open, onOpenChange }: SlotDialogProps) {
+export function CampaignSwitcher({ onClose }: SlotDialogProps) {
   const name = useCampaignName()
   const isPlayer = useSeat().role === 'player'
   return (
-    <ThemedDialog open={open} onOpenChange={onOpenChange} title="Campaigns" returnFocus=".campaign-switcher">
+    <ThemedDialog open onOpenChange={onClose} title="Campaigns" returnFocus=".campaign-switcher">
       <div className="grid grid-cols-1 gap-4">
         <p className="small hint">Current campaign · {name}</p>
         {isPlayer ? (
@@ -22,10 +22,10 @@ export function CampaignSwitcher({ open, onOpenChange }: SlotDialogProps) {
           <CampaignManager heading={false} />
         )}
         <p className="grid justify-items-start gap-2">
-          <AppLink href="/account" className="link" onClick={() => onOpenChange(false)}>
+          <AppLink href="/account" className="link" onClick={onClose}>
             Saved account campaigns <span className="arrow">→</span>
           </AppLink>
-          <AppLink href="/share" className="link" onClick={() => onOpenChange(false)}>
+          <AppLink href="/share" className="link" onClick={onClose}>
             Room, invitations & connections <span className="arrow">→</span>
           </AppLink>
         </p>

@@ -1,13 +1,15 @@
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { keepValue, readValue } from '#platform/device-values.ts'
+import { isOpening } from '#platform/one-press.ts'
 import { openingMarker } from '#platform/opening-marker.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 
 /** Whether this device has been offered the guide: "yes" or "no", as it was answered. */
 const answerKey = 'velto.guide.offer.v3'
 
-const OfferDialog = lazy(async () => ({ default: (await import('./offer-dialog.tsx')).OfferDialog }))
-const GuideDialog = lazy(async () => ({ default: (await import('./guide-dialog.tsx')).GuideDialog }))
+const OfferDialog = dialogOnPress(async () => (await import('./offer-dialog.tsx')).OfferDialog)
+const GuideDialog = dialogOnPress(async () => (await import('./guide-dialog.tsx')).GuideDialog)
 
 /** Stands beside the title of every home page: Help, which offers itself once to whoever is new on this device. */
 export function GuideOffer() {
@@ -18,8 +20,9 @@ export function GuideOffer() {
     const isSettled = isStill || readValue(openingMarker, 'sessionStorage') !== null
     const timer = setTimeout(
       () => {
+        const isBusy = isOpening() || document.querySelector('[role=dialog]') !== null
         // Another window may have been answered meanwhile.
-        if (readValue(answerKey) === null) setOpen((shown) => shown ?? 'offer')
+        if (readValue(answerKey) === null && !isBusy) setOpen((shown) => shown ?? 'offer')
       },
       isSettled ? 250 : 1500,
     )
@@ -29,15 +32,14 @@ export function GuideOffer() {
     keepValue(answerKey, isWanted ? 'yes' : 'no')
     setOpen(isWanted ? 'guide' : undefined)
   }
+  const close = () => setOpen(undefined)
   return (
     <>
       <Button variant="secondary" className="guide-offer" onClick={() => setOpen('guide')}>
         Help
       </Button>
-      <Suspense>
-        {open === 'offer' && <OfferDialog onAnswer={answer} />}
-        {open === 'guide' && <GuideDialog onClose={() => setOpen(undefined)} />}
-      </Suspense>
+      {open === 'offer' && <OfferDialog onClose={close} onAnswer={answer} />}
+      {open === 'guide' && <GuideDialog onClose={close} />}
     </>
   )
 }

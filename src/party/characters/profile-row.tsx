@@ -1,5 +1,5 @@
 import { Backpack, Shield } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { clsx } from 'clsx'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
@@ -13,13 +13,14 @@ import { OverflowMenu } from '#shell/frame/overflow-menu.tsx'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { classText, type PartyReadout } from './use-party-readouts.ts'
 
-const PermissionsDialog = lazy(async () => ({
-  default: (await import('../permissions/character-permissions.tsx')).PermissionsDialog,
-}))
+const PermissionsDialog = dialogOnPress(
+  async () => (await import('../permissions/character-permissions.tsx')).PermissionsDialog,
+)
 
 interface ProfileRowProps {
   table: CampaignTable
@@ -97,11 +98,7 @@ export function ProfileRow(props: ProfileRowProps) {
           ]}
         />
       </div>
-      {isPermitting && (
-        <Suspense>
-          <PermissionsDialog purse={purse} onClose={() => setPermitting(false)} />
-        </Suspense>
-      )}
+      {isPermitting && <PermissionsDialog purse={purse} onClose={() => setPermitting(false)} />}
     </li>
   )
 }

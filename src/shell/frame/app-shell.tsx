@@ -2,9 +2,10 @@ import { useLocation, useMatch } from '@tanstack/react-router'
 import { lazy, memo, type ReactNode, type RefObject, Suspense, useEffect, useRef, useSyncExternalStore } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { overlayStatusBar } from '#platform/phone-bridge.ts'
-import { getReceipt, subscribeReceipt } from '#platform/receipts.ts'
+import { closeReceipt, getReceipt, subscribeReceipt } from '#platform/receipts.ts'
 import { getReportSummary, subscribeReportSummary } from '#storage/player-link/report-summary.ts'
 import { clsx } from 'clsx'
+import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { useBackButton } from '../back/use-back-button.ts'
 import { recordExitPath } from '../links/map-exit-path.ts'
@@ -24,7 +25,7 @@ import { SkipLink } from './skip-link.tsx'
 import { useRecentCampaign } from './use-recent-campaign.ts'
 import { useWindowTitle } from './use-window-title.ts'
 
-const ActionReceipt = lazy(async () => ({ default: (await import('../receipt/action-receipt.tsx')).ActionReceipt }))
+const ActionReceipt = dialogOnPress(async () => (await import('../receipt/action-receipt.tsx')).ActionReceipt)
 
 const ActivityReportReview = lazy(async () => ({
   default: (await import('../review/activity-report-review.tsx')).ActivityReportReview,
@@ -127,7 +128,7 @@ function Outcomes() {
   const report = useSyncExternalStore(subscribeReportSummary, getReportSummary)
   return (
     <Suspense>
-      {receipt && <ActionReceipt receipt={receipt} />}
+      {receipt && <ActionReceipt receipt={receipt} onClose={closeReceipt} />}
       {report && <ActivityReportReview summary={report} />}
     </Suspense>
   )

@@ -32,6 +32,7 @@ export function HeaderBar() {
     const timer = setTimeout(() => {
       import('#ui/menus/action-menu.tsx').catch(() => {})
       import('#ui/dialogs/themed-prompt-host.tsx').catch(() => {})
+      import('../palette/command-palette.tsx').catch(() => {})
     }, menuDelay)
     return () => clearTimeout(timer)
   }, [])
@@ -72,11 +73,7 @@ export function CampaignButton() {
         <span>{name}</span>
         <ChevronDown className="ico" aria-hidden />
       </button>
-      {isOpen && (
-        <Suspense>
-          <CampaignSwitcher open onOpenChange={setOpen} />
-        </Suspense>
-      )}
+      {isOpen && <CampaignSwitcher onClose={() => setOpen(false)} />}
     </>
   )
 }

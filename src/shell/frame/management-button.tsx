@@ -1,5 +1,5 @@
 import { useNavigate, useRouterState } from '@tanstack/react-router'
-import { Suspense, useEffect, useEffectEvent, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { createStore, useStored } from '#platform/store.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { useEndOfScreen } from '../back/use-end-of-screen.ts'
@@ -44,11 +44,7 @@ export function ManagementButton() {
       >
         <NavigationEmblem icon="Settings" size={23} />
       </button>
-      {isOpen && ManagementDialog && (
-        <Suspense>
-          <ManagementDialog onClose={closeManagement} onRoleChange={changeRole} />
-        </Suspense>
-      )}
+      {isOpen && ManagementDialog && <ManagementDialog onClose={closeManagement} onRoleChange={changeRole} />}
       {dialog}
     </>
   )

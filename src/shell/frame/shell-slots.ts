@@ -1,12 +1,10 @@
 import { type ComponentType, createContext, useContext } from 'react'
 
 export interface SlotDialogProps {
-  open: boolean
-  onOpenChange: (open: boolean) => void
+  onClose: () => void
 }
 
-export interface ManagementDialogProps {
-  onClose: () => void
+export interface ManagementDialogProps extends SlotDialogProps {
   onRoleChange: () => void
 }
 

@@ -1,17 +1,17 @@
 import { useRouter } from '@tanstack/react-router'
-import { lazy, Suspense, useMemo, useSyncExternalStore } from 'react'
+import { useMemo, useSyncExternalStore } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 import { useEndOfScreen } from '../back/use-end-of-screen.ts'
 import { withReturnParam } from '../links/app-paths.ts'
 import { useSplitView } from '../panes/split-view.ts'
 import { shortcuts } from '../shortcuts/shortcuts.ts'
 import { useShortcutKeys } from '../shortcuts/use-shortcut-keys.ts'
+import { EarlySearch } from './early-search.tsx'
 import { closePalette, getPaletteState, subscribePalette } from './palette-state.ts'
 
-const CommandPalette = lazy(async () => ({ default: (await import('./command-palette.tsx')).CommandPalette }))
-const ShortcutsSheet = lazy(async () => ({
-  default: (await import('../shortcuts/shortcuts-sheet.tsx')).ShortcutsSheet,
-}))
+const CommandPalette = dialogOnPress(async () => (await import('./command-palette.tsx')).CommandPalette, EarlySearch)
+const ShortcutsSheet = dialogOnPress(async () => (await import('../shortcuts/shortcuts-sheet.tsx')).ShortcutsSheet)
 
 /** Answers the keyboard on every screen, and shows the palette or the list of shortcuts. */
 export function CommandPaletteHost() {
@@ -22,10 +22,10 @@ export function CommandPaletteHost() {
   const offered = useMemo(() => shortcuts(dm), [dm])
   useShortcutKeys(offered, goTo)
   return (
-    <Suspense>
-      {state === 'search' && <CommandPalette goTo={goTo} />}
-      {state === 'shortcuts' && <ShortcutsSheet offered={offered} />}
-    </Suspense>
+    <>
+      {state === 'search' && <CommandPalette goTo={goTo} onClose={closePalette} />}
+      {state === 'shortcuts' && <ShortcutsSheet offered={offered} onClose={closePalette} />}
+    </>
   )
 }
 

@@ -1,9 +1,10 @@
-import { Search, X } from 'lucide-react'
+import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
-import { type KeyboardEvent, useId, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useId, useMemo, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
 import './command-palette.css'
+import { PaletteField, takeEarlyKeys } from './early-search.tsx'
 import { paletteEntries } from './palette-entries.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 import { PaletteResults } from './palette-results.tsx'
@@ -15,8 +16,10 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
   const seat = useSeat()
   const table = useLedgerValue((campaign) => campaign)
   const { remember, giveBack } = useReturnFocus()
-  const [query, setQuery] = useState('')
+  const [early] = useState(takeEarlyKeys)
+  const [query, setQuery] = useState(early?.text ?? '')
   const [chosen, setChosen] = useState(0)
+  const field = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
   const listId = useId()
 
@@ -36,6 +39,11 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
     goTo(href)
     opens?.()
   }
+  const openSent = useEffectEvent(() => {
+    const [entry] = shown
+    if (early?.isSent && entry) open(entry)
+  })
+  useEffect(() => openSent(), [])
   const onKeyDown = (event: KeyboardEvent) => {
     const entry = shown[active]
     if (event.nativeEvent.isComposing || !entry) return
@@ -49,30 +57,34 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
     event.preventDefault()
   }
 
+  // What it takes the place of has appeared already.
+  const still = early && { animation: 'none' }
   return (
     <Dialog.Root open onOpenChange={closePalette}>
       <Dialog.Portal>
-        <Dialog.Overlay className="modal-overlay" />
+        <Dialog.Overlay className="modal-overlay" style={still} />
         <Dialog.Content
           className="modal-pop palette"
+          style={still}
           aria-describedby={undefined}
-          onOpenAutoFocus={remember}
+          onOpenAutoFocus={(event) => {
+            remember()
+            // By itself, the field would have its text selected: the next letter would take the place of those before.
+            event.preventDefault()
+            field.current?.focus()
+            field.current?.setSelectionRange(query.length, query.length)
+          }}
           onCloseAutoFocus={giveBack}
         >
           <Dialog.Title className="read-aloud">Search Coinreckoner</Dialog.Title>
           <div className="palette-head">
-            <Search className="ico" aria-hidden />
-            <input
+            <PaletteField
+              ref={field}
               role="combobox"
-              aria-label="Search screens, records and actions"
               aria-expanded={shown.length > 0}
               aria-controls={listId}
               aria-autocomplete="list"
               aria-activedescendant={active < 0 ? undefined : optionId(active)}
-              autoComplete="off"
-              spellCheck={false}
-              enterKeyHint="go"
-              placeholder={`Search screens, characters, shops${seat.role === 'dm' ? ', actions' : ''}…`}
               value={query}
               onChange={({ currentTarget }) => search(currentTarget.value)}
               onKeyDown={onKeyDown}

@@ -1,12 +1,13 @@
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 
 /** It needs the rules by which campaigns are cut to what a player may see. */
-export const SessionRecapDialog = lazy(async () => ({
-  default: (await import('./session-recap-dialog.tsx')).SessionRecapDialog,
-}))
+export const SessionRecapDialog = dialogOnPress(
+  async () => (await import('./session-recap-dialog.tsx')).SessionRecapDialog,
+)
 
 interface RecapButtonProps {
   session: PlaySession
@@ -22,11 +23,7 @@ export function RecapButton({ session, archived }: RecapButtonProps) {
       <Button variant="secondary" aria-haspopup="dialog" onClick={() => setOpen(true)}>
         Recap
       </Button>
-      {isOpen && (
-        <Suspense>
-          <SessionRecapDialog session={session} archived={archived} onClose={() => setOpen(false)} />
-        </Suspense>
-      )}
+      {isOpen && <SessionRecapDialog session={session} archived={archived} onClose={() => setOpen(false)} />}
     </>
   )
 }

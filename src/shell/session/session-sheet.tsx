@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -22,14 +22,12 @@ export function SessionSheet() {
   if (!journal) return null
   if (isRecap && last)
     return (
-      <Suspense>
-        <SessionRecapDialog
-          session={last}
-          archived={findById(journal.reports ?? [], last.id)}
-          onClose={closeSessionSheet}
-          returnFocus={returnFocus}
-        />
-      </Suspense>
+      <SessionRecapDialog
+        session={last}
+        archived={findById(journal.reports ?? [], last.id)}
+        onClose={closeSessionSheet}
+        returnFocus={returnFocus}
+      />
     )
   const info = sessionInfo(journal)
   const { running, number } = info

@@ -1,5 +1,5 @@
 import { useRouter } from '@tanstack/react-router'
-import { Check, CircleAlert, Clock, X } from 'lucide-react'
+import { Check, CircleAlert, Clock, LoaderCircle, X } from 'lucide-react'
 import { type CSSProperties, useEffect } from 'react'
 import { toast, type ToastT, Toaster, useSonner } from 'sonner'
 import { painted } from '#platform/painted.ts'
@@ -11,6 +11,7 @@ const icons = {
   info: <Clock className="ico" aria-hidden />,
   warning: <CircleAlert className="ico" aria-hidden />,
   error: <CircleAlert className="ico" aria-hidden />,
+  loading: <LoaderCircle className="ico motion-safe:animate-spin" aria-hidden />,
   close: <X className="ico" aria-hidden />,
 }
 

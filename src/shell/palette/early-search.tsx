@@ -1,0 +1,80 @@
+import { Search, X } from 'lucide-react'
+import { type ComponentPropsWithRef, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { focusedElement } from '#platform/dialogs.ts'
+import './command-palette.css'
+
+interface EarlyKeys {
+  text: string
+  /** Enter was pressed: the first entry that is found is meant. */
+  isSent: boolean
+}
+
+let early: EarlyKeys | undefined
+
+/** What was typed before the palette was there, if it had to load. */
+export function takeEarlyKeys(): EarlyKeys | undefined {
+  const taken = early
+  early = undefined
+  return taken
+}
+
+/** Stands in the palette's place while that loads: people type on right after the keys that open it. */
+export function EarlySearch({ onClose }: { onClose: () => void }) {
+  const field = useRef<HTMLInputElement>(null)
+  useLayoutEffect(() => {
+    early = { text: '', isSent: false }
+    const opener = focusedElement()
+    field.current?.focus()
+    // The palette, too, gives the focus back to where it was.
+    return () => opener?.focus()
+  }, [])
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') onClose()
+    else if (event.key === 'Enter' && early) early.isSent = true
+    // The page below can't be reached.
+    else if (event.key !== 'Tab') return
+    event.preventDefault()
+  }
+  return createPortal(
+    <>
+      {/* It takes no press: the second half of a hasty double one would close what the first has opened. */}
+      <div className="modal-overlay" />
+      <div role="dialog" aria-modal aria-label="Search Coinreckoner" className="modal-pop palette">
+        <div className="palette-head">
+          <PaletteField
+            ref={field}
+            onKeyDown={onKeyDown}
+            onChange={({ currentTarget }) => {
+              early = { text: currentTarget.value, isSent: false }
+            }}
+          />
+          <button type="button" className="btn btn--bare btn--square" aria-label="Close" onClick={onClose}>
+            <X className="ico" aria-hidden />
+          </button>
+        </div>
+      </div>
+    </>,
+    document.body,
+  )
+}
+
+/** Where one types what to look for. */
+export function PaletteField(props: ComponentPropsWithRef<'input'>) {
+  const isDm = useSeat().role === 'dm'
+  return (
+    <>
+      <Search className="ico" aria-hidden />
+      <input
+        aria-label="Search screens, records and actions"
+        autoComplete="off"
+        spellCheck={false}
+        enterKeyHint="go"
+        placeholder={`Search screens, characters, shops${isDm ? ', actions' : ''}…`}
+        {...props}
+      />
+    </>
+  )
+}
