@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
-import { atEachWidth, phone, travel } from './travel.ts'
+import { atEachWidth, blank, phone, travel } from './travel.ts'
 
 test('what the server wrote of the first page stands as it is when the application takes it over', async () => {
   const { page } = await travel('/welcome', {
@@ -14,6 +14,24 @@ test('what the server wrote of the first page stands as it is when the applicati
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('navigation', { name: 'Website', exact: true }).getByRole('link', { name: 'Help' }).waitFor()
   expect(await page.locator('h1[data-written]').count()).toBe(1)
+})
+
+test('before the scripts are there, the first page has its own address, and whoever reads on keeps the place', async () => {
+  const { page } = await travel(blank, {
+    viewport: phone,
+    before: () => {
+      const readOn = () => {
+        window.scrollTo(0, 300)
+        document.documentElement.dataset.readAt = window.location.pathname
+      }
+      document.addEventListener('readystatechange', readOn, { once: true })
+    },
+  })
+  await page.goto('/')
+  await page.waitForFunction(() => !('drawn' in document.documentElement.dataset))
+  expect(await page.evaluate(() => window.scrollY)).toBeGreaterThan(250)
+  // Otherwise, "Open the app" would take the page's place in the browser's history, and Back would leave the site.
+  expect(await page.locator('html').getAttribute('data-read-at')).toBe('/welcome')
 })
 
 test('the first page leads through its eight areas, on a phone and a wide screen', async () => {

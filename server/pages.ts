@@ -28,14 +28,15 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   const hasAndroidApp = shell.includes('<meta name="android-release"')
   const page = async (context: Context, path = new URL(context.req.url).pathname) => {
     const url = new URL(context.req.url)
-    // The page then takes the address that the link names (`src/app/main.tsx`). A redirect would cost a slow phone a sixth
+    // The page then takes the address that the link names (`index.html`). A redirect would cost a slow phone a sixth
     // of a second.
     const isElsewhere = path !== url.pathname
     const address = isElsewhere ? `<link rel="canonical" href="${path}">` : ''
     const head = pageHeadAt(path, hasAndroidApp)
     const body = path === '/welcome' && landing ? withMarkup(shell, landing) : shell
     const text = withHead(body, head ?? notFoundHead, await addressForOthers(settings, url))
-    return context.html(text.replace('</head>', `${filesOf(path)}${address}</head>`), head ? 200 : 404, {
+    const whole = text.replace('<head>', `<head>${address}`).replace('</head>', `${filesOf(path)}</head>`)
+    return context.html(whole, head ? 200 : 404, {
       'cache-control': isElsewhere ? 'no-store' : 'no-cache',
       'content-security-policy': policyAt(url.hostname),
       // The website's mark is seen first, and would be asked for only by the last script.

@@ -13,10 +13,6 @@ import { RouteLoadingScreen } from './route-loading-screen.tsx'
  * application loads behind it.
  */
 installErrorCapture()
-// The plain address shows a first visitor the website, whose page says where it stands.
-const address = document.querySelector<HTMLLinkElement>('link[rel=canonical]')
-if (address) window.history.replaceState(null, '', address.href)
-address?.remove()
 // A browser may show a page again as it was left: without what it was loading then, and with a campaign of that time.
 window.addEventListener('pageshow', ({ persisted }) => {
   if (persisted && !isOpenToAll(pageKindAt(window.location.pathname))) reloadWithResume()

@@ -16,7 +16,8 @@ export function createAppRouter(history?: RouterHistory) {
     defaultPreload: 'intent',
     defaultPendingMs: 180,
     defaultPendingMinMs: 200,
-    scrollRestoration: !history,
+    // Whoever scrolled on a page that the server drew stays there when the scripts take it over.
+    scrollRestoration: !history && (() => window.scrollY === 0 || !('drawn' in document.documentElement.dataset)),
     scrollToTopSelectors: ['[data-split-scroll="primary"]'],
   })
 }

@@ -6,6 +6,7 @@ import { nativeApiOrigin } from '#platform/app-origins.ts'
 import { parseValue, readValue } from '#platform/device-values.ts'
 import { describeSurroundings } from '#platform/error-log.ts'
 import { disconnectOwnerWidget, isPhoneApp, readInstallId } from '#platform/phone-bridge.ts'
+import { tellCutText } from '#platform/tell-cut-text.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
 import { closeOnBack } from '#shell/back/close-on-back.ts'
@@ -33,6 +34,7 @@ connectAccountService({
   disconnectOwnerWidget,
 })
 installNativeFetch()
+tellCutText()
 
 const isCampaignPage = !isOpenToAll(pageKindAt(window.location.pathname))
 if (isCampaignPage) askAccountEarly()
@@ -60,7 +62,18 @@ export async function showApp(draw: (page: ReactNode) => void, isDrawn: boolean)
   for (const tag of served) tag.remove()
   // From here on, its fonts may load.
   delete document.documentElement.dataset.drawn
+  if (isDrawn) awaitCaps()
   window.pressedEarly?.click()
+}
+
+/** Only their own font draws small letters as small capitals: until it is there, capitals of another one stand in. */
+function awaitCaps(): void {
+  const page = document.documentElement
+  page.dataset.awaitsCaps = ''
+  document.fonts.load('700 1em "Cormorant SC"').then(
+    () => delete page.dataset.awaitsCaps,
+    () => {},
+  )
 }
 
 /** What this window was doing when an error came up. */

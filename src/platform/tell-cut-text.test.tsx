@@ -1,0 +1,25 @@
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { tellCutText } from './tell-cut-text.ts'
+import { earlyToasts } from './toasts.ts'
+
+beforeAll(tellCutText)
+beforeEach(() => earlyToasts.write([]))
+
+test.each([
+  ['fits', 'old', '1234567890', false],
+  ['is too long', 'old', '12345678901', true],
+  ['finds too little room beside what stands there', '', '1234567890', true],
+])('a pasted text that %s', async (_, selected, pasted, isTold) => {
+  render(<textarea defaultValue="old" maxLength={10} />)
+  const field = screen.getByRole<HTMLTextAreaElement>('textbox')
+  const user = userEvent.setup()
+  await user.click(field)
+  field.setSelectionRange(3 - selected.length, 3)
+  await user.paste(pasted)
+  expect(field.value).toHaveLength(10)
+  expect(earlyToasts.read().map(({ title }) => title)).toEqual(
+    isTold ? ['The end of your text was left out: there is room for 10 characters.'] : [],
+  )
+})
