@@ -70,9 +70,10 @@ export async function importRecoveryFile(file: Blob): Promise<void> {
 }
 
 /** Drops what this seat did in its turn, here and in the room. */
-export function discardPendingOnServer(): Promise<void> {
-  return withRoomWriteLock(async () => {
-    const { code, token, seatId, pending } = expectRoomSeat()
-    await applyChange(await sectionedSeatAction({ code, token, action: 'discard', seatId }), pending)
-  })
+export const discardPendingOnServer = () => withRoomWriteLock(discardPending)
+
+/** Callers hold the write lock. */
+export async function discardPending(): Promise<void> {
+  const { code, token, seatId, pending } = expectRoomSeat()
+  await applyChange(await sectionedSeatAction({ code, token, action: 'discard', seatId }), pending)
 }

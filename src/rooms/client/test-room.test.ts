@@ -3,7 +3,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, money, purse } from '#model/testing/campaign.ts'
 import { signUpOwner } from '../../../server/testing/play.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
-import { openWindow, type TestWindow } from '../testing/open-window.ts'
+import { type Line, openWindow, type TestWindow } from '../testing/open-window.ts'
 
 let server: TestServer
 let owner: string
@@ -84,4 +84,25 @@ test('what waits for the end of the turn keeps Test mode on, and goes with a res
   await device.run(({ resetTestMode }) => resetTestMode())
   expect(money(await read(device), first)).toBe(5000)
   expect(device.run(({ getRoomState }) => getRoomState())).toMatchObject({ testMode: true, pending: 0 })
+})
+
+test('what is on its way when the DM resets the test doesn’t count in the new one', async () => {
+  const { device } = await startTest()
+  const onItsWay = Promise.withResolvers<void>()
+  const isReset = Promise.withResolvers<Line>()
+  device.line = (operation) => {
+    if (operation !== 'submitCloudBatch') return 'up'
+    onItsWay.resolve()
+    return isReset.promise
+  }
+  const spent = device.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'post', purseId: first, copper: -4000, summary: 'Spent' }),
+  )
+  await onItsWay.promise
+  const reset = device.run(({ resetTestMode }) => resetTestMode())
+  // It would reach the room by now.
+  await new Promise((done) => setTimeout(done, 300))
+  isReset.resolve('up')
+  await Promise.all([spent, reset])
+  expect(money(await read(device), first)).toBe(5000)
 })

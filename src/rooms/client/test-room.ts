@@ -8,11 +8,12 @@ import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { accountRequest } from '../account-service/account-request.ts'
 import { getRoomState, hasPendingCommands, publishNoRoom } from '../room-state-store.ts'
-import { discardPendingOnServer } from './pending-actions.ts'
-import { refreshRoom } from './refresh-room.ts'
+import { discardPending } from './pending-actions.ts'
+import { refreshRoomState } from './refresh-room.ts'
 import { resumeAccountCampaign } from './resume-membership.ts'
 import { emptyRoomTable } from './return-to-local.ts'
 import { setRoomMode } from './room-mode.ts'
+import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 /*
  * The site's owner tries things out in a room of its own, and comes back to the campaign of before.
@@ -47,9 +48,15 @@ export async function leaveTestMode(): Promise<void> {
   if (before !== null) openCampaign(before)
 }
 
-/** Lets the Test campaign begin again. What this device hasn't sent yet belonged to the old one. */
-export async function resetTestMode(): Promise<void> {
-  const { code, revision } = getRoomState()
-  await accountRequest('owner/test-mode', { action: 'reset', code, revision })
-  await (hasPendingCommands() ? discardPendingOnServer() : refreshRoom())
+/**
+ * Lets the Test campaign begin again. What this device hasn't sent yet belonged to the old one, and so does what is on
+ * its way: that arrives first, or it would count in the new one.
+ */
+export function resetTestMode(): Promise<void> {
+  return withRoomWriteLock(async () => {
+    actAlone()
+    const { code, revision } = getRoomState()
+    await accountRequest('owner/test-mode', { action: 'reset', code, revision })
+    await (hasPendingCommands() ? discardPending() : refreshRoomState())
+  })
 }
