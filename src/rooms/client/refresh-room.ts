@@ -110,10 +110,10 @@ async function endAccess(error: unknown): Promise<void> {
 const recovered =
   'Your account’s password was changed on another device. To go back, sign in again and press “Resume” in My account.'
 
-/** Recovering an account ends its seats, as nobody else can end a DM's, and with them its sessions on every device. */
+/** Recovering an account ends its seats, and its sessions on every device. */
 async function hasRecoveredAccount({ role, userId }: RoomSeat): Promise<boolean> {
-  if (role === 'dm') return true
-  if (!userId || readValue(accountTokenKey) === null) return false
+  // A player may be a guest. A DM never is, so the end of the session has been noticed here.
+  if (!userId || readValue(accountTokenKey) === null) return role === 'dm'
   const asked = accountRequest('auth/get-session', undefined, AbortSignal.timeout(5000))
   return asked.then(
     ({ user }) => !user,

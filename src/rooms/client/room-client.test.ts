@@ -606,12 +606,25 @@ test('a device whose account was recovered on another one says so, and one that 
     const { key } = (await server.ask('recovery-key', { token, body: {} })).answer
     await server.ask('recover', { body: { email, key, password: 'a whole new password' } })
   }
+  const other = await openRoom('live', party())
+  other.run(({ readRoomSeat, saveRoomSeat }) => {
+    localStorage.setItem('coinreckon.account.token.v1', 'kept')
+    const seat = readRoomSeat()
+    // As when the server has forgotten a room that was deleted long ago.
+    if (seat) saveRoomSeat({ ...seat, token: seat.token.toUpperCase() })
+  })
   const told = []
-  for (const window of [ana, dm, ben]) {
+  for (const window of [ana, dm, ben, other]) {
     await refresh(window)
-    told.push(state(window).error.includes('password was changed on another device'))
+    const { joined, error } = state(window)
+    told.push([joined, error.includes('password was changed on another device')])
   }
-  expect(told).toEqual([true, true, false])
+  expect(told).toEqual([
+    [false, true],
+    [false, true],
+    [false, false],
+    [false, false],
+  ])
 })
 
 test('a device that finds no server knows how the room was played', async () => {
