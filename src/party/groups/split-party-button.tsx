@@ -1,13 +1,12 @@
 import { Split } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { mostGroups } from '#model/records/party/party-group.ts'
 import { activeGroups } from '#model/rules/party/party-groups.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 
-const PartySplitDialog = lazy(async () => ({
-  default: (await import('./split-party-dialog.tsx')).PartySplitDialog,
-}))
+const PartySplitDialog = dialogOnPress(async () => (await import('./split-party-dialog.tsx')).PartySplitDialog)
 
 interface SplitPartyButtonProps {
   /** Whether the address asks for it. */
@@ -37,15 +36,13 @@ export function SplitPartyButton({ isAsked = false, onClose }: SplitPartyButtonP
         <span>{groups > 0 ? 'Split off a group' : 'Split the party'}</span>
       </Button>
       {table && !isFull && (isOpen || isAsked) && (
-        <Suspense fallback={null}>
-          <PartySplitDialog
-            table={table}
-            onClose={() => {
-              setOpen(false)
-              onClose?.()
-            }}
-          />
-        </Suspense>
+        <PartySplitDialog
+          table={table}
+          onClose={() => {
+            setOpen(false)
+            onClose?.()
+          }}
+        />
       )}
     </>
   )
