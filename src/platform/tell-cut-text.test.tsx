@@ -2,10 +2,10 @@ import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { tellCutText } from './tell-cut-text.ts'
-import { earlyToasts } from './toasts.ts'
+import { toast } from './toasts.ts'
 
 beforeAll(tellCutText)
-beforeEach(() => earlyToasts.write([]))
+beforeEach(() => void toast.dismiss())
 
 test.each([
   ['fits', 'old', '1234567890', false],
@@ -19,7 +19,7 @@ test.each([
   field.setSelectionRange(3 - selected.length, 3)
   await user.paste(pasted)
   expect(field.value).toHaveLength(10)
-  expect(earlyToasts.read().map(({ title }) => title)).toEqual(
+  expect(toast.getToasts().map(({ title }) => title)).toEqual(
     isTold ? ['The end of your text was left out: there is room for 10 characters.'] : [],
   )
 })

@@ -48,6 +48,7 @@ test('what changes in a room is told, but not how it was found', async () => {
 })
 
 test('what somebody writes while a room begins or ends around it is handed back, once', () => {
+  toast.dismiss()
   const stop = noteHalfWritten({ subject: 'journal', text: 'We left at dawn.' })
   publishRoomState(room)
   publishRoomState({ lastSync: 5 })
