@@ -83,7 +83,9 @@ async function shutDoor(dm: Page) {
 test('a door opens, and each player sees of the room behind it what their character sees', async () => {
   const site = stage().site
   const account = await createDmAccount(site, 'door@example.org')
-  const { page: dm } = await travel('/maps?map=rooms', { asDm: true, account, campaign: twoRooms })
+  // A picture that the door overtakes is refused, and drawn again.
+  const expectedFault = /status of 409/
+  const { page: dm } = await travel('/maps?map=rooms', { asDm: true, account, campaign: twoRooms, expectedFault })
   await dm.getByRole('button', { name: 'Map settings' }).click()
   await dm.getByRole('button', { name: 'Edit map & anchors' }).click()
   const editor = dm.getByRole('dialog', { name: 'Map editor' })

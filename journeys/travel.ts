@@ -96,10 +96,16 @@ export async function travel(
   // Only what hangs fails for its time: a busy machine is no fault.
   context.setDefaultTimeout(120_000)
   const faults: string[] = []
+  const refusals: Promise<string>[] = []
   context.on('page', (page) => {
     page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
     page.on('console', (message) => {
       if (message.type() === 'error') faults.push(message.text())
+    })
+    page.on('response', (answer) => {
+      if (answer.status() < 400) return
+      const text = answer.text().catch(() => '')
+      refusals.push(text.then((said) => `${answer.status()} ${answer.url()} ${said}`))
     })
   })
   const openWindow = async (to = path) => {
@@ -110,8 +116,9 @@ export async function travel(
   onTestFinished(async ({ task }) => {
     const surprises = faults.filter((fault) => !expectedFault?.test(fault))
     if (surprises.length > 0 || task.result?.state === 'fail') await takePictures(context, task.name)
+    const told = surprises.length > 0 ? [...surprises, ...(await Promise.all(refusals))] : []
     await context.close()
-    if (surprises.length > 0) throw new Error(`The page reported errors:\n${surprises.join('\n')}`)
+    if (told.length > 0) throw new Error(`The page reported errors:\n${told.join('\n')}`)
   })
   if (!campaign) return { page: await openWindow(), openWindow }
   const page = await openWindow(blank)

@@ -18,8 +18,24 @@ export async function stayInList(
   await onePress(work)
   // What came of it may be drawn only now.
   await new Promise((done) => setTimeout(done))
+  if (row?.isConnected) await untilGone(row)
   if (row?.isConnected || document.activeElement !== document.body) return
   if (next && next.tabIndex < 0) next.tabIndex = -1
   next?.focus()
   if (document.activeElement === document.body) focusFirst(around)
+}
+
+/** A long list is drawn again when the device has time for it. Waits for that, but not for ever: the row may stay. */
+function untilGone(row: Element): Promise<void> {
+  return new Promise((done) => {
+    const end = () => {
+      watch.disconnect()
+      done()
+    }
+    const watch = new MutationObserver(() => {
+      if (!row.isConnected) end()
+    })
+    watch.observe(document.body, { childList: true, subtree: true })
+    setTimeout(end, 10_000)
+  })
 }
