@@ -1,8 +1,9 @@
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 
-const NameImportDialog = lazy(async () => ({ default: (await import('./name-import-dialog.tsx')).NameImportDialog }))
+const NameImportDialog = dialogOnPress(async () => (await import('./name-import-dialog.tsx')).NameImportDialog)
 
 /** Adds many places and shops at once, out of a list of names. */
 export function NameImport({ market, disabled }: { market: MarketState; disabled: boolean }) {
@@ -14,9 +15,7 @@ export function NameImport({ market, disabled }: { market: MarketState; disabled
         Import names
       </Button>
       {isOpen !== undefined && (
-        <Suspense fallback={null}>
-          <NameImportDialog market={market} open={isOpen} onOpenChange={setOpen} />
-        </Suspense>
+        <NameImportDialog market={market} open={isOpen} onOpenChange={setOpen} onClose={() => setOpen(undefined)} />
       )}
     </>
   )

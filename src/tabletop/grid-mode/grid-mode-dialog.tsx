@@ -18,12 +18,12 @@ interface GridModeDialogProps {
   error: string
   onConfirm: () => void
   onJustTurnOn: () => void
-  onCancel: () => void
+  onClose: () => void
 }
 
 /** Asks what happens to the tokens that stand between squares. */
 export function GridModeDialog(props: GridModeDialogProps) {
-  const { count, way, choose, isBusy, error, onConfirm, onJustTurnOn, onCancel } = props
+  const { count, way, choose, isBusy, error, onConfirm, onJustTurnOn, onClose } = props
   const tokens = count === 1 ? '1 token' : `${count} tokens`
   const turnOver = (event: KeyboardEvent) => {
     if (!event.key.startsWith('Arrow')) return
@@ -35,7 +35,7 @@ export function GridModeDialog(props: GridModeDialogProps) {
   }
   const option = { way, choose }
   return (
-    <ThemedDialog open onOpenChange={(open) => !open && onCancel()} title="Turn on grid mode">
+    <ThemedDialog open onOpenChange={(open) => !open && onClose()} title="Turn on grid mode">
       <p>
         {tokens} {count === 1 ? 'sits' : 'sit'} between squares. Choose how they line up with the grid. Either choice
         can be undone, and turning grid mode off again never moves a token.
@@ -67,7 +67,7 @@ export function GridModeDialog(props: GridModeDialogProps) {
         <button type="button" className="link grid-just-on" disabled={isBusy} onClick={onJustTurnOn}>
           Just turn it on: leave tokens as they are
         </button>
-        <Button variant="secondary" onClick={onCancel}>
+        <Button variant="secondary" onClick={onClose}>
           Cancel
         </Button>
         <Button disabled={isBusy} onClick={onConfirm}>

@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { refuse } from '#model/base/refusal.ts'
@@ -14,9 +14,10 @@ import { reportCommand, reportFailure, runCommand, tellOutcome } from '#ledger/r
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 import type { WayToLineUp } from './grid-mode-dialog.tsx'
 
-const GridModeDialog = lazy(async () => ({ default: (await import('./grid-mode-dialog.tsx')).GridModeDialog }))
+const GridModeDialog = dialogOnPress(async () => (await import('./grid-mode-dialog.tsx')).GridModeDialog)
 
 export interface GridMode {
   isOn: boolean
@@ -74,18 +75,16 @@ export function useGridMode(map: MapRecord, isOff: boolean): GridMode {
       else save(on, on ? 'Grid mode on' : 'Grid mode off · tokens stay where they are')
     },
     dialog: isOpen && (
-      <Suspense>
-        <GridModeDialog
-          count={between.length}
-          way={chosen.way}
-          choose={(way) => choose({ mapId: map.id, way })}
-          isBusy={isOff || form.isBusy}
-          error={form.error}
-          onConfirm={() => (chosen.way === 'snap' ? snapTokens(grid) : alignGrid(grid))}
-          onJustTurnOn={() => save(true, 'Grid mode on · tokens left as they are')}
-          onCancel={close}
-        />
-      </Suspense>
+      <GridModeDialog
+        count={between.length}
+        way={chosen.way}
+        choose={(way) => choose({ mapId: map.id, way })}
+        isBusy={isOff || form.isBusy}
+        error={form.error}
+        onConfirm={() => (chosen.way === 'snap' ? snapTokens(grid) : alignGrid(grid))}
+        onJustTurnOn={() => save(true, 'Grid mode on · tokens left as they are')}
+        onClose={close}
+      />
     ),
   }
 }
