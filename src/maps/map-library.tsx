@@ -8,6 +8,7 @@ import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { plainText } from '#platform/plain-text.ts'
 import './map-library.css'
 
 interface MapLibraryProps {
@@ -24,10 +25,10 @@ export function MapLibrary({ maps, currentId, select, children }: MapLibraryProp
   const [search, setSearch] = useState('')
   const journal: Partial<Journal> = useLedgerValue((table) => table.journal) ?? {}
   const activeId = readWorld(journal.world).tabletop?.activeMapId
-  const wanted = search.trim().toLowerCase()
+  const wanted = plainText(search.trim())
   const cards = maps
     .map((map) => ({ map, category: effectiveMapType(map, { journal }) }))
-    .filter(({ map, category }) => `${map.name} ${category}`.toLowerCase().includes(wanted))
+    .filter(({ map, category }) => plainText(`${map.name} ${category}`).includes(wanted))
   return (
     <section aria-label="Map library" className="map-library">
       <div className="map-library-tools">

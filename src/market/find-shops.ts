@@ -8,6 +8,7 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { isBeingSetUp, stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
 import { atGroupLocation, isVendorHidden, shopVisitable } from '#model/rules/party/reach.ts'
+import { plainText } from '#platform/plain-text.ts'
 import { shopAddress } from './shop-address.ts'
 
 /** A shop as the market lists it. */
@@ -49,7 +50,7 @@ interface Viewer {
 }
 
 /** The shops' own lists stay the same objects while nothing in them changes: a purchase puts one shop's words together anew. */
-const stockWords = remembered((lines: readonly StockLine[]) => lines.map(({ name }) => name.toLowerCase()).join(' '))
+const stockWords = remembered((lines: readonly StockLine[]) => lines.map(({ name }) => plainText(name)).join(' '))
 
 /** The shops that somebody may visit, in the order given; the DM sees all of them. */
 export function visitableShops(table: CampaignTable, shops: readonly Shop[], viewer: Viewer): readonly Shop[] {
@@ -73,7 +74,7 @@ export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: 
     const path = locationPathLabel(market, locationId)
     const stock = stockOfShop(table.stock, shop.id)
     const offered = serviceNames(services.get(shop.id) ?? [])
-    const own = [name, keeper, place, path, category, offered].join(' ').toLowerCase()
+    const own = plainText([name, keeper, place, path, category, offered].join(' '))
     return {
       shop,
       stockCount: stock.length,
@@ -128,7 +129,7 @@ export function filterShops(
   { table, groupIds }: { table: CampaignTable; groupIds: readonly string[] },
 ): ListedShop[] {
   const { state, where, category } = filters
-  const search = filters.search.trim().toLowerCase()
+  const search = plainText(filters.search.trim())
   const isThere = (shop: Shop) => {
     if (where === 'reach') return atGroupLocation(shop, table, groupIds)
     if (where === 'campaignwide') return !shop.locationId

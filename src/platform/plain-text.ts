@@ -1,10 +1,15 @@
 /**
- * A text as searches compare it: without accents and capitals. Most are plain already, and asking is quicker than taking
- * them apart.
+ * A text as searches compare it: without accents and capitals, and with straight quotes, as books print others and phones
+ * type them. Most texts are plain already, and asking is quicker than taking them apart.
  */
 export function plainText(text: string): string {
-  const letters = /^[ -~]*$/.test(text) ? text : text.normalize('NFKD').replaceAll(/\p{M}/gu, '')
-  return letters.toLowerCase()
+  if (/^[\n -~]*$/.test(text)) return text.toLowerCase()
+  return text
+    .normalize('NFKD')
+    .replaceAll(/\p{M}/gu, '')
+    .replaceAll(/[‘’]/g, "'")
+    .replaceAll(/[“”]/g, '"')
+    .toLowerCase()
 }
 
 /** The words that a search asks for. */

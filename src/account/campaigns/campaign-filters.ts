@@ -1,4 +1,5 @@
 import type { AccountRole, LibraryMember } from '#contract/accounts/account-operations.ts'
+import { plainText } from '#platform/plain-text.ts'
 
 export interface CampaignFilters {
   search: string
@@ -13,11 +14,11 @@ export function filterLibraryCampaigns(
   members: readonly LibraryMember[],
   { search, role, state, showsArchived }: CampaignFilters,
 ): LibraryMember[] {
-  const sought = search.trim().toLowerCase()
+  const sought = plainText(search.trim())
   return members.filter(
     (member) =>
       (showsArchived || !member.archived) &&
-      `${member.name} ${member.code}`.toLowerCase().includes(sought) &&
+      plainText(`${member.name} ${member.code}`).includes(sought) &&
       (role === 'all' || role === (member.role || 'unavailable')) &&
       (state === 'all' || state === stateOf(member)),
   )

@@ -1,5 +1,6 @@
 import { addDays } from 'date-fns/addDays'
 import type { AccountReport } from '#contract/accounts/reports-operations.ts'
+import { plainText } from '#platform/plain-text.ts'
 
 export interface ReportFilter {
   search: string
@@ -16,14 +17,14 @@ export function filterArchivedReports<Report extends Pick<AccountReport, 'code' 
   reports: readonly Report[],
   { search, campaign, after, before }: ReportFilter,
 ): Report[] {
-  const wanted = search.trim().toLowerCase()
+  const wanted = plainText(search.trim())
   const from = startOfDay(after)?.getTime() ?? -Infinity
   const last = startOfDay(before)
   const end = last ? addDays(last, 1).getTime() : Infinity
   return reports.filter(
     ({ code, campaign: title, name, at }) =>
       (campaign === 'all' || campaign === code) &&
-      `${title} ${name} ${code}`.toLowerCase().includes(wanted) &&
+      plainText(`${title} ${name} ${code}`).includes(wanted) &&
       at >= from &&
       at < end,
   )

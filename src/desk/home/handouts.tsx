@@ -4,6 +4,7 @@ import { readHandouts } from '#model/records/notes/handout.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { plainText } from '#platform/plain-text.ts'
 
 /** What the DM gave the players to read. */
 export function Handouts() {
@@ -11,8 +12,8 @@ export function Handouts() {
   const [search, setSearch] = useState('')
   const [isInline, setInline] = useState(false)
   const [openId, setOpenId] = useState<string>()
-  const wanted = search.trim().toLowerCase()
-  const shown = all.filter(({ title, text }) => `${title} ${text}`.toLowerCase().includes(wanted))
+  const wanted = plainText(search.trim())
+  const shown = all.filter(({ title, text }) => plainText(`${title} ${text}`).includes(wanted))
   const open = all.find(({ id }) => id === openId)
   return (
     <section aria-label="Campaign handouts" className="handouts">

@@ -22,6 +22,7 @@ import {
 } from '#model/rules/review/review-request.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
+import { plainText } from '#platform/plain-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { focusReviewCard } from '#shell/review/review-focus.ts'
 import { ReviewList } from '#shell/review/review-list.tsx'
@@ -87,9 +88,9 @@ function Inbox({ table }: { table: CampaignTable }) {
   )
 
   const hasSearch = total > searchThreshold
-  const wanted = hasSearch ? query.trim().toLowerCase() : ''
+  const wanted = hasSearch ? plainText(query.trim()) : ''
   const listed = sortRows(rows).filter(({ item: { type, who, what } }) => {
-    const text = `${reviewTypeLabel(type)} ${who} ${what}`.toLowerCase()
+    const text = plainText(`${reviewTypeLabel(type)} ${who} ${what}`)
     return (filter === 'all' || filter === type) && text.includes(wanted)
   })
   const payments = queue.filter(({ key, kind }) => kind === 'payment' && !isDecided.has(key))

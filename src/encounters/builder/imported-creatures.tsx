@@ -13,6 +13,7 @@ import {
 import { generateEncounterEnemies } from '#model/rules/encounters/generate-enemies.ts'
 import { creatureEntryWarnings } from '#model/rules/resource-packs/preview-resource-pack.ts'
 import { random32 } from '#platform/random.ts'
+import { plainText } from '#platform/plain-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -79,7 +80,8 @@ function PackCreatures({ pack, disabled, filters, onAdd }: ImportedCreaturesProp
   const [page, setPage] = useState(0)
   const [error, setError] = useState('')
   const [notice, setNotice] = useState('')
-  const matching = creatures.filter((creature) => textOf(creature).includes(search.toLowerCase()))
+  const wanted = plainText(search.trim())
+  const matching = creatures.filter((creature) => textOf(creature).includes(wanted))
   const pages = Math.ceil(matching.length / rowsOfPage)
   const add = (make: () => Combatant[], otherwise: string) => {
     setError('')
@@ -91,12 +93,12 @@ function PackCreatures({ pack, disabled, filters, onAdd }: ImportedCreaturesProp
     }
   }
   const generate = () => {
-    const [enemy, environment] = [filters.enemy.toLowerCase(), filters.environment.toLowerCase()]
+    const [enemy, environment] = [plainText(filters.enemy), plainText(filters.environment)]
     const candidates = matching.filter(
       (creature) =>
         isComplete(creature) &&
         textOf(creature).includes(enemy) &&
-        (!environment || creature.tags.some((tag) => tag.toLowerCase().includes(environment))),
+        (!environment || creature.tags.some((tag) => plainText(tag).includes(environment))),
     )
     // A creature that can't join says so only when it comes up.
     const known = candidates.map((creature) => creatureEntryToCombatant(pack, creature, creature.id))
@@ -196,4 +198,4 @@ function PackCreatures({ pack, disabled, filters, onAdd }: ImportedCreaturesProp
   )
 }
 
-const textOf = ({ name, tags }: Creature) => `${name} ${tags.join(' ')}`.toLowerCase()
+const textOf = ({ name, tags }: Creature) => plainText(`${name} ${tags.join(' ')}`)

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { formatMoment } from '#platform/format-moment.ts'
+import { plainText } from '#platform/plain-text.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
@@ -22,12 +23,12 @@ export function RecordedSessions() {
   const { sessions } = table.journal
   if (sessions.length === 0)
     return <p className="hint">No sessions recorded yet. Earlier activity remains in the ledger.</p>
-  const wanted = query.trim().toLowerCase()
+  const wanted = plainText(query.trim())
   const shown = sessions
     .filter(
       ({ name, startedAt, endedAt }) =>
         (state === 'all' || (state === 'ended') === (endedAt !== undefined)) &&
-        `${name} ${formatMoment(startedAt)}`.toLowerCase().includes(wanted),
+        plainText(`${name} ${formatMoment(startedAt)}`).includes(wanted),
     )
     .toSorted((a, b) => b.startedAt - a.startedAt)
   return (

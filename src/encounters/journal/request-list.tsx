@@ -10,6 +10,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { plainText } from '#platform/plain-text.ts'
 
 /** A payment or a loan that somebody asked for. */
 interface FinancialRequest {
@@ -72,13 +73,13 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
   // A few are read sooner than sought.
   const isLong = requests.length > 5
   const pending = requests.filter(({ status }) => status === 'pending').length
-  const wanted = filter.query.trim().toLowerCase()
+  const wanted = plainText(filter.query.trim())
   const shown = requests.filter(
     ({ kind, status, note, who }) =>
       !(reviewOnly && status === 'pending') &&
       (filter.kind === 'all' || filter.kind === kind) &&
       (filter.status === 'all' || (filter.status === 'pending') === (status === 'pending')) &&
-      `${note} ${who} ${status}`.toLowerCase().includes(wanted),
+      plainText(`${note} ${who} ${status}`).includes(wanted),
   )
   return (
     <div>

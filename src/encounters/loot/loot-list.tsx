@@ -13,6 +13,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { plainText } from '#platform/plain-text.ts'
 import { FormEntry } from '../form-entry.tsx'
 import { LootRow } from './loot-row.tsx'
 import { RecipientOptions } from './recipient-select.tsx'
@@ -196,8 +197,8 @@ function CatalogLoot({ onAdd }: { onAdd: (fields: Partial<EncounterLoot>) => voi
 function CatalogSearch({ onAdd }: { onAdd: (fields: Partial<EncounterLoot>) => void }) {
   const catalog = useDeviceGoods()?.catalog ?? []
   const [search, setSearch] = useState('')
-  const wanted = search.trim().toLowerCase()
-  const found = catalog.filter(({ name, service }) => !service && name.toLowerCase().includes(wanted)).slice(0, 20)
+  const wanted = plainText(search.trim())
+  const found = catalog.filter(({ name, service }) => !service && plainText(name).includes(wanted)).slice(0, 20)
   return (
     <div className="award-stack">
       <FormEntry label="Find catalog item">

@@ -9,6 +9,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { useOpenRecord } from '#ui/lists/list-with-record.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { plainText } from '#platform/plain-text.ts'
 import { QuestEditor } from './quest-editor.tsx'
 import { type QuestLogProps, QuestRow } from './quest-views.tsx'
 
@@ -33,12 +34,15 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
   }
   const [query, setQuery] = useState('')
   const groups = groupQuests(table)
-  const wanted = query.trim().toLowerCase()
+  const wanted = plainText(query.trim())
   const isFound = (candidate: Quest) =>
-    [candidate.title, questGiverName(table, candidate), ...candidate.locationIds.map((id) => placeLabel(table, id))]
-      .join(' ')
-      .toLowerCase()
-      .includes(wanted)
+    plainText(
+      [
+        candidate.title,
+        questGiverName(table, candidate),
+        ...candidate.locationIds.map((id) => placeLabel(table, id)),
+      ].join(' '),
+    ).includes(wanted)
   const shown = groups[tab].filter(isFound)
   const openId = isNew ? 'new' : quest?.id
   const isOpen = openId !== undefined

@@ -2,13 +2,14 @@ import { useEffect, useState } from 'react'
 import { breathe } from '#contract/breathe.ts'
 import type { ActivityRow } from '#model/view/recap/activity-rows.ts'
 import { formatMoment } from '#platform/format-moment.ts'
+import { plainText } from '#platform/plain-text.ts'
 
 /** How many rows are looked through before whoever types gets an answer. */
 const breath = 2000
 
 /** The rows in which a search finds its text. It runs beside typing; until it has ended, the last ones show. */
 export function useFoundRows(rows: readonly ActivityRow[], query: string): readonly ActivityRow[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = plainText(query.trim())
   const [last, setLast] = useState<readonly ActivityRow[]>()
   useEffect(() => {
     if (wanted === '') return undefined
@@ -25,7 +26,7 @@ async function search(rows: readonly ActivityRow[], wanted: string, isWanted: ()
   const found: ActivityRow[] = []
   for (let start = 0; start < rows.length && isWanted(); start += breath) {
     const part = rows.slice(start, start + breath)
-    found.push(...part.filter(({ summary, at }) => `${summary} ${formatMoment(at)}`.toLowerCase().includes(wanted)))
+    found.push(...part.filter(({ summary, at }) => plainText(`${summary} ${formatMoment(at)}`).includes(wanted)))
     await breathe()
   }
   return found

@@ -11,6 +11,7 @@ import { seatStandpoints, purseStandpoints } from '#model/rules/party/group-memb
 import { atGroupLocation } from '#model/rules/party/reach.ts'
 import { charismaScore } from '#model/rules/prices/negotiator.ts'
 import { compareNames } from '#platform/compare-names.ts'
+import { plainText } from '#platform/plain-text.ts'
 import type { Seat } from '#storage/device/seat.ts'
 
 export interface ListingFilters {
@@ -64,7 +65,7 @@ export function withWords(listings: readonly Listing[], market: ReturnType<typeo
     return {
       listing,
       location: locationLabel(market, locationId),
-      text: [name, notes, path, address, seller, ...features].join(' ').toLowerCase(),
+      text: plainText([name, notes, path, address, seller, ...features].join(' ')),
     }
   })
 }
@@ -86,7 +87,7 @@ export function findListings(
     ? purseStandpoints(table, buyer.id, seat.role === 'dm' ? undefined : seat.purseIds)
     : seatStandpoints(table, seat)
   const most = filters.upTo.trim() ? parseCoinText(filters.upTo) : Number.POSITIVE_INFINITY
-  const search = filters.search.trim().toLowerCase()
+  const search = plainText(filters.search.trim())
   const charisma = buyer ? charismaScore(buyer, table.sheets) : null
   const funds = buyer ? coinsToCopper(buyer.coins) : Number.POSITIVE_INFINITY
   const found = listed.filter(({ listing, text }) => {

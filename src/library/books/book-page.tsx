@@ -1,6 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import { ChevronRight } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { plainText } from '#platform/plain-text.ts'
 import { toast } from '#platform/toasts.ts'
 import { removeLibraryBook, renameLibraryBook, useLibrary } from '#ledger/library/use-library.ts'
 import { reportFailure } from '#ledger/run.ts'
@@ -78,7 +79,7 @@ function OpenBook({ book, articles }: { book: Book; articles: readonly Article[]
   const [isLeaving, setLeaving] = useState(false)
   const [filter, setFilter] = useState('')
   const searched = useMemo(() => articles.map(searchedArticle), [articles])
-  const words = filter.trim().toLowerCase()
+  const words = plainText(filter.trim())
   const shown = useMemo(
     () =>
       searched

@@ -17,6 +17,7 @@ import { LongList } from '#ui/lists/long-list.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
+import { plainText } from '#platform/plain-text.ts'
 import { GenerateGoods } from './generate-goods.tsx'
 import { NewGoodForm } from './new-good-form.tsx'
 
@@ -38,11 +39,11 @@ function Goods({ catalog }: { catalog: readonly CatalogItem[] }) {
   const { restoreGoods } = useLedgerActions()
   const [query, setQuery] = useState('')
   const [category, setCategory] = useState('all')
-  const wanted = useDeferredValue(query).trim().toLowerCase()
+  const wanted = plainText(useDeferredValue(query).trim())
   const shown = useMemo(
     () =>
       catalog.filter(
-        (item) => (category === 'all' || item.category === category) && item.name.toLowerCase().includes(wanted),
+        (item) => (category === 'all' || item.category === category) && plainText(item.name).includes(wanted),
       ),
     [catalog, category, wanted],
   )

@@ -4,6 +4,7 @@ import type { ReferenceSection } from '#model/rules/library/reference-access.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
+import { plainText } from '#platform/plain-text.ts'
 
 interface Tile {
   name: string
@@ -87,10 +88,8 @@ function accessTo(reference: NonNullable<Tile['reference']>, access: ReturnType<
 export function LibraryTiles({ search }: { search: string }) {
   const isDm = useSeat().role === 'dm'
   const { ready, access } = useReferenceAccess()
-  const wanted = search.toLowerCase()
-  const shown = (isDm ? dmTiles : playerTiles).filter(({ name, note }) =>
-    `${name} ${note}`.toLowerCase().includes(wanted),
-  )
+  const wanted = plainText(search)
+  const shown = (isDm ? dmTiles : playerTiles).filter(({ name, note }) => plainText(`${name} ${note}`).includes(wanted))
   if (shown.length === 0) return null
   return (
     <nav aria-label="Library destinations" className="library-tiles">

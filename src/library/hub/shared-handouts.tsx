@@ -5,6 +5,7 @@ import { withdrawHandout } from '#storage/ops/handout-edits.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
+import { plainText } from '#platform/plain-text.ts'
 
 const sectionId = 'handouts'
 
@@ -15,8 +16,8 @@ export function SharedHandouts({ search }: { search: string }) {
   const isDm = useSeat().role === 'dm'
   const all = readHandouts(useLedgerValue(({ handouts }) => handouts) ?? [])
   useAddressed(sectionId)
-  const wanted = search.toLowerCase()
-  const found = all.filter(({ title, text }) => `${title} ${text}`.toLowerCase().includes(wanted))
+  const wanted = plainText(search)
+  const found = all.filter(({ title, text }) => plainText(`${title} ${text}`).includes(wanted))
   return (
     <section id={sectionId} className="scroll-mt-24" aria-labelledby="shared-handouts">
       <h2 id="shared-handouts" className="subheading">

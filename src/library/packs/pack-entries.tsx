@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { countOf } from '#model/base/text.ts'
 import type { ResourcePack, ResourcePackEntry } from '#model/records/library/resource-pack.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { plainText } from '#platform/plain-text.ts'
 import { pageOf, Pager } from '../pager.tsx'
 import { ResourceEntryCard } from './resource-entry-card.tsx'
 
@@ -11,13 +12,14 @@ interface PackEntriesProps {
   children?: (entry: ResourcePackEntry) => ReactNode
 }
 
-const textOf = ({ name, kind, tags }: ResourcePackEntry) => `${name} ${kind} ${tags.join(' ')}`.toLowerCase()
+const textOf = ({ name, kind, tags }: ResourcePackEntry) => plainText(`${name} ${kind} ${tags.join(' ')}`)
 
 /** What a pack has to tell, page by page. */
 export function PackEntries({ pack, children }: PackEntriesProps) {
   const [search, setSearch] = useState('')
   const [wanted, setWanted] = useState(0)
-  const matching = pack.entries.filter((entry) => textOf(entry).includes(search.trim().toLowerCase()))
+  const text = plainText(search.trim())
+  const matching = pack.entries.filter((entry) => textOf(entry).includes(text))
   const { shown, page, pages } = pageOf(matching, wanted)
   return (
     <>

@@ -8,6 +8,7 @@ import { optionLabel, rarityOptions, shopCategoryOptions } from '#model/records/
 import type { Shop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { compareNames } from '#platform/compare-names.ts'
+import { plainText } from '#platform/plain-text.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { stockLineFromCatalog } from '#storage/rules/stock-line-from-catalog.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -180,13 +181,13 @@ function matchingItems(
   catalog: readonly CatalogItem[],
   { query, category, rarity }: { query: string; category: string; rarity: string },
 ): readonly CatalogItem[] {
-  const text = query.trim().toLowerCase()
+  const text = plainText(query.trim())
   return catalog
     .filter(
       (item) =>
         (category === 'all' || item.category === category) &&
         (rarity === 'all' || item.rarity === rarity) &&
-        `${item.name} ${item.notes}`.toLowerCase().includes(text),
+        plainText(`${item.name} ${item.notes}`).includes(text),
     )
     .toSorted((a, b) => compareNames(a.name, b.name))
 }

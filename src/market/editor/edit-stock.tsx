@@ -8,6 +8,7 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { compareNames } from '#platform/compare-names.ts'
+import { plainText } from '#platform/plain-text.ts'
 import type { StockFieldEdit } from '#storage/ops/stock-edits.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -40,11 +41,11 @@ interface EditStockProps extends StockDialogsProps {
 export const EditStock = memo(function EditStock({ shop, isDirty, onAdding }: EditStockProps) {
   const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id)) ?? none
   const [query, setQuery] = useState('')
-  const wanted = useDeferredValue(query).trim().toLowerCase()
+  const wanted = plainText(useDeferredValue(query).trim())
   const shown = useMemo(
     () =>
       lines
-        .filter(({ name, notes }) => `${name} ${notes}`.toLowerCase().includes(wanted))
+        .filter(({ name, notes }) => plainText(`${name} ${notes}`).includes(wanted))
         .toSorted((a, b) => compareNames(a.name, b.name)),
     [lines, wanted],
   )

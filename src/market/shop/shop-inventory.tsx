@@ -9,6 +9,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
+import { plainText } from '#platform/plain-text.ts'
 import { BuyRow, type Counter } from './buy-row.tsx'
 
 interface StockFilter {
@@ -116,14 +117,14 @@ export function ShopInventory({ shopId, counter, ways }: ShopInventoryProps) {
 }
 
 function matching(lines: readonly StockLine[], { query, stock, rarity }: StockFilter): readonly StockLine[] {
-  const text = query.trim().toLowerCase()
+  const text = plainText(query.trim())
   if (!text && stock === 'all' && rarity === 'all') return lines
   const { fits } = stockFilters[stock]
   return lines.filter(
     (line) =>
       fits(line) &&
       (rarity === 'all' || line.rarity === rarity) &&
-      `${line.name} ${line.notes} ${line.category ?? ''}`.toLowerCase().includes(text),
+      plainText(`${line.name} ${line.notes} ${line.category ?? ''}`).includes(text),
   )
 }
 

@@ -3,6 +3,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
+import { plainText } from '#platform/plain-text.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { ChipButton } from '#ui/controls/chips.tsx'
@@ -86,10 +87,10 @@ export function passes(holding: Holding, filter: InventoryFilter, categoryOf: Ca
   const { search, holder, category, equipped } = filter
   if ((holder && holding.purseId !== holder) || (equipped && !holding.equipped)) return false
   if (category && categoryOf(holding) !== category) return false
-  const text = search.trim().toLowerCase()
+  const text = plainText(search.trim())
   // The DM is asked for something by the name that its players know.
   const told = [holding.name, holding.unidentified?.name, holding.notes].filter(Boolean).join(' ')
-  return !text || told.toLowerCase().includes(text)
+  return !text || plainText(told).includes(text)
 }
 
 type InventoryFiltersProps = ReturnType<typeof useInventoryFilter>

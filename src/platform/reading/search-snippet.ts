@@ -1,3 +1,5 @@
+import { plainText } from '../plain-text.ts'
+
 /** The words around a match, to be shown with the match between them. */
 interface Snippet {
   before: string
@@ -7,10 +9,14 @@ interface Snippet {
 
 const reach = 72
 
+/** As searches compare a line, but letter for letter: what is found there stands at the same place of the line. */
+const comparable = (line: string) =>
+  line.replaceAll(/[^ -~]/g, (letter) => plainText(letter).charAt(0) || letter).toLowerCase()
+
 export function searchSnippet(text: string, query: string): Snippet | undefined {
   const line = text.replace(/\s+/g, ' ').trim()
   const words = query.trim()
-  const start = words ? line.toLowerCase().indexOf(words.toLowerCase()) : -1
+  const start = words ? comparable(line).indexOf(comparable(words)) : -1
   if (start < 0) return undefined
   const end = start + words.length
   const [from, to] = [Math.max(0, start - reach), end + reach]

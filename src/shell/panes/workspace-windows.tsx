@@ -23,12 +23,11 @@ export function WorkspaceWindows() {
     <ThemedDialog open onOpenChange={setOpen} onClose={() => setOpen(false)} title="Tabs & windows">
       <p>
         Keep different Coinreckoner screens open side by side. Move a separate window to another monitor using your
-        computer’s window controls. On a wide screen, Split view in the header shows two screens in this window
-        instead.
+        computer’s window controls. On a wide screen, Split view in the header shows two screens in this window instead.
       </p>
       <p role="status" className="small hint mt-3">
-        Use the Coinreckoner website in your desktop browser for separate windows and multiple monitors. On a tablet
-        in landscape (at least 1024 pixels wide), Split view in the header shows two screens side by side in this app;
+        Use the Coinreckoner website in your desktop browser for separate windows and multiple monitors. On a tablet in
+        landscape (at least 1024 pixels wide), Split view in the header shows two screens side by side in this app;
         narrower screens keep their current navigation.
       </p>
     </ThemedDialog>

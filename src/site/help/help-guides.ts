@@ -1,3 +1,4 @@
+import { plainText } from '#platform/plain-text.ts'
 import type { HelpGroup, HelpTopic } from './help-topic.ts'
 import { dmHelpGroups } from './topics/dm/dm-help-groups.ts'
 import { playerHelpGroups } from './topics/player/player-help-groups.ts'
@@ -40,5 +41,5 @@ export function guideFromHash(hash: string, guides: Record<GuideKey, readonly He
 export function helpTopicMatches(topic: HelpTopic, query: string): boolean {
   const { title, audience = '', paragraphs, links, email = '' } = topic
   const text = [title, audience, ...paragraphs, ...links.flat(), email].join(' ')
-  return text.toLowerCase().includes(query.trim().toLowerCase())
+  return plainText(text).includes(plainText(query.trim()))
 }

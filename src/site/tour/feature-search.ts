@@ -1,3 +1,4 @@
+import { plainText } from '#platform/plain-text.ts'
 import type { FeatureArea, MinorFeature } from './feature-area.ts'
 import { featureTourAreas } from './feature-areas.ts'
 
@@ -36,12 +37,12 @@ const mostResults = 12
 
 /** Undefined while too little is typed to look for. */
 export function searchFeatures(typed: string, audience: Audience): readonly FeatureSearchEntry[] | undefined {
-  const query = typed.trim().toLowerCase()
+  const query = plainText(typed.trim())
   if (query.length < 2) return undefined
   return featureSearchIndex
     .filter(
       ({ title, text, area, dm }) =>
-        matchesAudience(audience, dm) && `${title} ${text} ${area.title}`.toLowerCase().includes(query),
+        matchesAudience(audience, dm) && plainText(`${title} ${text} ${area.title}`).includes(query),
     )
     .slice(0, mostResults)
 }

@@ -1,4 +1,5 @@
 import { compareNames } from '#platform/compare-names.ts'
+import { plainText } from '#platform/plain-text.ts'
 import type { ArticleDraft } from '#platform/reading/build-articles.ts'
 
 /** A PDF that was read into this device's private library. */
@@ -38,7 +39,7 @@ export interface SearchedArticle {
 }
 
 export function searchedArticle(article: Article): SearchedArticle {
-  return { article, title: article.title.toLowerCase(), text: article.text.toLowerCase() }
+  return { article, title: plainText(article.title), text: plainText(article.text) }
 }
 
 /** As they are found: the first pages first, and each from its top. */
@@ -57,7 +58,7 @@ const mostFound = 40
  * order of its pages, so that common words are found without reading it to its end.
  */
 export function findArticles(library: readonly SearchedArticle[], query: string): Article[] {
-  const words = query.trim().toLowerCase()
+  const words = plainText(query.trim())
   if (words.length < leastQuery) return []
   const [beginning, inTitle, inText]: [Article[], Article[], Article[]] = [[], [], []]
   for (const { article, title } of library) {

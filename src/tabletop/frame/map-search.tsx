@@ -3,6 +3,7 @@ import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 're
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { plainText } from '#platform/plain-text.ts'
 import type { TitleBarControl } from './use-title-bar.ts'
 
 export interface MapSearchResult {
@@ -19,11 +20,11 @@ export interface MapSearchResult {
 
 const mostResults = 40
 
-const textOf = ({ label, kind, context }: MapSearchResult) => `${label} ${kind} ${context}`.toLowerCase()
+const textOf = ({ label, kind, context }: MapSearchResult) => plainText(`${label} ${kind} ${context}`)
 
 /** What holds the text that somebody typed; nothing for spaces. */
 export function findOnMaps(entries: readonly MapSearchResult[], query: string): MapSearchResult[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = plainText(query.trim())
   if (wanted === '') return []
   return entries.filter((entry) => textOf(entry).includes(wanted)).slice(0, mostResults)
 }

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { plainText } from '#platform/plain-text.ts'
 import { closeOnEscape } from './side-panel.tsx'
 
 export interface MapSettingsGroup {
@@ -39,8 +40,8 @@ export function SettingsDrawer({ open, groups, onClose, jump }: SettingsDrawerPr
   const sections = () => Array.from(body.current?.querySelectorAll<HTMLElement>(':scope > section') ?? [])
   // What a group says is known to the page alone.
   const search = (next: string) => {
-    const wanted = next.trim().toLowerCase()
-    const holds = ({ textContent }: HTMLElement) => textContent.toLowerCase().includes(wanted)
+    const wanted = plainText(next.trim())
+    const holds = ({ textContent }: HTMLElement) => plainText(textContent).includes(wanted)
     setQuery(next)
     setFound(wanted === '' ? undefined : sections().flatMap((section) => (holds(section) ? section.id : [])))
   }

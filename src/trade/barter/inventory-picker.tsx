@@ -12,6 +12,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { CoinInput } from '#ui/money/coin-input.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { BarterLotArt, LotTile } from '#world/counter/lot-tile.tsx'
+import { plainText } from '#platform/plain-text.ts'
 
 /** What one side lays on the table. */
 export interface Tray {
@@ -150,14 +151,14 @@ function Inventory({ name, lots, tray, hidden, toggle, spoken }: InventoryProps)
   const [category, setCategory] = useState('')
   const [count, setCount] = useState(firstShown)
   // Thousands of lots are searched beside the typing.
-  const wanted = useDeferredValue(query.trim().toLowerCase())
+  const wanted = useDeferredValue(plainText(query.trim()))
   const categories = useMemo(() => [...new Set(lots.map(categoryOf))].toSorted(), [lots])
   const matching = useMemo(
     () =>
       lots.filter(
         (lot) =>
           (!category || categoryOf(lot) === category) &&
-          (!wanted || `${lot.name} ${categoryOf(lot)} ${lot.notes}`.toLowerCase().includes(wanted)),
+          (!wanted || plainText(`${lot.name} ${categoryOf(lot)} ${lot.notes}`).includes(wanted)),
       ),
     [lots, category, wanted],
   )

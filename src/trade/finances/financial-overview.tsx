@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { formatMoment } from '#platform/format-moment.ts'
+import { plainText } from '#platform/plain-text.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -52,9 +53,9 @@ interface SessionSummariesProps {
 
 function SessionSummaries({ sessions, ledger }: SessionSummariesProps) {
   const [query, setQuery] = useState('')
-  const wanted = query.trim().toLowerCase()
+  const wanted = plainText(query.trim())
   const shown = sessions.filter(({ name, startedAt }) =>
-    `${name} ${formatMoment(startedAt)}`.toLowerCase().includes(wanted),
+    plainText(`${name} ${formatMoment(startedAt)}`).includes(wanted),
   )
   const count = `${shown.length} of ${countOf(sessions.length, 'session summary', 'session summaries')}`
   return (
@@ -103,11 +104,11 @@ function BankDecisions({ loans }: Pick<CampaignTable, 'loans'>) {
   const [query, setQuery] = useState('')
   const [status, setStatus] = useState<Status>('all')
   const decided = loans.filter((loan) => loan.status !== 'pending')
-  const wanted = query.trim().toLowerCase()
+  const wanted = plainText(query.trim())
   const shown = decided.filter(
     (loan) =>
       (status === 'all' || loan.status === status) &&
-      `${loan.purseName} ${loan.note} ${loan.status}`.toLowerCase().includes(wanted),
+      plainText(`${loan.purseName} ${loan.note} ${loan.status}`).includes(wanted),
   )
   const count = `${shown.length} of ${countOf(decided.length, 'decision')}. Pending loan applications remain in Bank.`
   return (

@@ -27,6 +27,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { plainText } from '#platform/plain-text.ts'
 import { OriginalRecordDialog } from './original-record-dialog.tsx'
 
 const types = ['purchase', 'sale', 'transfer', 'loan', 'payment', 'adjustment', 'void'] as const
@@ -147,13 +148,13 @@ function ArchivedTransactions({ report, ...shown }: ShownProps & { report: Campa
 
 /** The newest first; of the same moment, by their ids. */
 function filterLedgerLines(lines: readonly LedgerLine[], { account, type, query }: Filter): LedgerLine[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = plainText(query.trim())
   return lines
     .filter(
       ({ purseId, transactionType, summary }) =>
         (account === '' || purseId === account) &&
         (type === '' || transactionType === type) &&
-        summary.toLowerCase().includes(wanted),
+        plainText(summary).includes(wanted),
     )
     .toSorted((a, b) => b.at - a.at || byCodeUnit(a.id, b.id))
 }

@@ -10,6 +10,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { plainText } from '#platform/plain-text.ts'
 import { CommodityImportDialog } from './commodity-import-dialog.tsx'
 import { GoodsPager } from './goods-pager.tsx'
 import { useCommodityImport } from './use-commodity-import.ts'
@@ -60,11 +61,11 @@ function BuiltInGoods({ economy, goods }: BuiltInGoodsProps) {
   const present = new Set(economy.commodities.map(({ id }) => id))
   const missing = starterCommodities.filter(({ id }) => !present.has(id))
   const picked = missing.filter(({ id }) => selection.includes(id))
-  const wanted = filter.search.trim().toLowerCase()
+  const wanted = plainText(filter.search.trim())
   const passing = starterCommodities.filter(
     ({ name, unit, description, category }) =>
       (filter.category === '' || category === filter.category) &&
-      `${name} ${unit} ${description}`.toLowerCase().includes(wanted),
+      plainText(`${name} ${unit} ${description}`).includes(wanted),
   )
   const pages = Math.max(1, Math.ceil(passing.length / pageSize))
   const page = Math.min(filter.page, pages - 1)

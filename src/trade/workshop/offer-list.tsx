@@ -10,6 +10,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+import { plainText } from '#platform/plain-text.ts'
 import { NumberField } from './economy-fields.tsx'
 
 interface OfferListProps {
@@ -25,9 +26,9 @@ interface OfferListProps {
 export function OfferList({ economy, offers, onChange, unfolded, onFold }: OfferListProps) {
   const { commodities, settings } = economy
   const [search, setSearch] = useState('')
-  const wanted = search.trim().toLowerCase()
+  const wanted = plainText(search.trim())
   const offered = new Map(offers.map((offer) => [offer.commodityId, offer]))
-  const shown = commodities.filter(({ name, unit }) => `${name} ${unit}`.toLowerCase().includes(wanted))
+  const shown = commodities.filter(({ name, unit }) => plainText(`${name} ${unit}`).includes(wanted))
   return (
     <section className="offers">
       <div className="section-head">

@@ -5,6 +5,7 @@ import { countOf } from '#model/base/text.ts'
 import { signedPercentText } from '#model/rules/prices/price-breakdown.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { plainText } from '#platform/plain-text.ts'
 import { RenownBar, standingText } from './renown-meter.tsx'
 import type { FactionView } from './use-faction-data.ts'
 
@@ -20,9 +21,9 @@ interface FactionBoardProps {
 /** All factions on one board, whose columns are the tiers. Those that ask for something come first. */
 export function FactionBoard({ views, openId, onOpen }: FactionBoardProps) {
   const [query, setQuery] = useState('')
-  const wanted = query.trim().toLowerCase()
+  const wanted = plainText(query.trim())
   const found = views.filter(({ faction: { name, description } }) =>
-    `${name}\n${description}`.toLowerCase().includes(wanted),
+    plainText(`${name}\n${description}`).includes(wanted),
   )
   const asking = found.filter(({ waiting }) => waiting > 0)
   const shown = [...asking, ...found.filter(({ waiting }) => waiting === 0)]

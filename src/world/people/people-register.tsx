@@ -14,6 +14,7 @@ import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { questsGivenBy } from '#model/rules/quests/quest-lists.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
+import { plainText } from '#platform/plain-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { PersonGroup, PersonLine } from '#ui/lists/person-groups.tsx'
@@ -43,12 +44,11 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
     const purse = table.purses.find((each) => each.id === id) ?? { id }
     return characterPlacement(table, purse).inParty ? 'party' : (characterLocationId(table, purse) ?? '')
   }
-  const wanted = query.trim().toLowerCase()
+  const wanted = plainText(query.trim())
   const found = people.filter(({ npc, services }) =>
-    [npc.name, npc.description, services, locationPathLabel(market, placeOf(npc))]
-      .join('\n')
-      .toLowerCase()
-      .includes(wanted),
+    plainText([npc.name, npc.description, services, locationPathLabel(market, placeOf(npc))].join('\n')).includes(
+      wanted,
+    ),
   )
   const places = [...groupBy(found, ({ npc }) => placeOf(npc))]
     .map(([place, group]) => {

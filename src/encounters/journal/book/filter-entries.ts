@@ -1,6 +1,7 @@
 import { remembered } from '#model/base/remembered.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { formatMoment } from '#platform/format-moment.ts'
+import { plainText } from '#platform/plain-text.ts'
 
 export interface EntryFilter {
   query: string
@@ -8,11 +9,11 @@ export interface EntryFilter {
 }
 
 const searchText = remembered(({ title, text, at }: JournalEntry) =>
-  [title, text, formatMoment(at)].join(' ').toLowerCase(),
+  plainText([title, text, formatMoment(at)].join(' ')),
 )
 
 export function filterEntries(entries: readonly JournalEntry[], { query, visibility }: EntryFilter): JournalEntry[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = plainText(query.trim())
   return entries.filter(
     (entry) =>
       (visibility === 'all' || entry.visibility === visibility) && (!wanted || searchText(entry).includes(wanted)),
