@@ -1,8 +1,12 @@
+import { join } from 'node:path'
 import { buildWhatIsStale } from './lib/build.mjs'
 import { installWhatIsMissing } from './lib/install.mjs'
-import { projectNode } from './lib/paths.mjs'
+import { project, projectNode } from './lib/paths.mjs'
 import { run } from './lib/run.mjs'
 import { script } from './lib/script.mjs'
+
+// The server and its helpers begin a third sooner when what they read is compiled already.
+process.env.NODE_COMPILE_CACHE ??= join(project, 'node_modules/.cache/compiled')
 
 // Runs on any Node.js from 20 on, before anything is installed.
 await script(async () => {

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { askedBy, assertShort, briefly, setPatience, TookTooLong } from './thread-time.ts'
+import { askedBy, assertShort, briefly, setPatience, sharedWork, TookTooLong } from './thread-time.ts'
 
-beforeEach(() => setPatience({ atMost: 60, atLeast: 60, share: 150, copies: 10 }))
+const patience = { atMost: 60, atLeast: 60, share: 150, copies: 10 }
+
+beforeEach(() => setPatience(patience))
 afterEach(() => setPatience(undefined))
 
 function workFor(time: number): string {
@@ -68,4 +70,17 @@ test('whoever took much in little pieces gets nothing more done, and others do',
   expect(rounds).toBeGreaterThan(3)
   expect((await askedBy('greedy', work)).tookTooLong).toBe(true)
   expect((await askedBy('modest', work)).result).toBe('done')
+})
+
+test('what was ended for one request is ended for all that wait for it', async () => {
+  const begun = askedBy('first', async () => briefly(() => workFor(Infinity))).then(({ result }) => result)
+  const { result, ...how } = await askedBy('second', () => sharedWork(begun).catch((error: unknown) => error))
+  expect(result).toBeInstanceOf(TookTooLong)
+  expect(how).toMatchObject({ wasEnded: false, tookTooLong: true })
+})
+
+test('a process that has just begun may take longer, until its code is compiled', () => {
+  setPatience(patience, { isNew: true })
+  const works = Array.from({ length: 4 }, () => tried(() => briefly(() => workFor(500))))
+  expect(works).toEqual(['done', 'done', 'done', expect.any(TookTooLong)])
 })

@@ -10,8 +10,11 @@ import { Refusal } from '#model/base/refusal.ts'
 
 /** Work that was ended, or not begun, because others wait. Nothing came of it. */
 export class TookTooLong extends Refusal {
-  constructor() {
+  readonly why: 'tookTooLong' | 'isLong'
+
+  constructor(why: TookTooLong['why']) {
     super('This takes more time than this server has for one campaign. Remove something from it first.')
+    this.why = why
   }
 }
 
@@ -31,6 +34,9 @@ const unnoticed = 25
 /** As much of the time that passes may be taken by what is noticed. */
 const recovery = 0.1
 
+/** V8 compiles what runs often only after a while: before that, an honest campaign may take several times as long. */
+const newCode = { worksFor: 1500, takesLonger: 800 }
+
 /** Where nobody waits for others, as in a test or a job of its own, work takes as long as it takes. */
 let patience: Patience | undefined
 /** For how long others have waited lately. */
@@ -38,10 +44,13 @@ let strain = 0
 let strainedAt = 0
 const used = new Map<string, number>()
 let countedUntil = 0
+/** How long this process has worked while its code was new. */
+let worked = Infinity
 
-export function setPatience(next: Patience | undefined): void {
+export function setPatience(next: Patience | undefined, { isNew = false } = {}): void {
   patience = next
   strain = 0
+  worked = isNew ? 0 : Infinity
 }
 
 /** What is known of a request while it is answered. */
@@ -75,6 +84,21 @@ export async function askedBy<T>(
   return { ...how, result }
 }
 
+function giveUp(asking: Asking | undefined, why: TookTooLong['why']): never {
+  if (asking) asking[why] = true
+  throw new TookTooLong(why)
+}
+
+/** Waits for work that another request may have begun: what was given up there has to be done elsewhere for both. */
+export async function sharedWork<T>(work: Promise<T>): Promise<T> {
+  try {
+    return await work
+  } catch (error) {
+    if (error instanceof TookTooLong) giveUp(askings.getStore(), error.why)
+    throw error
+  }
+}
+
 /** Begins no work on another room than the one that it counts for: somebody could name a new one each time. */
 export function assertCountsFor(code: string): void {
   const asking = askings.getStore()
@@ -89,9 +113,7 @@ export function assertCountsFor(code: string): void {
  */
 export function assertShort(length: number): void {
   const asking = askings.getStore()
-  if (!patience || !asking || length <= patience.copies) return
-  asking.isLong = true
-  throw new TookTooLong()
+  if (patience && asking && length > patience.copies) giveUp(asking, 'isLong')
 }
 
 function timeOf(asker: string, now: number): number {
@@ -132,11 +154,8 @@ export function briefly<T>(work: () => T): T {
   const { atMost, atLeast, share } = patience
   const asking = askings.getStore()
   const now = performance.now()
-  if (asking && timeOf(asking.asker, now) > share) {
-    asking.tookTooLong = true
-    throw new TookTooLong()
-  }
-  const most = Math.max(atLeast, atMost - strainAt(now))
+  if (asking && timeOf(asking.asker, now) > share) giveUp(asking, 'tookTooLong')
+  const most = Math.max(atLeast, atMost - strainAt(now)) + (worked < newCode.worksFor ? newCode.takesLonger : 0)
   const start = threadTime()
   held.work = work
   try {
@@ -151,12 +170,9 @@ export function briefly<T>(work: () => T): T {
     held.work = undefined
     count(threadTime() - start)
   }
-  if (asking) {
-    asking.tookTooLong = true
-    // Whatever else they have asked for already would take as long, one after the other.
-    used.set(asking.asker, Infinity)
-  }
-  throw new TookTooLong()
+  // Whatever else they have asked for already would take as long, one after the other.
+  if (asking) used.set(asking.asker, Infinity)
+  giveUp(asking, 'tookTooLong')
 }
 
 /** Does what nothing can end, once it has begun, such as a statement of an embedded database: it counts all the same. */
@@ -173,6 +189,7 @@ export function counted<T>(work: () => T): T {
 function count(time: number): void {
   const asking = askings.getStore()
   const now = performance.now()
+  worked += time
   strain = strainAt(now) + (time > unnoticed ? time : 0)
   strainedAt = now
   if (!asking) return

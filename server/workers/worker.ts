@@ -101,7 +101,7 @@ process.on('message', (message) => {
     await app.readAhead(rooms)
     for (const room of rooms) noteQuick(room)
     // Nobody waited meanwhile.
-    setPatience(patience)
+    setPatience(patience, { isNew: rooms.length === 0 })
     return app
   }
   running = begin()

@@ -2,6 +2,7 @@ import { getHeapStatistics } from 'node:v8'
 import type { Kysely, Transaction } from 'kysely'
 import { Refusal } from '#model/base/refusal.ts'
 import type { Schema } from '../../database/schema.ts'
+import { sharedWork } from '../../thread-time.ts'
 import type { Room } from '../room.ts'
 import { totalBytes } from './changed-campaign.ts'
 import { OneAtATime } from './one-at-a-time.ts'
@@ -67,7 +68,7 @@ export class OpenRooms {
     // The whole table asks at once when something happened: one reading is enough for all.
     const reading = this.#readings.get(code) ?? this.#readNewest(code)
     this.#readings.set(code, reading)
-    const room = await reading
+    const room = await sharedWork(reading)
     return room.revision >= revision ? room : this.read(code, revision)
   }
 
