@@ -45,7 +45,7 @@ import { Workers } from './workers/workers.ts'
 
 export interface RunningApp {
   app: Hono
-  readAhead(codes: readonly string[]): Promise<void>
+  readAhead(codes: readonly string[] | undefined): Promise<void>
   close(): Promise<void>
 }
 

@@ -1,9 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { askedBy, assertShort, briefly, setPatience, sharedWork, TookTooLong } from './thread-time.ts'
 
-const patience = { atMost: 60, atLeast: 60, share: 150, copies: 10 }
-
-beforeEach(() => setPatience(patience))
+beforeEach(() => setPatience({ atMost: 60, atLeast: 60, share: 150, copies: 10 }))
 afterEach(() => setPatience(undefined))
 
 function workFor(time: number): string {
@@ -77,10 +75,4 @@ test('what was ended for one request is ended for all that wait for it', async (
   const { result, ...how } = await askedBy('second', () => sharedWork(begun).catch((error: unknown) => error))
   expect(result).toBeInstanceOf(TookTooLong)
   expect(how).toMatchObject({ wasEnded: false, tookTooLong: true })
-})
-
-test('a process that has just begun may take longer, until its code is compiled', () => {
-  setPatience(patience, { isNew: true })
-  const works = Array.from({ length: 4 }, () => tried(() => briefly(() => workFor(500))))
-  expect(works).toEqual(['done', 'done', 'done', expect.any(TookTooLong)])
 })

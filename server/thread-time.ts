@@ -34,9 +34,6 @@ const unnoticed = 25
 /** As much of the time that passes may be taken by what is noticed. */
 const recovery = 0.1
 
-/** V8 compiles what runs often only after a while: before that, an honest campaign may take several times as long. */
-const newCode = { worksFor: 1500, takesLonger: 800 }
-
 /** Where nobody waits for others, as in a test or a job of its own, work takes as long as it takes. */
 let patience: Patience | undefined
 /** For how long others have waited lately. */
@@ -44,13 +41,10 @@ let strain = 0
 let strainedAt = 0
 const used = new Map<string, number>()
 let countedUntil = 0
-/** How long this process has worked while its code was new. */
-let worked = Infinity
 
-export function setPatience(next: Patience | undefined, { isNew = false } = {}): void {
+export function setPatience(next: Patience | undefined): void {
   patience = next
   strain = 0
-  worked = isNew ? 0 : Infinity
 }
 
 /** What is known of a request while it is answered. */
@@ -155,7 +149,7 @@ export function briefly<T>(work: () => T): T {
   const asking = askings.getStore()
   const now = performance.now()
   if (asking && timeOf(asking.asker, now) > share) giveUp(asking, 'tookTooLong')
-  const most = Math.max(atLeast, atMost - strainAt(now)) + (worked < newCode.worksFor ? newCode.takesLonger : 0)
+  const most = Math.max(atLeast, atMost - strainAt(now))
   const start = threadTime()
   held.work = work
   try {
@@ -189,7 +183,6 @@ export function counted<T>(work: () => T): T {
 function count(time: number): void {
   const asking = askings.getStore()
   const now = performance.now()
-  worked += time
   strain = strainAt(now) + (time > unnoticed ? time : 0)
   strainedAt = now
   if (!asking) return

@@ -40,18 +40,31 @@ export async function readRoom(service: RoomService, input: Input<'read'>): Prom
  * Makes rooms that are played ready for their next questions and commands, as far as that is quick. Some change while the
  * others are read: a second look at each takes no time.
  */
-export async function readAhead({ db, rooms }: RoomService, codes: readonly string[]): Promise<void> {
-  for (const code of [...codes, ...codes]) {
+export async function readAhead(service: RoomService, codes: readonly string[] | undefined): Promise<void> {
+  const { db, rooms } = service
+  const end = codes ? Infinity : performance.now() + longestGuess
+  const played = codes ?? (await guessPlayed(db))
+  for (const code of [...played, ...played]) {
     try {
       const newest = db.selectFrom('room').select('revision').where('code', '=', code)
       const { revision } = await newest.executeTakeFirstOrThrow()
       const room = await rooms.read(code, revision)
       assertCampaign(room.table)
-      for (const seat of seated(room)) recentViewOf(room, seat)
+      for (const seat of seated(room)) if (performance.now() < end) recentViewOf(room, seat)
     } catch {
       // Whoever asks next hears what is wrong.
     }
   }
+}
+
+/** Everybody waits for a server that has just begun. */
+const longestGuess = 1000
+
+/** The room that was changed most often: its table may be the only one, and is the likeliest to wait for this server. */
+async function guessPlayed(db: RoomService['db']): Promise<string[]> {
+  const open = db.selectFrom('room').select('code').where('closed', '=', 0)
+  const played = await open.orderBy('revision', 'desc').limit(1).execute()
+  return played.map(({ code }) => code)
 }
 
 /** A map's picture, for a seat that sees the map or did a moment ago. Of any other, nobody hears whether it exists. */

@@ -16,8 +16,8 @@ import { inTurn, noteQuick } from './turns.ts'
 export interface Starting {
   settings: Omit<Settings, 'trustedProxies' | 'tls'>
   patience: Patience
-  /** Those that are played: they are read before anybody waits for them. */
-  rooms: readonly string[]
+  /** Those that are played: they are read before anybody waits for them. A server that has just begun knows none yet. */
+  rooms: readonly string[] | undefined
   /** One of them sums up the shared campaigns for the site's owner. */
   countsRooms: boolean
 }
@@ -85,6 +85,9 @@ function tell(message: unknown): void {
   process.send?.(message, undefined, undefined, () => {})
 }
 
+/** V8 compiles what runs often only after a while: until then, an honest campaign takes several times as long to open. */
+const timesAsSlow = 3
+
 let running: Promise<RunningApp> | undefined
 process.on('message', (message) => {
   if (running)
@@ -94,14 +97,14 @@ process.on('message', (message) => {
       tell(await answer(app, request).catch((error: unknown) => faultOf(request, error)))
     })
   const { settings, patience, rooms, countsRooms } = message as Starting
-  setPatience(patience)
+  setPatience({ ...patience, atMost: timesAsSlow * patience.atMost, atLeast: timesAsSlow * patience.atLeast })
   const worker = { countsRooms, noteRules: (rulesFault?: RulesFault) => tell({ rulesFault }) }
   const begin = async () => {
     const app = await startApp({ ...settings, trustedProxies: new BlockList() }, undefined, { worker })
     await app.readAhead(rooms)
-    for (const room of rooms) noteQuick(room)
+    for (const room of rooms ?? []) noteQuick(room)
     // Nobody waited meanwhile.
-    setPatience(patience, { isNew: rooms.length === 0 })
+    setPatience(patience)
     return app
   }
   running = begin()

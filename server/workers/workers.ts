@@ -107,7 +107,9 @@ export class Workers {
 
   /** Has a worker ready before anybody waits for it. */
   begin(): WorkerProcess {
-    if (!this.#quick || this.#quick.isRetired) this.#quick = this.#start(quick)
+    if (!this.#quick) this.#quick = this.#start(quick, undefined)
+    // It may have ended over what it read first.
+    else if (this.#quick.isRetired) this.#quick = this.#start(quick, [])
     return this.#quick
   }
 
@@ -236,7 +238,7 @@ export class Workers {
     if (isIn(this.#restsUntil, asker)) refuseBusy()
     clearTimeout(this.#idling)
     if (!this.#patient || this.#patient.isRetired) {
-      this.#patient = this.#start(patient)
+      this.#patient = this.#start(patient, [])
       await this.#patient.responds()
     }
     const worker = this.#patient
@@ -260,7 +262,7 @@ export class Workers {
     }
   }
 
-  #start(patience: Patience, rooms: readonly string[] = []): WorkerProcess {
+  #start(patience: Patience, rooms: readonly string[] | undefined): WorkerProcess {
     const { trustedProxies: _, tls: __, ...settings } = this.#settings
     return new WorkerProcess({ settings, patience, rooms, countsRooms: patience === quick }, this.#noteRules)
   }
