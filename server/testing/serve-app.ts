@@ -1,9 +1,11 @@
-import { createAdaptorServer } from '@hono/node-server'
-import { startApp } from '../app.ts'
-import { listen } from '../limit-connections.ts'
-import { readSettings } from '../settings.ts'
+import { beginFirstWorker } from '../workers/first-worker.ts'
 
 /** A server of its own process, without pages: a test can kill it. It says at which port it listens. */
+beginFirstWorker()
+const { createAdaptorServer } = await import('@hono/node-server')
+const { startApp } = await import('../app.ts')
+const { listen } = await import('../limit-connections.ts')
+const { readSettings } = await import('../settings.ts')
 const settings = readSettings(process.env)
 const { app } = await startApp(settings, undefined, { hasWorkers: true })
 const server = createAdaptorServer({ fetch: app.fetch, hostname: settings.host })

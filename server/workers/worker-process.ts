@@ -1,6 +1,7 @@
-import { type ChildProcess, fork } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import type { RulesFault } from '../monitor/components.ts'
+import { workerProcess } from './first-worker.ts'
 import type { PassedAnswer, PassedRequest, Starting } from './worker.ts'
 
 /** What a worker that ended left without an answer. */
@@ -21,7 +22,7 @@ export class WorkerProcess {
   #last = 0
 
   constructor(starting: Starting, noteRules: (fault?: RulesFault) => void) {
-    this.#process = fork(new URL('worker.ts', import.meta.url), { serialization: 'advanced' })
+    this.#process = workerProcess()
     this.#process.on('message', (message) => {
       if (message === 'ping') return this.#heard.splice(0).forEach((heard) => heard())
       const answer = message as PassedAnswer | { rulesFault?: RulesFault }

@@ -1,0 +1,54 @@
+import { createServer as createSecureServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import { resolve } from 'node:path'
+import { createAdaptorServer } from '@hono/node-server'
+import { startApp } from './app.ts'
+import { listen } from './limit-connections.ts'
+import { servePages } from './pages.ts'
+import { addressToOpen, toldToHost } from './reach.ts'
+import { readSettings, SettingFault, type Settings } from './settings.ts'
+
+const closingTime = 5000
+
+/** Starts the server and says where it is; a fault that the person at the terminal can mend gets one sentence. */
+try {
+  const settings = readSettings(process.env)
+  const website = resolve(import.meta.dirname, '../dist/client')
+  const running = await startApp(settings, website, { hasWorkers: true })
+  await servePages(running.app, website, settings)
+  const server = createAdaptorServer({
+    fetch: running.app.fetch,
+    hostname: settings.host,
+    ...(settings.tls && { createServer: createSecureServer, serverOptions: settings.tls }),
+  })
+  server.on('error', (error) => stop(faultSentence(error, settings)))
+  listen(server, settings, (address) => void greet(settings, address))
+  const close = () => {
+    server.close(() => void running.close().then(() => process.exit(0)))
+    setTimeout(() => process.exit(0), closingTime).unref()
+  }
+  process.once('SIGINT', close)
+  process.once('SIGTERM', close)
+} catch (error) {
+  if (error instanceof SettingFault) stop(error.message)
+  // A file or database that can't be opened has a code; any other error is a fault of ours and shows its place.
+  if (!(error instanceof Error && 'code' in error) || String(error.code).startsWith('ERR_')) throw error
+  stop(`Coinreckoner could not open its data. ${error.message || String(error.code)}`)
+}
+
+async function greet(settings: Settings, address: AddressInfo): Promise<void> {
+  for (const line of await toldToHost(settings, addressToOpen(settings, address))) console.log(line)
+}
+
+function faultSentence(error: Error, { port, host }: Settings): string {
+  const code = 'code' in error ? error.code : undefined
+  if (code === 'EADDRINUSE') return `Port ${port} is taken. Stop the other program, or set PORT to another number.`
+  if (code === 'EACCES') return `This user may not listen on port ${port}. Set PORT to a number above 1023.`
+  if (code === 'EADDRNOTAVAIL') return `This machine has no address ${host}. Set HOST to one that it has.`
+  return error.message
+}
+
+function stop(sentence: string): never {
+  console.error(sentence)
+  process.exit(1)
+}
