@@ -43,8 +43,7 @@ export async function readRoom(service: RoomService, input: Input<'read'>): Prom
 export async function readAhead(service: RoomService, codes: readonly string[] | undefined): Promise<void> {
   const { db, rooms } = service
   const end = codes ? Infinity : performance.now() + longestGuess
-  const played = codes ?? (await guessPlayed(db))
-  for (const code of [...played, ...played]) {
+  for (const code of codes ? [...codes, ...codes] : await guessPlayed(db)) {
     try {
       const newest = db.selectFrom('room').select('revision').where('code', '=', code)
       const { revision } = await newest.executeTakeFirstOrThrow()

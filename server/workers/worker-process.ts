@@ -29,8 +29,6 @@ export class WorkerProcess {
       if (!('id' in answer)) return noteRules(answer.rulesFault)
       this.#waiting.get(answer.id)?.answered(answer)
     })
-    // One that can't even be asked any longer ends, too.
-    this.#process.on('error', () => {})
     this.#process.once('exit', () => {
       this.#isRetired = true
       this.#hasEnded = true

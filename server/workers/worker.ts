@@ -103,7 +103,7 @@ process.on('message', (message) => {
     const app = await startApp({ ...settings, trustedProxies: new BlockList() }, undefined, { worker })
     await app.readAhead(rooms)
     for (const room of rooms ?? []) noteQuick(room)
-    // Nobody waited meanwhile.
+    // From here on, others wait for whatever takes long.
     setPatience(patience)
     return app
   }

@@ -8,7 +8,7 @@ import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import './map-library.css'
 
 interface MapLibraryProps {

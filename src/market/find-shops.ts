@@ -8,7 +8,7 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { isBeingSetUp, stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
 import { atGroupLocation, isVendorHidden, shopVisitable } from '#model/rules/party/reach.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import { shopAddress } from './shop-address.ts'
 
 /** A shop as the market lists it. */
@@ -19,7 +19,7 @@ export interface ListedShop {
   services: string
   /** Its place in the campaign, from the region down; none for one that stands everywhere. */
   location: string | undefined
-  /** All that a search finds it by, in small letters. */
+  /** All that a search finds it by, as searches compare it. */
   text: string
   /** Whether players don't find it, wherever they are. */
   isHidden: boolean

@@ -25,17 +25,23 @@ export async function stayInList(
   if (document.activeElement === document.body) focusFirst(around)
 }
 
-/** A long list is drawn again when the device has time for it. Waits for that, but not for ever: the row may stay. */
+/**
+ * A long list is drawn again when the device has time for it. Waits for that until the user goes on: the row may stay, and
+ * only scrolling take it out of the page.
+ */
 function untilGone(row: Element): Promise<void> {
   return new Promise((done) => {
+    const listening = new AbortController()
     const end = () => {
       watch.disconnect()
+      listening.abort()
       done()
     }
     const watch = new MutationObserver(() => {
       if (!row.isConnected) end()
     })
     watch.observe(document.body, { childList: true, subtree: true })
-    setTimeout(end, 10_000)
+    for (const move of ['pointerdown', 'touchmove', 'wheel', 'keydown'])
+      window.addEventListener(move, end, { signal: listening.signal, passive: true })
   })
 }

@@ -1,5 +1,5 @@
 import type { AccountRole, LibraryMember } from '#contract/accounts/account-operations.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 
 export interface CampaignFilters {
   search: string

@@ -1,6 +1,6 @@
 import { addDays } from 'date-fns/addDays'
 import type { AccountReport } from '#contract/accounts/reports-operations.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 
 export interface ReportFilter {
   search: string

@@ -1,3 +1,4 @@
+import { plainText } from '#model/base/plain-text.ts'
 import { must, parseOrRefuse, Refusal } from '#model/base/refusal.ts'
 import { cutText } from '#model/base/text.ts'
 import { type Combatant, combatantSchema } from '#model/records/encounters/combatant.ts'
@@ -127,7 +128,7 @@ export function findCreatures(
   filters: EncounterBuilderFilters,
 ): IndexedCreature[] {
   const { enemy, environment } = parseOrRefuse(encounterBuilderFiltersSchema, filters)
-  const has = (text: string, word: string) => text.toLowerCase().includes(word.toLowerCase())
+  const has = (text: string, word: string) => plainText(text).includes(plainText(word))
   return creatures.filter(
     ({ name, type, environments }) => has(`${name} ${type}`, enemy) && has(environments, environment),
   )

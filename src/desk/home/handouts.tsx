@@ -4,7 +4,7 @@ import { readHandouts } from '#model/records/notes/handout.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 
 /** What the DM gave the players to read. */
 export function Handouts() {

@@ -22,7 +22,7 @@ import {
 } from '#model/rules/review/review-request.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { focusReviewCard } from '#shell/review/review-focus.ts'
 import { ReviewList } from '#shell/review/review-list.tsx'

@@ -13,7 +13,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 
 interface AddCharacterProps {

@@ -10,7 +10,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 
 /** A payment or a loan that somebody asked for. */
 interface FinancialRequest {

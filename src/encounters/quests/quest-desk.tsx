@@ -9,7 +9,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { useOpenRecord } from '#ui/lists/list-with-record.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import { QuestEditor } from './quest-editor.tsx'
 import { type QuestLogProps, QuestRow } from './quest-views.tsx'
 

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { breathe } from '#contract/breathe.ts'
 import type { ActivityRow } from '#model/view/recap/activity-rows.ts'
 import { formatMoment } from '#platform/format-moment.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 
 /** How many rows are looked through before whoever types gets an answer. */
 const breath = 2000

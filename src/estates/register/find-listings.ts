@@ -11,7 +11,7 @@ import { seatStandpoints, purseStandpoints } from '#model/rules/party/group-memb
 import { atGroupLocation } from '#model/rules/party/reach.ts'
 import { charismaScore } from '#model/rules/prices/negotiator.ts'
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import type { Seat } from '#storage/device/seat.ts'
 
 export interface ListingFilters {
@@ -50,7 +50,7 @@ export function visibleProperties(table: CampaignTable, seat: Pick<Seat, 'role' 
   )
 }
 
-/** A listing with all that a search finds it by, in small letters. */
+/** A listing with all that a search finds it by, as searches compare it. */
 export interface ListedProperty {
   listing: Listing
   location: string

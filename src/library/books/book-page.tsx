@@ -1,7 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import { ChevronRight } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import { toast } from '#platform/toasts.ts'
 import { removeLibraryBook, renameLibraryBook, useLibrary } from '#ledger/library/use-library.ts'
 import { reportFailure } from '#ledger/run.ts'

@@ -17,7 +17,7 @@ import { LongList } from '#ui/lists/long-list.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import { GenerateGoods } from './generate-goods.tsx'
 import { NewGoodForm } from './new-good-form.tsx'
 

@@ -3,7 +3,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 
 const mostShown = 6
 

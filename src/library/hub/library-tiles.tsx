@@ -4,7 +4,7 @@ import type { ReferenceSection } from '#model/rules/library/reference-access.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 
 interface Tile {
   name: string

@@ -5,7 +5,7 @@ import { withdrawHandout } from '#storage/ops/handout-edits.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 
 const sectionId = 'handouts'
 

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { countOf } from '#model/base/text.ts'
 import type { ResourcePack, ResourcePackEntry } from '#model/records/library/resource-pack.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import { pageOf, Pager } from '../pager.tsx'
 import { ResourceEntryCard } from './resource-entry-card.tsx'
 

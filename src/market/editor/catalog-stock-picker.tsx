@@ -8,7 +8,7 @@ import { optionLabel, rarityOptions, shopCategoryOptions } from '#model/records/
 import type { Shop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { stockLineFromCatalog } from '#storage/rules/stock-line-from-catalog.ts'
 import { Button } from '#ui/controls/button.tsx'

@@ -9,7 +9,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import { BuyRow, type Counter } from './buy-row.tsx'
 
 interface StockFilter {

@@ -1,4 +1,4 @@
-import { plainText } from '../plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 
 /** The words around a match, to be shown with the match between them. */
 interface Snippet {
@@ -11,7 +11,10 @@ const reach = 72
 
 /** As searches compare a line, but letter for letter: what is found there stands at the same place of the line. */
 const comparable = (line: string) =>
-  line.replaceAll(/[^ -~]/g, (letter) => plainText(letter).charAt(0) || letter).toLowerCase()
+  line.toLowerCase().replaceAll(/[^ -~]/g, (letter) => {
+    const plain = plainText(letter)
+    return plain.length === 1 ? plain : letter
+  })
 
 export function searchSnippet(text: string, query: string): Snippet | undefined {
   const line = text.replace(/\s+/g, ' ').trim()

@@ -1,6 +1,6 @@
 import { groupBy } from '#model/base/group-by.ts'
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText, searchTerms } from '#platform/plain-text.ts'
+import { plainText, searchTerms } from '#model/base/plain-text.ts'
 import type { PaletteEntry, PaletteGroup } from './palette-entry.ts'
 
 const penalties: Record<PaletteGroup, number> = { Actions: 0, Screens: 2, Records: 4 }

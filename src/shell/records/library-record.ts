@@ -1,5 +1,5 @@
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText, searchTerms } from '#platform/plain-text.ts'
+import { plainText, searchTerms } from '#model/base/plain-text.ts'
 
 /** Something of the campaign, or of the DM's own books and goods, that can be found and looked at. */
 export interface LibraryRecord {

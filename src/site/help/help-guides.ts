@@ -1,4 +1,4 @@
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import type { HelpGroup, HelpTopic } from './help-topic.ts'
 import { dmHelpGroups } from './topics/dm/dm-help-groups.ts'
 import { playerHelpGroups } from './topics/player/player-help-groups.ts'

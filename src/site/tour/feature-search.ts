@@ -1,4 +1,4 @@
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import type { FeatureArea, MinorFeature } from './feature-area.ts'
 import { featureTourAreas } from './feature-areas.ts'
 

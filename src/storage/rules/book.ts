@@ -1,5 +1,5 @@
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import type { ArticleDraft } from '#platform/reading/build-articles.ts'
 
 /** A PDF that was read into this device's private library. */
@@ -31,7 +31,7 @@ export function inBookOrder(articles: readonly Article[]): Article[] {
   )
 }
 
-/** An article with its words in small letters, as a search reads it. */
+/** An article with its words as searches compare them. */
 export interface SearchedArticle {
   article: Article
   title: string

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 're
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import type { TitleBarControl } from './use-title-bar.ts'
 
 export interface MapSearchResult {

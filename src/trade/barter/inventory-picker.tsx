@@ -12,7 +12,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { CoinInput } from '#ui/money/coin-input.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { BarterLotArt, LotTile } from '#world/counter/lot-tile.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 
 /** What one side lays on the table. */
 export interface Tray {

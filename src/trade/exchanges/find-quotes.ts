@@ -3,7 +3,7 @@ import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import type { CommodityQuoteRow } from '#model/rules/trade/commodity-quote-rows.ts'
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 
 export type QuoteOrder = 'name' | 'ask' | 'stock' | 'change'
 

@@ -27,7 +27,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import { OriginalRecordDialog } from './original-record-dialog.tsx'
 
 const types = ['purchase', 'sale', 'transfer', 'loan', 'payment', 'adjustment', 'void'] as const

@@ -10,7 +10,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { Worth } from '#ui/money/worth.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import { NumberField } from './economy-fields.tsx'
 
 interface OfferListProps {

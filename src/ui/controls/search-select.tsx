@@ -1,6 +1,6 @@
 import { Popover } from 'radix-ui'
 import { type KeyboardEvent, useContext, useId, useRef, useState } from 'react'
-import { plainText, searchTerms } from '#platform/plain-text.ts'
+import { plainText, searchTerms } from '#model/base/plain-text.ts'
 import { PortalContainerContext } from '../dialogs/portal-container.ts'
 import { TextInput } from './text-input.tsx'
 

@@ -5,7 +5,7 @@ import { countOf } from '#model/base/text.ts'
 import { signedPercentText } from '#model/rules/prices/price-breakdown.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import { RenownBar, standingText } from './renown-meter.tsx'
 import type { FactionView } from './use-faction-data.ts'
 

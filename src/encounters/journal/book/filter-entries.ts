@@ -1,7 +1,7 @@
 import { remembered } from '#model/base/remembered.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { formatMoment } from '#platform/format-moment.ts'
-import { plainText } from '#platform/plain-text.ts'
+import { plainText } from '#model/base/plain-text.ts'
 
 export interface EntryFilter {
   query: string

@@ -1,14 +1,14 @@
 /**
- * A text as searches compare it: without accents and capitals, and with straight quotes, as books print others and phones
- * type them. Most texts are plain already, and asking is quicker than taking them apart.
+ * A text as searches compare it: without accents and capitals, and with straight quotes, since books print curly ones and
+ * phones type them. Most texts are plain already, and asking is quicker than taking them apart.
  */
 export function plainText(text: string): string {
   if (/^[\n -~]*$/.test(text)) return text.toLowerCase()
   return text
     .normalize('NFKD')
     .replaceAll(/\p{M}/gu, '')
-    .replaceAll(/[‘’]/g, "'")
-    .replaceAll(/[“”]/g, '"')
+    .replaceAll(/[‘’‚]/g, "'")
+    .replaceAll(/[“”„]/g, '"')
     .toLowerCase()
 }
 
