@@ -5,13 +5,12 @@ import { project, projectNode } from './lib/paths.mjs'
 import { run } from './lib/run.mjs'
 import { script } from './lib/script.mjs'
 
-// The server and its helpers begin a third sooner when what they read is compiled already.
-process.env.NODE_COMPILE_CACHE ??= join(project, 'node_modules/.cache/compiled')
-
 // Runs on any Node.js from 20 on, before anything is installed.
 await script(async () => {
   await installWhatIsMissing()
   await buildWhatIsStale()
-  const { code } = await run(projectNode(), ['server/main.ts'])
+  // The server and its helpers begin a third sooner when what they read is compiled already.
+  const { NODE_COMPILE_CACHE = join(project, 'node_modules/.cache/compiled') } = process.env
+  const { code } = await run(projectNode(), ['server/main.ts'], { env: { NODE_COMPILE_CACHE } })
   return code
 })
