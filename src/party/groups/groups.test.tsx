@@ -82,7 +82,7 @@ test('saving the groups keeps what was done to them elsewhere meanwhile', async 
 
 test('a party that changed since the split was reviewed is split only after another look', async () => {
   await open(campaign({ purses }))
-  await press('Split the party')
+  await press('Split the party into groups')
   await userEvent.type(await screen.findByLabelText('Group B name'), 'Riders')
   const cleo = screen.getByRole('group', { name: 'Group for cleo' })
   await userEvent.click(within(cleo).getByRole('button', { name: /group B/ }))
@@ -109,7 +109,7 @@ test('whoever is somewhere alone begins a group there, in one step with the spli
   const market = { locations: [mill], currentLocationId: null }
   const world = { ...readWorld(undefined), characterPositions: [alone] }
   await open(campaign({ purses, journal: { market, world } }))
-  await press('Split the party')
+  await press('Split the party into groups')
   await userEvent.type(await screen.findByLabelText('Group B name'), 'Millers')
   const dara = await screen.findByRole('group', { name: 'Group for dara' })
   expect(within(dara).queryByRole('button', { pressed: true })).toBeNull()

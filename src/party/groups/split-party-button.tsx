@@ -1,4 +1,4 @@
-import { Split } from 'lucide-react'
+import { UsersRound } from 'lucide-react'
 import { useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { mostGroups } from '#model/records/party/party-group.ts'
@@ -32,8 +32,8 @@ export function SplitPartyButton({ isAsked = false, onClose }: SplitPartyButtonP
         title={isFull ? 'At most 6 groups' : undefined}
         onClick={() => setOpen(true)}
       >
-        <Split className="ico" aria-hidden />
-        <span>{groups > 0 ? 'Split off a group' : 'Split the party'}</span>
+        <UsersRound className="ico" aria-hidden />
+        <span>{groups > 0 ? 'Split off a group' : 'Split the party into groups'}</span>
       </Button>
       {table && !isFull && (isOpen || isAsked) && (
         <PartySplitDialog

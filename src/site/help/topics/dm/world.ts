@@ -114,7 +114,7 @@ export const world: HelpGroup = {
       title: 'Split the party',
       audience: 'DM',
       paragraphs: [
-        '“Split the party” on the Party screen makes up to six groups. Each group has its own place, with the shops, services and people there.',
+        '“Split the party into groups” on the Party screen makes up to six groups. Each group has its own place, with the shops, services and people there.',
         'Everybody stays in the party: shared money, the treasure pool and coin splits go on as before, and there is one clock for all.',
         '“Move…” brings a group to another place at once, without time or cost. “Merge…” brings groups back together.',
         'Players can’t split the party by themselves. They can ask to go elsewhere, and you find that in the “Review Inbox”.',
