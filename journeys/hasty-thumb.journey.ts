@@ -104,6 +104,22 @@ const byDm: Spending[] = [
     },
   },
   {
+    at: '/party?action=add',
+    button: 'Add coins',
+    before: async (page) => {
+      await press(page, 'Coins')
+      await fill(page, { 'Coins that were found': '5 gp' })
+    },
+  },
+  {
+    at: '/party?action=split',
+    button: /^Put in 9,000 gp/,
+    before: async (page) => {
+      await choose(page, { 'Split from': 'fund' })
+      await fill(page, { 'Amount to split': '9000 gp' })
+    },
+  },
+  {
     at: '/party?action=split',
     button: /^Split/,
     before: async (page) => {

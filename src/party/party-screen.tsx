@@ -27,7 +27,12 @@ import { columnsFor } from '#ui/money/worth.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { SplitPartyButton } from './groups/split-party-button.tsx'
-import { type PartyActionId, partyActions, type PartyActionStart } from './actions/party-actions.ts'
+import {
+  type LinkedActionProps,
+  type PartyActionId,
+  partyActions,
+  type PartyActionStart,
+} from './actions/party-actions.ts'
 import { PartyCharacters } from './characters/party-characters.tsx'
 import { CombinedWealth } from './combined-wealth.tsx'
 import { FirstPurses } from './first-purses.tsx'
@@ -243,7 +248,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
       </div>
       {table && action && (
         <ThemedDialog open title={partyActions[action.id].title} onOpenChange={(open) => !open && closeAction()}>
-          <ActionForm purses={purses} action={action} isLocked={isLocked} onDone={closeAction} />
+          <ActionForm purses={purses} action={action} isLocked={isLocked} onStart={start} onDone={closeAction} />
         </ThemedDialog>
       )}
     </>
@@ -270,14 +275,11 @@ function WalletButton({ label, ...rest }: WalletButtonProps) {
   )
 }
 
-interface ActionFormProps {
-  purses: readonly Purse[]
+interface ActionFormProps extends Pick<LinkedActionProps, 'purses' | 'isLocked' | 'onStart' | 'onDone'> {
   action: StartedAction
-  isLocked: boolean
-  onDone: () => void
 }
 
-function ActionForm({ purses, action: { id, ...started }, isLocked, onDone }: ActionFormProps) {
+function ActionForm({ action: { id, ...started }, ...rest }: ActionFormProps) {
   const { Form, direct } = partyActions[id]
-  return direct && isLocked ? <p>{sharedEdits}</p> : <Form purses={purses} onDone={onDone} {...started} />
+  return direct && rest.isLocked ? <p>{sharedEdits}</p> : <Form {...rest} {...started} />
 }

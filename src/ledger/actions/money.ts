@@ -1,5 +1,6 @@
-import { toast } from '#platform/toasts.ts'
+import { dismissToastsToPress, toast } from '#platform/toasts.ts'
 import type { Coins } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
@@ -32,9 +33,10 @@ export const moneyActions = {
   post: (purseId: string, copper: number, summary: string, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const id = commandId ?? randomId()
     const command = { kind: 'post', id, purseId, copper, summary: summary.trim() } as const
+    const name = getSnapshot().table?.purses.find((purse) => purse.id === purseId)?.name ?? 'The account'
     return reportCommand(command, {
       guard: assertDmTurn,
-      text: 'Ledger updated.',
+      text: `${name} ${copper < 0 ? 'paid' : 'received'} ${formatCopper(Math.abs(copper))}.`,
       undo: () => void moneyActions.undoLine(id),
     })
   },
@@ -67,15 +69,19 @@ export const moneyActions = {
     }, 'That transfer could not be saved.'),
 
   /** Gives what went wrong, for the form to show in place; null when it worked. */
-  split: (fields: CommandFields<'coin-split'>, { commandId }: OnceOptions = {}): Promise<string | null> =>
-    commandFault(
+  split: async (fields: CommandFields<'coin-split'>, { commandId }: OnceOptions = {}): Promise<string | null> => {
+    const fault = await commandFault(
       { kind: 'coin-split', id: commandId, ...fields },
       {
         text: 'Coins split. It appears once in Activity and the party chat.',
         pending: 'Split saved as pending. Check sync status.',
         fallback: 'The split could not be saved.',
       },
-    ),
+    )
+    // To take back coins that came in just before would now take others from the purse.
+    if (fault === null) dismissToastsToPress()
+    return fault
+  },
 
   sellAndSplit: (fields: CommandFields<'sale-split'>, { commandId }: OnceOptions = {}): Promise<string | null> =>
     commandFault(

@@ -29,7 +29,14 @@ beforeEach(async () => {
   onTestFinished(followCampaign())
   await waitFor(() => expect(getSnapshot().ready).toBe(true))
   publishTable(await changeCampaign(() => deepFreeze(table)))
-  const Form = () => <AddLootForm purses={useLedgerValue(({ purses }) => purses) ?? []} onDone={() => {}} />
+  const Form = () => (
+    <AddLootForm
+      purses={useLedgerValue(({ purses }) => purses) ?? []}
+      isLocked={false}
+      onStart={() => {}}
+      onDone={() => {}}
+    />
+  )
   render(<Form />, { wrapper: PreferencesProvider })
 })
 

@@ -10,6 +10,7 @@ import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
 import { defaultItemCategory } from '#model/rules/items/told-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
+import { onePress } from '#platform/one-press.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -23,7 +24,9 @@ import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { ItemDetailsFields } from '../items/item-details-fields.tsx'
-import type { PartyActionProps } from './party-actions.ts'
+import { useFoundCoins } from '../split/use-found-coins.ts'
+import { FoundCoinsForm } from './found-coins-form.tsx'
+import type { LinkedActionProps } from './party-actions.ts'
 
 const Open5eBrowser = lazy(async () => ({
   default: (await import('#shell/open-rules/open5e-browser.tsx')).Open5eBrowser,
@@ -31,11 +34,19 @@ const Open5eBrowser = lazy(async () => ({
 
 const empty = { name: '', value: '', quantity: '1', category: '', notes: '' }
 
+/** Whether a thing goes by a name that coins have, too: “Gold”, “500 gold pieces”, “20 gp”. */
+function namesMoney(name: string): boolean {
+  return /^[\d.,\s]*(?:(?:copper|silver|electrum|gold|platinum)(?: coins?| pieces?)?|coins?|money|[csegp]p)$/i.test(
+    name,
+  )
+}
+
 /** Puts what the party found into a purse, or into the treasure pool for everybody to claim. */
-export function AddLootForm({ purses }: PartyActionProps) {
+export function AddLootForm(props: LinkedActionProps) {
+  const { purses } = props
   const { addHolding } = useLedgerActions()
   const funds = useLedgerValue(partyFunds) ?? []
-  const [source, setSource] = useState<'custom' | 'open5e'>('custom')
+  const [source, setSource] = useState<'custom' | 'open5e' | 'coins'>('custom')
   const [kind, setKind] = useState<Holding['kind']>('item')
   const [draft, setDraft] = useState(empty)
   const [ownerId, setOwnerId] = useState('')
@@ -47,6 +58,9 @@ export function AddLootForm({ purses }: PartyActionProps) {
   const [error, setError] = useState('')
   /** Marks the fields that kept it from being added. */
   const [isRefused, setRefused] = useState(false)
+  /** The name of which the user was asked whether it is money. */
+  const [doubted, setDoubted] = useState('')
+  const [receivedIds, setReceivedIds] = useState<readonly string[]>([])
   const form = useRef<HTMLFormElement>(null)
   const { categoryOf } = useInventoryCategory()
 
@@ -67,6 +81,7 @@ export function AddLootForm({ purses }: PartyActionProps) {
   const name = draft.name.trim()
   const unitCopper = parseCoinText(draft.value)
   const quantity = wholeNumberIn(draft.quantity, 1)
+  const coins = useFoundCoins(owner?.id ?? '', (unitCopper ?? 0) * (quantity ?? 0))
   const faults = [!name && 'name', unitCopper === null && 'value', quantity === undefined && 'quantity']
   // Merchants buy by category: what has none could never be sold.
   const known = categoryOf({ name, kind })
@@ -78,9 +93,17 @@ export function AddLootForm({ purses }: PartyActionProps) {
     input?.select()
   }
 
-  const add = async (event: SubmitEvent) => {
-    event.preventDefault()
-    if (isBusy) return
+  const isDoubted = name !== '' && doubted === name
+  const receive = (lineId: string) => setReceivedIds((ids) => [...ids, lineId])
+  const addCoins = async () => {
+    const lineId = await coins.receive()
+    if (lineId === undefined) return
+    receive(lineId)
+    setDraft(empty)
+    setSource('coins')
+  }
+  const add = async (isItem = !namesMoney(name)) => {
+    if (isBusy || coins.isBusy) return
     if (!owner || !name || unitCopper === null || quantity === undefined) {
       setRefused(true)
       setError('Enter a name, value, recipient, and a positive whole-number quantity.')
@@ -88,6 +111,8 @@ export function AddLootForm({ purses }: PartyActionProps) {
       return
     }
     setRefused(false)
+    // A hasty second press must not answer the question.
+    if (!isItem) return isDoubted ? addCoins() : onePress(async () => setDoubted(name))
     const made = kind === 'item' ? shown : {}
     const fault = itemDetailsError(kind, made)
     if (fault) {
@@ -133,10 +158,12 @@ export function AddLootForm({ purses }: PartyActionProps) {
     <SegmentedControl
       label="Loot source"
       value={source}
-      onChange={setSource}
+      // At once, so that whoever goes through them by arrow keys keeps the focus here.
+      onChange={(next) => flushSync(() => setSource(next))}
       options={[
         { value: 'custom', label: 'Custom loot' },
         { value: 'open5e', label: 'Open5e loot' },
+        { value: 'coins', label: 'Coins' },
       ]}
     />
   )
@@ -149,8 +176,19 @@ export function AddLootForm({ purses }: PartyActionProps) {
         </Suspense>
       </div>
     )
+  if (source === 'coins')
+    return (
+      <div className="grid gap-4">
+        {sources}
+        <FoundCoinsForm {...props} receivedIds={receivedIds} onReceived={receive} />
+      </div>
+    )
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    void add()
+  }
   return (
-    <form ref={form} className="grid gap-4" onSubmit={(event) => void add(event)}>
+    <form ref={form} className="grid gap-4" onSubmit={submit}>
       {sources}
       <SegmentedControl
         label="Holding kind"
@@ -204,8 +242,18 @@ export function AddLootForm({ purses }: PartyActionProps) {
       {kind === 'item' && <ItemDetailsFields value={shown} onChange={changeDetails} itemName={draft.name} />}
       <DialogFoot>
         <ErrorLine>{error}</ErrorLine>
-        <Button type="submit" disabled={isBusy || purses.length === 0}>
-          {isBusy ? 'Adding…' : 'Add loot'}
+        {isDoubted && (
+          <>
+            <p role="status" className="small mr-auto max-sm:basis-full">
+              Is it money? An item has to be sold first, for less.
+            </p>
+            <Button variant="secondary" disabled={isBusy || coins.isBusy} onClick={() => void add(true)}>
+              Add as an item
+            </Button>
+          </>
+        )}
+        <Button type="submit" disabled={isBusy || coins.isBusy || purses.length === 0}>
+          {isBusy ? 'Adding…' : isDoubted ? 'Add as coins' : 'Add loot'}
         </Button>
       </DialogFoot>
     </form>

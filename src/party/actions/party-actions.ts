@@ -13,6 +13,8 @@ export type PartyActionId = 'add' | 'give' | 'split' | 'sell-split' | 'pay' | 'x
 export interface PartyActionStart {
   purseId?: string
   holdingId?: string
+  /** An amount to begin with. */
+  copper?: number
 }
 
 export interface PartyActionProps extends PartyActionStart {
@@ -21,10 +23,17 @@ export interface PartyActionProps extends PartyActionStart {
   onDone: () => void
 }
 
+export interface LinkedActionProps extends PartyActionProps {
+  /** Money and goods can't be edited directly: that is the DM's, and only on their turn. */
+  isLocked: boolean
+  /** Goes on with another action in the same dialog. */
+  onStart: (id: PartyActionId, from?: PartyActionStart) => void
+}
+
 interface PartyAction {
   title: string
-  Form: ComponentType<PartyActionProps>
-  /** It edits money directly, which is the DM's, and only on their turn. */
+  Form: ComponentType<LinkedActionProps>
+  /** It edits money directly. */
   direct?: true
 }
 

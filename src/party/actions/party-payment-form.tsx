@@ -1,24 +1,30 @@
-import { type SubmitEvent, useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
+import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { ReceivedCoins } from '../split/received-coins.tsx'
 import { AmountField, unreadableAmount } from './amount-field.tsx'
-import type { PartyActionProps } from './party-actions.ts'
+import type { LinkedActionProps } from './party-actions.ts'
 
 /** Money that a purse pays to the world, or gets from it. */
-export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
+export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedActionProps) {
   const [chosen, setChosen] = useState(purseId ?? '')
   const [amount, setAmount] = useState('')
   const [note, setNote] = useState('')
   const [isBusy, setBusy] = useState(false)
+  const [isUndecided, setUndecided] = useState(false)
+  const [receivedIds, setReceivedIds] = useState<readonly string[]>([])
   const { post } = useLedgerActions()
-  const purse = chosenOrOnly(purses, chosen)
+  const fundId = useLedgerValue((table) => defaultPartyFundId(table))
+  const purse = chosenOrOnly(purses, chosen, fundId)
   const inputs = [purse?.id, amount.trim(), note.trim()].join('|')
   // The same amount out and back in are two payments.
   const paying = useCommandId(`pay|${inputs}`)
@@ -29,20 +35,28 @@ export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
     if (isBusy || !purse || !copper || !note.trim()) return
     const { commandId, renew } = sign < 0 ? paying : receiving
     setBusy(true)
+    setUndecided(false)
     if (await post(purse.id, copper * sign, note, { commandId })) {
       renew()
+      setReceivedIds(sign > 0 ? [...receivedIds, commandId] : [])
       setAmount('')
       setNote('')
     }
     setBusy(false)
   }
-  const isReady = Boolean(copper && note.trim())
-  const pay = (event: SubmitEvent) => {
-    event.preventDefault()
-    void send(-1)
-  }
+  // Neither button sends the form: Enter can't know which way the money goes.
+  const ask = ({ key }: KeyboardEvent) => key === 'Enter' && setUndecided(true)
+  // A button that was disabled meanwhile would lose the focus.
+  const button = (label: string, sign: 1 | -1) => (
+    <Button
+      variant="secondary"
+      onClick={({ currentTarget }) => currentTarget.form?.reportValidity() && void send(sign)}
+    >
+      {label}
+    </Button>
+  )
   return (
-    <form className="grid gap-3" onSubmit={pay}>
+    <form className="grid gap-3" aria-busy={isBusy}>
       <FormField label="Account">
         <PurseSelect aria-label="Funds for the payment" purses={purses} value={purse?.id} onChange={setChosen} />
       </FormField>
@@ -51,6 +65,8 @@ export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
         aria-label="Payment amount"
         placeholder="Amount, 5 gp"
         data-autofocus
+        required
+        onKeyDown={ask}
         fault={amount.trim() !== '' && !copper && unreadableAmount}
         value={amount}
         onText={setAmount}
@@ -59,22 +75,22 @@ export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
         <TextInput
           aria-label="Payment note"
           placeholder="What it was for"
+          required
+          onKeyDown={ask}
           maxLength={500}
           value={note}
           onChange={({ currentTarget }) => setNote(currentTarget.value)}
         />
       </FormField>
+      <ReceivedCoins lineIds={receivedIds} onStart={onStart} onDone={onDone} />
       <DialogFoot>
-        <Button
-          variant="secondary"
-          disabled={isBusy || !isReady}
-          onClick={({ currentTarget }) => currentTarget.form?.reportValidity() && void send(1)}
-        >
-          Receive funds
-        </Button>
-        <Button type="submit" disabled={isBusy || !isReady}>
-          Pay funds
-        </Button>
+        {isUndecided && (
+          <p role="status" className="small mr-auto max-sm:basis-full">
+            Did the money come in or go out?
+          </p>
+        )}
+        {button('Receive funds', 1)}
+        {button('Pay funds', -1)}
       </DialogFoot>
     </form>
   )

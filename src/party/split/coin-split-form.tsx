@@ -1,23 +1,15 @@
 import { type SubmitEvent, useState } from 'react'
-import { useCommandId } from '#ledger/use-command-id.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
-import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
-import { countOf, joinNames } from '#model/base/text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { RemainderRule } from '#model/records/journal/coin-split.ts'
-import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
-import {
-  defaultRemainderRule,
-  eligibleSplitRecipients,
-  planCoinSplit,
-  type SplitPlan,
-} from '#model/rules/splits/plan-coin-split.ts'
-import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
+import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
+import { defaultRemainderRule, eligibleSplitRecipients, type SplitPlan } from '#model/rules/splits/plan-coin-split.ts'
 import { onePress } from '#platform/one-press.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -28,16 +20,20 @@ import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AmountField } from '../actions/amount-field.tsx'
-import type { PartyActionProps } from '../actions/party-actions.ts'
+import type { LinkedActionProps } from '../actions/party-actions.ts'
 import { LeftoverRulePicker } from './leftover-rule-picker.tsx'
+import { SplitOutcome } from './split-outcome.tsx'
 import { SplitPreview } from './split-preview.tsx'
 import { SplitRecipientPicker } from './split-recipient-picker.tsx'
+import { useCoinSplit, usualRecipients } from './use-coin-split.ts'
+import { useFoundCoins } from './use-found-coins.ts'
 
 /** Divides money evenly: choose, see what comes out, and pay everyone at once. */
-export function CoinSplitForm({ purses, purseId, onDone }: PartyActionProps) {
+export function CoinSplitForm({ purses, purseId, copper, isLocked, onDone }: LinkedActionProps) {
   const table = useLedgerValue((campaign) => campaign)
   const isCopy = useIsPlayerCopy()
-  const sources = purses.filter((purse) => coinsToCopper(purse.coins) > 0)
+  // Whoever may put in what was found can also split from an empty purse.
+  const sources = purses.filter((purse) => !isLocked || coinsToCopper(purse.coins) > 0)
   if (isCopy)
     return (
       <p>
@@ -46,91 +42,58 @@ export function CoinSplitForm({ purses, purseId, onDone }: PartyActionProps) {
       </p>
     )
   if (!table || sources.length === 0) return <p>None of your purses holds coins to split.</p>
-  return <SplitForm table={table} sources={sources} first={chosenOrOnly(sources, purseId)} onDone={onDone} />
+  const first = chosenOrOnly(sources, purseId, isLocked ? '' : defaultPartyFundId(table))
+  // What the DM comes to split may just have been found: a fund's own coins join only where somebody asks for them.
+  const isWhole = first !== undefined && (isLocked || first.id === purseId)
+  const amount = copper === undefined ? (isWhole ? balanceText(first) : '') : formatCopper(copper)
+  return <SplitForm table={table} sources={sources} first={first} amount={amount} mayFind={!isLocked} onDone={onDone} />
 }
 
 interface SplitFormProps {
   table: CampaignTable
   sources: readonly Purse[]
   first: Purse | undefined
+  amount: string
+  /** Coins that nobody has yet can be put in. */
+  mayFind: boolean
   onDone: () => void
 }
 
-function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
+function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFormProps) {
   const { role, purseIds } = useSeat()
   const isDm = role === 'dm'
-  const { split } = useLedgerActions()
   const [sourceId, setSourceId] = useState(first?.id ?? '')
-  const [amount, setAmount] = useState(() => (first ? balanceText(first) : ''))
-  const [ticked, setTicked] = useState(() =>
-    eligibleSplitRecipients(table, role)
-      .filter((purse) => !isNpcCharacter(table, purse))
-      .map((purse) => purse.id),
-  )
+  const [amount, setAmount] = useState(begun.amount)
+  const [ticked, setTicked] = useState(() => usualRecipients(table, role))
   const [rule, setRule] = useState<RemainderRule>(() => defaultRemainderRule(table))
   const [leftoverId, setLeftoverId] = useState('')
   const [makeDefault, setMakeDefault] = useState(false)
   const [isConfirming, setConfirming] = useState(false)
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState('')
 
   // Coins spent elsewhere meanwhile never make another purse pay: the chosen one stays, and has too little.
   const source = findById(table.purses, sourceId)
   const eligible = new Set(eligibleSplitRecipients(table, role).map((purse) => purse.id))
   const recipientIds = ticked.filter((id) => eligible.has(id))
   const copper = amount.trim() ? parseCoinText(amount) : null
-  const sentId = rule === 'recipient' || rule === 'party-fund' ? leftoverId : ''
-  const remainder = { rule, ...(sentId && { purseId: sentId }) }
-  const inputs = [source?.id, copper, recipientIds.join(','), rule, sentId, makeDefault].join('|')
-  const { commandId, renew } = useCommandId(inputs)
-  const { plan, problem } = planned()
-  const isOver = plan !== null && source !== undefined && plan.debit > coinsToCopper(source.coins)
+  const choices = { sourceId, copper, recipientIds, rule, leftoverId, makeDefault: isDm && makeDefault }
+  const { plan, problem, isOver, isBusy, error, send } = useCoinSplit(table, choices)
   const you = isDm ? [] : purseIds
 
-  function planned(): { plan: SplitPlan | null; problem: string } {
-    if (!source) return { plan: null, problem: 'Choose whose coins are split.' }
-    if (copper === null) return { plan: null, problem: 'Enter an amount, for example 50 gp.' }
-    try {
-      const input = { sourceId: source.id, copper, recipientIds, ...remainder }
-      return { plan: planCoinSplit(table, input, { actor: role, projected: !isDm }), problem: '' }
-    } catch (refusal) {
-      return { plan: null, problem: refusal instanceof Error ? refusal.message : 'Check the split.' }
-    }
-  }
-
-  const send = async (confirmed: SplitPlan) => {
-    if (isBusy || !source) return
-    setBusy(true)
-    const { share, remainderTo } = confirmed
-    const fields = { sourceId: source.id, copper: confirmed.copper, recipientIds, remainder }
-    const failure = await split(
-      { ...fields, expect: { share, remainderTo }, ...(isDm && makeDefault && { makeDefault }) },
-      { commandId },
-    )
-    setBusy(false)
-    if (failure === null) {
-      renew()
-      onDone()
-      return
-    }
-    setError(failure)
-    setConfirming(false)
-  }
-
-  if (isConfirming && plan && !isOver)
+  // A review that has ended doesn't come back by itself, while somebody types.
+  if (isConfirming && !plan) setConfirming(false)
+  if (isConfirming && plan)
     return (
       <SplitConfirmation
         plan={plan}
         table={table}
         isBusy={isBusy}
-        onConfirm={() => void send(plan)}
+        onConfirm={() => void send().then((isSplit) => (isSplit ? onDone() : setConfirming(false)))}
         onBack={() => setConfirming(false)}
       />
     )
 
   const review = (event: SubmitEvent) => {
     event.preventDefault()
-    setError('')
     // A hasty second press must not confirm it, too.
     void onePress(async () => setConfirming(true))
   }
@@ -149,7 +112,7 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
             onChange={(id) => {
               const chosen = findById(sources, id)
               setSourceId(id)
-              if (chosen) setAmount(balanceText(chosen))
+              if (chosen && !mayFind) setAmount(balanceText(chosen))
             }}
           />
         </FormField>
@@ -158,18 +121,25 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
             label="Amount"
             aria-label="Amount to split"
             data-autofocus
-            hint="Type a smaller amount, for example 50 gp."
-            fault={isOver && 'More than the balance.'}
+            hint={
+              mayFind
+                ? 'For example 50 gp. Coins that were just found go in here, too.'
+                : 'Type a smaller amount, for example 50 gp.'
+            }
+            fault={isOver && `More than the balance.${isDm ? '' : ' The DM puts in coins that were found.'}`}
             value={amount}
             onText={setAmount}
           />
-          {source && (
+          {source && coinsToCopper(source.coins) > 0 && (
             <button type="button" className="text-button" onClick={() => setAmount(balanceText(source))}>
               Use whole balance ({balanceText(source)})
             </button>
           )}
         </div>
       </div>
+      {mayFind && source && copper !== null && isOver && (
+        <FoundCoins purse={source} copper={copper} onReceived={() => setConfirming(true)} />
+      )}
       <SplitRecipientPicker
         table={table}
         actor={role}
@@ -186,7 +156,7 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
           setLeftoverId('')
         }}
         plan={plan}
-        sourceId={source?.id ?? ''}
+        sourceId={sourceId}
         recipientIds={recipientIds}
         purseId={leftoverId}
         onPurseId={setLeftoverId}
@@ -201,7 +171,13 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
           onChange={setMakeDefault}
         />
       )}
-      {plan ? <SplitPreview plan={plan} table={table} you={you} /> : <ErrorLine role="status">{problem}</ErrorLine>}
+      {plan ? (
+        <SplitPreview plan={plan} table={table} you={you} />
+      ) : amount.trim() ? (
+        <ErrorLine role="status">{problem}</ErrorLine>
+      ) : (
+        <p role="status">{problem}</p>
+      )}
       <p className="small hint">
         An even split adds the same to everyone, so it never closes a gap.{' '}
         <AppLink href="/party?section=fairness" className="link">
@@ -217,7 +193,7 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
         <Button variant="ghost" onClick={onDone}>
           Cancel
         </Button>
-        <Button type="submit" disabled={source && (!plan || isOver)}>
+        <Button type="submit" disabled={source && !plan}>
           Review split
         </Button>
       </DialogFoot>
@@ -229,6 +205,34 @@ function balanceText(purse: Purse): string {
   return formatCopper(coinsToCopper(purse.coins))
 }
 
+interface FoundCoinsProps {
+  purse: Purse
+  copper: number
+  onReceived: () => void
+}
+
+/** Puts in what a purse lacks for a split, where it was found and nobody has it yet. */
+function FoundCoins({ purse, copper, onReceived }: FoundCoinsProps) {
+  const missing = copper - coinsToCopper(purse.coins)
+  const all = useFoundCoins(purse.id, copper)
+  const rest = useFoundCoins(purse.id, missing)
+  const isBusy = all.isBusy || rest.isBusy
+  const put = (coins: typeof all) => void coins.receive().then((lineId) => lineId && onReceived())
+  return (
+    <div className="grid justify-items-start gap-2">
+      <p>Were these coins just found? {purse.name} gets them first, then they are split.</p>
+      <Button variant="secondary" disabled={isBusy} onClick={() => put(all)}>
+        Put in {formatCopper(copper)}
+      </Button>
+      {missing < copper && (
+        <button type="button" className="text-button" disabled={isBusy} onClick={() => put(rest)}>
+          Put in only the missing {formatCopper(missing)}
+        </button>
+      )}
+    </div>
+  )
+}
+
 interface SplitConfirmationProps {
   plan: SplitPlan
   table: CampaignTable
@@ -238,21 +242,13 @@ interface SplitConfirmationProps {
 }
 
 function SplitConfirmation({ plan, table, isBusy, onConfirm, onBack }: SplitConfirmationProps) {
-  const nameOf = (id: string | null) => table.purses.find((purse) => purse.id === id)?.name ?? 'the party fund'
   return (
     <div className="grid gap-3">
       <h3 className="subheading">Split {formatCopper(plan.copper)}?</h3>
       <p>
-        From {nameOf(plan.sourceId)} to {countOf(plan.n, 'character')}:
+        From {findById(table.purses, plan.sourceId ?? '')?.name} to {countOf(plan.n, 'character')}:
       </p>
-      <p className="font-semibold">
-        {joinNames(plan.recipientIds.map(nameOf))} {plan.n === 1 ? 'gets' : 'each get'} {formatCopper(plan.share)}.
-      </p>
-      {plan.remainder > 0 && (
-        <p>
-          Afterwards: <span>{splitLeftoverText(plan, nameOf)}</span>
-        </p>
-      )}
+      <SplitOutcome plan={plan} table={table} />
       <p className="small hint">
         This is one transaction: everyone is paid or nobody is. It appears once in Activity and the party chat. It can't
         be voided from the ledger; correct it with a Give or a payment.

@@ -16,7 +16,7 @@ function dmActions(isPlaying: boolean): Action[] {
     ['Review Inbox', 'Approve or deny requests', '/features/review', 'approve pending requests'],
     ['Give to a player', 'Party → Give', '/party?action=give', 'coins item transfer'],
     ['Split the party', 'Party → Split the party', '/party?action=split-party', 'groups'],
-    ['Split coins', 'Party → Split coins', '/party?action=split', 'share money'],
+    ['Split coins', 'Party → Split coins', '/party?action=split', 'share money loot'],
     ['Record a payment', 'Party → Payment', '/party?action=pay', 'pay spend coins'],
     ['Customize shortcuts', 'Desk → Pinned', '/?view=home&customize=1#saved-shortcuts', 'pins pinned desk edit'],
     ['Invite players', 'Multiplayer → Room', '/share?tab=room', 'invite link host'],

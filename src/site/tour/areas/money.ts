@@ -107,7 +107,7 @@ export const money: FeatureArea = {
     },
   ],
   minor: [
-    { title: 'Add loot', text: 'Give out an item in seconds, made up or from the open rules.', dm: true },
+    { title: 'Add loot', text: 'Give out coins or an item in seconds, made up or from the open rules.', dm: true },
     { title: 'My Finances', text: 'A player’s own debts, agreements and transactions on one page.', help: 'loans' },
     {
       title: 'Party companion funds',

@@ -42,7 +42,8 @@ export const money: HelpGroup = {
       paragraphs: [
         'Ten copper make a silver, ten silver a gold, ten gold a platinum. Electrum is half a gold.',
         'To pay, open “Party → Funds & inventory” and choose “Payment”. The smallest coins go first, and the change is exact. “Receive funds” in the same place puts money in.',
-        '“Split coins” divides a purse among the characters you tick. You see each share before anything moves, and you choose where leftover copper goes.',
+        'Did the party find coins? Press “+ Add loot” on the Party screen and choose “Coins”. They go into the party fund, and “Split coins” right there shares them among everybody.',
+        '“Split coins” under “Funds & inventory” divides a purse among the characters you tick. You see each share before anything moves, and you choose where leftover copper goes. What the purse lacks can be put in there, if it was just found.',
         '“Make change” swaps the coins of one purse. What it is worth stays the same.',
         '“Sell & split” sells what a party fund owns and shares the money in the same step. A character’s high Charisma lowers the price when they buy: “Why this price?” says by how much.',
         'Who gets an item? Put it into the “Pool” on the Party screen: “Move to pool” is in the menu of everything in a party fund. Players mark “Need”, “Greed” or “Pass”, and you decide under “Treasure pool claims” in the “Review Inbox”. “Fairness” shows what everybody has received so far.',

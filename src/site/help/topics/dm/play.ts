@@ -12,7 +12,7 @@ export const play: HelpGroup = {
         'Players can always roll, lose hit points, use spell slots and equip things. They can edit the rest only while “Allow character editing” is on in the character’s menu on the Party screen. “Permissions…” beside it opens single parts instead.',
         'A sheet can come from a filled PDF, a picture or a JSON file. You look at what was read before it counts.',
         'Tick “Track uses” when you edit an item that has charges, and its menu has “Use”. One that “Requires attunement” has “Attune” there: three for each character, unless you allow more.',
-        'The sheet shows the same coins and items as “Funds & inventory”. “Add loot” at the top of the Party screen gives somebody an item, and it is in the sheet at once.',
+        'The sheet shows the same coins and items as “Funds & inventory”. “Add loot” at the top of the Party screen gives somebody an item or coins, and they are in the sheet at once.',
         '“Award XP or milestones” gives experience. Nobody levels up by themselves: the sheet says when a level is due.',
       ],
       links: [

@@ -1,0 +1,62 @@
+import { type SubmitEvent, useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { parseCoinText } from '#model/base/money/money-text.ts'
+import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { ReceivedCoins } from '../split/received-coins.tsx'
+import { useFoundCoins } from '../split/use-found-coins.ts'
+import { AmountField, unreadableAmount } from './amount-field.tsx'
+import type { LinkedActionProps } from './party-actions.ts'
+
+interface FoundCoinsFormProps extends LinkedActionProps {
+  /** The ledger's lines of coins that have just come in. */
+  receivedIds: readonly string[]
+  onReceived: (lineId: string) => void
+}
+
+const focus = (field: HTMLInputElement | null) => field?.focus()
+
+/** Coins that the party found go into its fund, and can be shared from there at once. */
+export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDone }: FoundCoinsFormProps) {
+  const fundId = useLedgerValue((table) => defaultPartyFundId(table))
+  const [chosen, setChosen] = useState('')
+  const [amount, setAmount] = useState('')
+  const purse = chosenOrOnly(purses, chosen, fundId)
+  const copper = parseCoinText(amount) ?? 0
+  const { isBusy, receive } = useFoundCoins(purse?.id ?? '', copper)
+  const add = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (isBusy || !purse || copper === 0) return
+    const lineId = await receive()
+    if (lineId === undefined) return
+    onReceived(lineId)
+    setAmount('')
+  }
+  return (
+    <form className="grid gap-4" onSubmit={(event) => void add(event)}>
+      <AmountField
+        label="Amount"
+        aria-label="Coins that were found"
+        placeholder="1,234 gp 5 sp"
+        ref={receivedIds.length === 0 ? focus : undefined}
+        required
+        fault={amount.trim() !== '' && copper === 0 && unreadableAmount}
+        value={amount}
+        onText={setAmount}
+      />
+      <FormField label="Goes to">
+        <PurseSelect aria-label="Who gets the coins" purses={purses} value={purse?.id} onChange={setChosen} />
+      </FormField>
+      <ReceivedCoins lineIds={receivedIds} onStart={onStart} onDone={onDone} />
+      <DialogFoot>
+        <Button type="submit" disabled={isBusy}>
+          {isBusy ? 'Adding…' : 'Add coins'}
+        </Button>
+      </DialogFoot>
+    </form>
+  )
+}

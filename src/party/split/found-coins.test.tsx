@@ -1,0 +1,103 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import type { ComponentType } from 'react'
+import { expect, onTestFinished, test } from 'vitest'
+import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { deepFreeze } from '#model/base/frozen.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { AddLootForm } from '../actions/add-loot-form.tsx'
+import type { LinkedActionProps } from '../actions/party-actions.ts'
+import { PartyPaymentForm } from '../actions/party-payment-form.tsx'
+import { CoinSplitForm } from './coin-split-form.tsx'
+
+const user = userEvent.setup()
+const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 4710 })
+const party = [fund, purse({ copper: 0 }), purse({ id: 'ben', name: 'Ben', copper: 0 })]
+
+/** What the fund, Ana and Ben hold. */
+const held = () =>
+  ['fund', 'ana', 'ben'].map((id) => {
+    const found = getSnapshot().table?.purses.find((each) => each.id === id)
+    return found && coinsToCopper(found.coins)
+  })
+const press = async (name: string) => user.click(await screen.findByRole('button', { name }))
+const type = async (label: string, text: string) => user.type(await screen.findByLabelText(label), text)
+
+async function open(Form: ComponentType<LinkedActionProps>, purses: Purse[] = party) {
+  await emptyDevice()
+  setSeat(defaultSeat)
+  onTestFinished(followCampaign())
+  await waitFor(() => expect(getSnapshot().ready).toBe(true))
+  publishTable(await changeCampaign(() => deepFreeze(campaign({ purses }))))
+  const Opened = () => {
+    const shown = useLedgerValue((table) => table.purses) ?? []
+    return <Form purses={shown} isLocked={false} onStart={() => {}} onDone={() => {}} />
+  }
+  const router = createRouter({ routeTree: createRootRoute({ component: Opened }), history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+}
+
+const roads: [string, ComponentType<LinkedActionProps>, () => Promise<unknown>][] = [
+  [
+    'Add loot',
+    AddLootForm,
+    async () => {
+      await press('Coins')
+      // A hoard is counted coin by coin.
+      await user.keyboard('12 gp{Enter}')
+      await waitFor(() => expect(held()).toEqual([5910, 0, 0]))
+      await user.keyboard('3 cp{Enter}')
+    },
+  ],
+  [
+    'an item called Gold',
+    AddLootForm,
+    async () => {
+      await type('Holding name', 'Gold pieces')
+      await type('Holding value', '12 gp 3 cp{Enter}')
+      await press('Add as coins')
+    },
+  ],
+  [
+    'Payment',
+    PartyPaymentForm,
+    async () => {
+      await type('Payment amount', '12 gp 3 cp')
+      await type('Payment note', 'A hoard{Enter}')
+      await screen.findByText('Did the money come in or go out?')
+      expect(held()).toEqual([4710, 0, 0])
+      await press('Receive funds')
+    },
+  ],
+]
+test.each(roads)('coins that were found are shared from where %s leads, and no others', async (_, Form, find) => {
+  await open(Form)
+  await find()
+  const offer = await screen.findByRole('region', { name: 'Split what came in' })
+  expect(held()).toEqual([5913, 0, 0])
+  await user.click(within(offer).getByRole('button', { name: 'Split coins' }))
+  await waitFor(() => expect(held()).toEqual([4711, 601, 601]))
+  expect(getSnapshot().table?.holdings).toEqual([])
+})
+
+test.each([
+  ['Put in 100 gp', 4710],
+  ['Put in only the missing 52 gp, 9 sp', 0],
+])('a split of more than there is offers “%s”', async (offer, left) => {
+  await open(CoinSplitForm)
+  await type('Amount to split', '100 gp{Enter}')
+  expect(screen.queryByRole('region', { name: 'Split preview' })).toBeNull()
+  expect(held()).toEqual([4710, 0, 0])
+  await press(offer)
+  await screen.findByText('Ana and Ben each get 50 gp.')
+  await press('Split coins')
+  await waitFor(() => expect(held()).toEqual([left, 5000, 5000]))
+})

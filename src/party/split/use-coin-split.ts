@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { attempt } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { RemainderRule } from '#model/records/journal/coin-split.ts'
+import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
+import { eligibleSplitRecipients, planCoinSplit, type SplitPlan } from '#model/rules/splits/plan-coin-split.ts'
+
+interface SplitChoices {
+  sourceId: string
+  /** Null while the amount can't be read. */
+  copper: number | null
+  recipientIds: readonly string[]
+  rule: RemainderRule
+  /** Who or which fund gets the leftover; empty while nobody was chosen. */
+  leftoverId?: string
+  makeDefault?: boolean
+}
+
+/** Those who share as a rule: the whole party, without the DM's own characters. */
+export function usualRecipients(table: CampaignTable, actor: 'dm' | 'player'): string[] {
+  return eligibleSplitRecipients(table, actor)
+    .filter((purse) => !isNpcCharacter(table, purse))
+    .map((purse) => purse.id)
+}
+
+/** What a split comes to, down to the copper, and the way to carry out just that. */
+export function useCoinSplit(table: CampaignTable, choices: SplitChoices) {
+  const { role } = useSeat()
+  const { split } = useLedgerActions()
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const { sourceId, copper, recipientIds, rule, leftoverId = '', makeDefault = false } = choices
+  const sentId = rule === 'recipient' || rule === 'party-fund' ? leftoverId : ''
+  const remainder = { rule, ...(sentId && { purseId: sentId }) }
+  const inputs = [sourceId, copper, recipientIds.join(','), rule, sentId, makeDefault].join('|')
+  const { commandId, renew } = useCommandId(inputs)
+  const source = findById(table.purses, sourceId)
+
+  const planned = (): SplitPlan | string => {
+    if (!source) return 'Choose whose coins are split.'
+    if (copper === null) return 'Enter an amount, for example 50 gp.'
+    const input = { sourceId: source.id, copper, recipientIds, ...remainder }
+    return attempt(() => planCoinSplit(table, input, { actor: role, projected: role === 'player' }))
+  }
+  const outcome = planned()
+  const held = source ? coinsToCopper(source.coins) : 0
+  const isOver = typeof outcome !== 'string' && outcome.debit > held
+  const plan = typeof outcome === 'string' || isOver ? null : outcome
+  const problem = typeof outcome === 'string' ? outcome : `${source?.name} holds ${formatCopper(held)}.`
+
+  /** Whether everybody was paid; `error` tells why not. */
+  const send = async (): Promise<boolean> => {
+    if (!plan || !source) return false
+    setBusy(true)
+    setError('')
+    const { share, remainderTo } = plan
+    const fields = { sourceId: source.id, copper: plan.copper, recipientIds: [...recipientIds], remainder }
+    const failure = await split(
+      { ...fields, expect: { share, remainderTo }, ...(makeDefault && { makeDefault }) },
+      { commandId },
+    )
+    setBusy(false)
+    if (failure === null) renew()
+    else setError(failure)
+    return failure === null
+  }
+  return { plan, problem, isOver, isBusy, error, send }
+}
