@@ -4,10 +4,12 @@ import { reportEdit, reportFailure, runEdit } from '../run.ts'
 
 export const purseActions = {
   /** Gives the new purse's id. */
-  createPurse: async (kind: Purse['kind']): Promise<string | undefined> => {
+  createPurse: async (kind: Purse['kind'], name?: string): Promise<string | undefined> => {
     let id: string | undefined
     await reportFailure(async () => {
-      id = await runEdit(({ newPurseTemplate, storeNewPurse }) => storeNewPurse(newPurseTemplate(kind)))
+      id = await runEdit(({ newPurseTemplate, storeNewPurse }) =>
+        storeNewPurse({ ...newPurseTemplate(kind), ...(name && { name }) }),
+      )
       toast.success('Account created.')
     })
     return id

@@ -2,13 +2,14 @@ import { type SubmitEvent, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
+import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ReceivedCoins } from '../split/received-coins.tsx'
-import { useFoundCoins } from '../split/use-found-coins.ts'
+import { orNewFund, useFoundCoins } from '../split/use-found-coins.ts'
 import { AmountField, unreadableAmount } from './amount-field.tsx'
 import type { LinkedActionProps } from './party-actions.ts'
 
@@ -30,8 +31,9 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
   const { isBusy, receive } = useFoundCoins(purse?.id ?? '', copper)
   const add = async (event: SubmitEvent) => {
     event.preventDefault()
-    if (isBusy || !purse || copper === 0) return
-    const lineId = await receive()
+    if (isBusy || copper === 0) return
+    // Two presses must not make two funds.
+    const lineId = await onePress(receive)
     if (lineId === undefined) return
     onReceived(lineId)
     setAmount('')
@@ -49,7 +51,13 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
         onText={setAmount}
       />
       <FormField label="Goes to">
-        <PurseSelect aria-label="Who gets the coins" purses={purses} value={purse?.id} onChange={setChosen} />
+        <PurseSelect
+          aria-label="Who gets the coins"
+          purses={purses}
+          value={purse?.id}
+          onChange={setChosen}
+          {...(fundId === undefined && orNewFund)}
+        />
       </FormField>
       <ReceivedCoins lineIds={receivedIds} onStart={onStart} onDone={onDone} />
       <DialogFoot>

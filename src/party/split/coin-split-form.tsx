@@ -26,7 +26,7 @@ import { SplitOutcome } from './split-outcome.tsx'
 import { SplitPreview } from './split-preview.tsx'
 import { SplitRecipientPicker } from './split-recipient-picker.tsx'
 import { useCoinSplit, usualRecipients } from './use-coin-split.ts'
-import { useFoundCoins } from './use-found-coins.ts'
+import { orNewFund, useFoundCoins } from './use-found-coins.ts'
 
 /** Divides money evenly: choose, see what comes out, and pay everyone at once. */
 export function CoinSplitForm({ purses, purseId, copper, isLocked, onDone }: LinkedActionProps) {
@@ -62,7 +62,7 @@ interface SplitFormProps {
 function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFormProps) {
   const { role, purseIds } = useSeat()
   const isDm = role === 'dm'
-  const [sourceId, setSourceId] = useState(first?.id ?? '')
+  const [chosenId, setChosenId] = useState(first?.id ?? '')
   const [amount, setAmount] = useState(begun.amount)
   const [ticked, setTicked] = useState(() => usualRecipients(table, role))
   const [rule, setRule] = useState<RemainderRule>(() => defaultRemainderRule(table))
@@ -71,7 +71,10 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
   const [isConfirming, setConfirming] = useState(false)
 
   // Coins spent elsewhere meanwhile never make another purse pay: the chosen one stays, and has too little.
+  const fundId = mayFind ? defaultPartyFundId(table) : undefined
+  const sourceId = chosenId || (fundId ?? '')
   const source = findById(table.purses, sourceId)
+  const needsFund = mayFind && !fundId && !source
   const eligible = new Set(eligibleSplitRecipients(table, role).map((purse) => purse.id))
   const recipientIds = ticked.filter((id) => eligible.has(id))
   const copper = amount.trim() ? parseCoinText(amount) : null
@@ -111,9 +114,10 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
             value={source?.id}
             onChange={(id) => {
               const chosen = findById(sources, id)
-              setSourceId(id)
+              setChosenId(id)
               if (chosen && !mayFind) setAmount(balanceText(chosen))
             }}
+            {...(mayFind && !fundId && orNewFund)}
           />
         </FormField>
         <div>
@@ -137,7 +141,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
           )}
         </div>
       </div>
-      {mayFind && source && copper !== null && isOver && (
+      {mayFind && copper !== null && (isOver || needsFund) && (
         <FoundCoins purse={source} copper={copper} onReceived={() => setConfirming(true)} />
       )}
       <SplitRecipientPicker
@@ -173,7 +177,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
       )}
       {plan ? (
         <SplitPreview plan={plan} table={table} you={you} />
-      ) : amount.trim() ? (
+      ) : needsFund && copper !== null ? null : amount.trim() ? (
         <ErrorLine role="status">{problem}</ErrorLine>
       ) : (
         <p role="status">{problem}</p>
@@ -193,7 +197,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
         <Button variant="ghost" onClick={onDone}>
           Cancel
         </Button>
-        <Button type="submit" disabled={source && !plan}>
+        <Button type="submit" disabled={(source !== undefined || needsFund) && !plan}>
           Review split
         </Button>
       </DialogFoot>
@@ -206,21 +210,22 @@ function balanceText(purse: Purse): string {
 }
 
 interface FoundCoinsProps {
-  purse: Purse
+  /** None yet: they begin a party fund. */
+  purse: Purse | undefined
   copper: number
   onReceived: () => void
 }
 
 /** Puts in what a purse lacks for a split, where it was found and nobody has it yet. */
 function FoundCoins({ purse, copper, onReceived }: FoundCoinsProps) {
-  const missing = copper - coinsToCopper(purse.coins)
-  const all = useFoundCoins(purse.id, copper)
-  const rest = useFoundCoins(purse.id, missing)
+  const missing = copper - (purse ? coinsToCopper(purse.coins) : 0)
+  const all = useFoundCoins(purse?.id ?? '', copper)
+  const rest = useFoundCoins(purse?.id ?? '', missing)
   const isBusy = all.isBusy || rest.isBusy
-  const put = (coins: typeof all) => void coins.receive().then((lineId) => lineId && onReceived())
+  const put = (coins: typeof all) => void onePress(coins.receive).then((lineId) => lineId && onReceived())
   return (
     <div className="grid justify-items-start gap-2">
-      <p>Were these coins just found? {purse.name} gets them first, then they are split.</p>
+      <p>Were these coins just found? {purse?.name ?? 'A new party fund'} gets them first, then they are split.</p>
       <Button variant="secondary" disabled={isBusy} onClick={() => put(all)}>
         Put in {formatCopper(copper)}
       </Button>

@@ -53,7 +53,7 @@ const roads: [string, ComponentType<LinkedActionProps>, () => Promise<unknown>][
       await press('Coins')
       // A hoard is counted coin by coin.
       await user.keyboard('12 gp{Enter}')
-      await waitFor(() => expect(held()).toEqual([5910, 0, 0]))
+      await screen.findByText('Party fund received 12 gp. Split it?')
       await user.keyboard('3 cp{Enter}')
     },
   ],
@@ -81,8 +81,9 @@ const roads: [string, ComponentType<LinkedActionProps>, () => Promise<unknown>][
 test.each(roads)('coins that were found are shared from where %s leads, and no others', async (_, Form, find) => {
   await open(Form)
   await find()
+  await waitFor(() => expect(held()).toEqual([5913, 0, 0]))
   const offer = await screen.findByRole('region', { name: 'Split what came in' })
-  expect(held()).toEqual([5913, 0, 0])
+  await within(offer).findByText('Ana and Ben each get 6 gp, 1 cp.')
   await user.click(within(offer).getByRole('button', { name: 'Split coins' }))
   await waitFor(() => expect(held()).toEqual([4711, 601, 601]))
   expect(getSnapshot().table?.holdings).toEqual([])
@@ -100,4 +101,30 @@ test.each([
   await screen.findByText('Ana and Ben each get 50 gp.')
   await press('Split coins')
   await waitFor(() => expect(held()).toEqual([left, 5000, 5000]))
+})
+
+test.each<[string, ComponentType<LinkedActionProps>, () => Promise<unknown>]>([
+  [
+    'Add loot',
+    AddLootForm,
+    async () => {
+      await press('Coins')
+      await user.keyboard('12 gp{Enter}')
+    },
+  ],
+  [
+    'Split coins',
+    CoinSplitForm,
+    async () => {
+      await type('Amount to split', '12 gp')
+      await press('Put in 12 gp')
+    },
+  ],
+])('where there is no fund yet, what was found begins one: %s', async (_, Form, find) => {
+  await open(Form, party.slice(1))
+  await find()
+  await screen.findByText('Ana and Ben each get 6 gp.')
+  expect(getSnapshot().table?.purses.find(({ kind }) => kind === 'party')?.name).toBe('Party fund')
+  await press('Split coins')
+  await waitFor(() => expect(held()).toEqual([undefined, 600, 600]))
 })

@@ -33,7 +33,8 @@ export function usualRecipients(table: CampaignTable, actor: 'dm' | 'player'): s
 export function useCoinSplit(table: CampaignTable, choices: SplitChoices) {
   const { role } = useSeat()
   const { split } = useLedgerActions()
-  const [isBusy, setBusy] = useState(false)
+  /** What is being carried out: the campaign changes before the answer is here. */
+  const [sent, setSent] = useState<SplitPlan>()
   const [error, setError] = useState('')
   const { sourceId, copper, recipientIds, rule, leftoverId = '', makeDefault = false } = choices
   const sentId = rule === 'recipient' || rule === 'party-fund' ? leftoverId : ''
@@ -43,21 +44,21 @@ export function useCoinSplit(table: CampaignTable, choices: SplitChoices) {
   const source = findById(table.purses, sourceId)
 
   const planned = (): SplitPlan | string => {
-    if (!source) return 'Choose whose coins are split.'
     if (copper === null) return 'Enter an amount, for example 50 gp.'
+    if (!source) return 'Choose whose coins are split.'
     const input = { sourceId: source.id, copper, recipientIds, ...remainder }
     return attempt(() => planCoinSplit(table, input, { actor: role, projected: role === 'player' }))
   }
   const outcome = planned()
   const held = source ? coinsToCopper(source.coins) : 0
-  const isOver = typeof outcome !== 'string' && outcome.debit > held
-  const plan = typeof outcome === 'string' || isOver ? null : outcome
+  const isOver = !sent && typeof outcome !== 'string' && outcome.debit > held
+  const plan = sent ?? (typeof outcome === 'string' || isOver ? null : outcome)
   const problem = typeof outcome === 'string' ? outcome : `${source?.name} holds ${formatCopper(held)}.`
 
   /** Whether everybody was paid; `error` tells why not. */
   const send = async (): Promise<boolean> => {
     if (!plan || !source) return false
-    setBusy(true)
+    setSent(plan)
     setError('')
     const { share, remainderTo } = plan
     const fields = { sourceId: source.id, copper: plan.copper, recipientIds: [...recipientIds], remainder }
@@ -65,10 +66,10 @@ export function useCoinSplit(table: CampaignTable, choices: SplitChoices) {
       { ...fields, expect: { share, remainderTo }, ...(makeDefault && { makeDefault }) },
       { commandId },
     )
-    setBusy(false)
+    setSent(undefined)
     if (failure === null) renew()
     else setError(failure)
     return failure === null
   }
-  return { plan, problem, isOver, isBusy, error, send }
+  return { plan, problem, isOver, isBusy: sent !== undefined, error, send }
 }
