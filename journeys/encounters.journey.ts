@@ -69,7 +69,7 @@ test('an encounter is built from the index and a picture, fought for three round
   const row = (name: string) => roster.getByRole('button', { name: new RegExp(name) }).first()
   await row('Miller').waitFor()
 
-  // The highest begins; who hasn't rolled comes last.
+  // The highest begins, once somebody has a turn; who hasn't rolled comes last.
   const card = (name: string) =>
     page
       .getByRole('group')
@@ -77,7 +77,6 @@ test('an encounter is built from the index and a picture, fought for three round
       .last()
   await card('Goblin 2').getByLabel('Initiative', { exact: true }).fill('4')
   await card('Miller').getByLabel('Initiative', { exact: true }).fill('17')
-  await press('Sort initiative')
   await press('Save encounter')
   await page.getByText('Encounter saved.').waitFor()
   await press('Start encounter')

@@ -15,6 +15,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, position, purse } from '#model/testing/campaign.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
@@ -123,20 +124,17 @@ test('an encounter is deleted after a yes', async () => {
   expect((await list()).encounters.map(({ name }) => name)).toEqual(['Mill'])
 })
 
-test('another encounter takes the place of unsaved changes only after a yes, which drops them', async () => {
+test('unsaved changes wait in their encounter while another one is in hand, and nobody is asked about them', async () => {
   await open([{ name: 'Mill' }, { name: 'Tollgate' }])
   await press('Add combatant')
   await screen.findByText('Unsaved changes')
-  const question = 'Discard unsaved encounter changes?'
+  expect(draftSubjects()).toEqual([])
   await press(/^Mill/)
-  await answerQuestion(question, false)
-  expect(screen.getByRole('heading', { name: 'Tollgate' })).toBeTruthy()
-  await press(/^Mill/)
-  await answerQuestion(question, true)
   await screen.findByRole('heading', { name: 'Mill' })
-  await press(/^Tollgate/)
   await screen.findByText('Saved on this device')
-  expect(screen.getByText(/^No combatants yet/)).toBeTruthy()
+  await press(/^Tollgate/)
+  await screen.findByText('Unsaved changes')
+  expect(screen.getByRole('heading', { name: 'Custom enemy' })).toBeTruthy()
 })
 
 const wounded = { ...newEncounter(), combatants: [{ ...newCustomEnemy('goblin'), hp: 11 }] }

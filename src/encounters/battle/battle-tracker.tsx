@@ -239,9 +239,10 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
           </p>
           <p>
             Enter physical initiative rolls, adjust HP and conditions, and choose any active combatant. Scores stay in
-            place while you enter them. Press Sort initiative when ready; ties keep their roster order and blank scores
-            go last. Next turn follows that saved order; Previous turn steps back. Each combatant shows its side: ◆
-            ally, ✕ enemy. Effects and defeated turns are handled by the DM.
+            place while you enter them. When the first turn begins, the highest stands first; ties keep their roster
+            order and blank scores go last. Next turn follows that order; Previous turn steps back. Press Sort
+            initiative when somebody joins or rolls later. Each combatant shows its side: ◆ ally, ✕ enemy. Effects and
+            defeated turns are handled by the DM.
           </p>
         </div>
       )}

@@ -3,7 +3,7 @@ import { createContext, memo, useContext, useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { clamp } from '#model/base/clamp.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
-import { withoutCombatants } from '#model/rules/encounters/turns.ts'
+import { giveTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -101,7 +101,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
           type="button"
           className="combatant-turn"
           aria-pressed={isActing}
-          onClick={() => change((now) => ({ ...now, activeId: id }))}
+          onClick={() => change((now) => giveTurn(now, id))}
         >
           {isActing && <Check className="ico" aria-hidden />}
           {isActing ? 'Current turn' : 'Set active'}

@@ -10,6 +10,7 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import { PlayerDisplayButton } from '#tabletop/display/player-display-button.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -51,7 +52,8 @@ export function EncounterEditor({ ref, id, ...rest }: EncounterEditorProps) {
   const open = useOpenEncounter(id)
   const { saved, encounter, isDirty, error } = open
   useImperativeHandle(ref, () => open)
-  useDraftGuard(isDirty, 'encounter')
+  // What the device keeps is still here when the DM comes back; what only this page has is at stake.
+  useDraftGuard(isDirty && isGuestSession(), 'encounter')
   const part = useRef<HTMLElement>(null)
   return (
     // The same one before and after it has loaded: who opened the encounter may have the focus here.

@@ -58,16 +58,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const navigate = useNavigate()
   const isOpenPlace = list?.campaigns.some((place) => place.code === code && !place.closed) ?? false
 
-  const mayLeave = async () =>
-    !editor.current?.isDirty ||
-    askConfirm({
-      title: 'Discard unsaved encounter changes?',
-      body: 'Export your draft first if you want to keep it.',
-      tone: 'discard',
-    })
   const show = async (encounter: string | undefined) => {
-    // They are kept on the device, and would come back.
-    if (editor.current?.isDirty) await editor.current.reload()
     const search = (now: object) => ({ ...now, encounter, resume: undefined, review: undefined })
     await navigate({ to: '.', search, ignoreBlocker: true, resetScroll: false })
     // On a phone the list folds, and the pressed row with it.
@@ -85,7 +76,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
     }
   }
   const add = async (createIt: () => Promise<string>) => {
-    if (isBusy || !(await mayLeave())) return
+    if (isBusy) return
     await run(async () => {
       const id = await createIt()
       // Until the list has it, nothing else tells where it is.
@@ -159,7 +150,6 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
                 <Select
                   value={code}
                   onChange={async ({ currentTarget: { value } }) => {
-                    if (!(await mayLeave())) return
                     setPlace(value)
                     await show(undefined)
                   }}
@@ -201,7 +191,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
                   : (placeHints[code] ?? 'Saved to this multiplayer DM campaign.')
               }
               onChoose={async (id) => {
-                if (id !== shownId && (await mayLeave())) await show(id)
+                if (id !== shownId) await show(id)
               }}
             />
           </>

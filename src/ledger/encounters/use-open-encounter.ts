@@ -22,7 +22,7 @@ export interface OpenEncounter
 
 /**
  * An encounter to edit and to play from. Call it once for a screen and hand it on: each call keeps changes of its own.
- * They stay on the device when the page is dropped. The screen guards them with `useDraftGuard(isDirty, 'encounter')`.
+ * They stay on the device, however the screen is left. A guest's campaign alone ends with the page.
  */
 export function useOpenEncounter(id: string): OpenEncounter {
   const [held, setHeld] = useState(() => keepEncounter(id))

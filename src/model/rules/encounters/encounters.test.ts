@@ -9,7 +9,7 @@ import { generateEncounterEnemies } from './generate-enemies.ts'
 import { mergeEncounter } from './merge-encounter.ts'
 import { partyCombatants, withNamesOfToday } from './party-combatants.ts'
 import { rollLootTable } from './roll-loot-table.ts'
-import { nextTurn, previousTurn, sortInitiative, withoutCombatants } from './turns.ts'
+import { giveTurn, nextTurn, previousTurn, sortInitiative, withoutCombatants } from './turns.ts'
 import { withCombatants } from './with-combatants.ts'
 
 const enemy = (id: string, fields: Partial<Combatant> = {}): Combatant => ({ ...newCustomEnemy(id), ...fields })
@@ -24,6 +24,20 @@ test('initiative sorts highest first, equal ones as they stood, and who hasn’t
   const scores = { a: 15, b: null, c: 15, d: 20 }
   const combatants = Object.entries(scores).map(([id, initiative]) => enemy(id, { initiative }))
   expect(sortInitiative(fight({ combatants })).combatants.map(({ id }) => id)).toEqual(['d', 'a', 'c', 'b'])
+})
+
+test('the first turn puts a fight in order, whoever gets it; later scores wait for the DM', () => {
+  const rolled = ([7, 12, null] as const).map((initiative, index) => enemy('abc'.charAt(index), { initiative }))
+  const order = ({ activeId, combatants }: Encounter) => [activeId, combatants.map(({ id }) => id).join('')]
+  const unbegun = fight({ combatants: rolled })
+  expect(
+    [nextTurn, previousTurn, (was: Encounter) => giveTurn(was, 'a')].map((begin) => order(begin(unbegun))),
+  ).toEqual([
+    ['b', 'bac'],
+    ['c', 'bac'],
+    ['a', 'bac'],
+  ])
+  expect(order(nextTurn({ ...unbegun, activeId: 'a' }))).toEqual(['b', 'abc'])
 })
 
 test.each([

@@ -11,6 +11,14 @@ export function sortInitiative(encounter: Encounter): Encounter {
   return { ...encounter, combatants }
 }
 
+/** The first turn finds everybody in order; later, the DM decides when those who joined take their place. */
+const inTurnOrder = (encounter: Encounter) =>
+  indexOfId(encounter.combatants, encounter.activeId) < 0 ? sortInitiative(encounter) : encounter
+
+export function giveTurn(encounter: Encounter, activeId: string): Encounter {
+  return { ...inTurnOrder(encounter), activeId }
+}
+
 export function nextTurn(encounter: Encounter): Encounter {
   return passTurn(encounter, 1)
 }
@@ -31,10 +39,11 @@ export function withoutCombatants(encounter: Encounter, leaving: ReadonlySet<str
 
 /** The round counts on only when the turn passes between the last combatant and the first. */
 function passTurn(encounter: Encounter, by: 1 | -1): Encounter {
-  const { combatants, activeId, round } = encounter
+  const ordered = inTurnOrder(encounter)
+  const { combatants, activeId, round } = ordered
   const active = indexOfId(combatants, activeId)
   const following = active < 0 ? undefined : combatants[active + by]
   const next = following ?? combatants.at(by === 1 ? 0 : -1)
   if (!next) return encounter
-  return { ...encounter, activeId: next.id, ...(active >= 0 && !following && { round: Math.max(1, round + by) }) }
+  return { ...ordered, activeId: next.id, ...(active >= 0 && !following && { round: Math.max(1, round + by) }) }
 }
