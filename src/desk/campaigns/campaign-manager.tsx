@@ -19,12 +19,14 @@ import { useCampaigns } from './use-campaigns.ts'
 
 interface CampaignManagerProps {
   heading?: boolean
+  /** The open campaign is gone, and another one open in its place. */
+  onDeleted?: () => void
   /** What else can be done with the open campaign, short of deleting it. */
   children?: ReactNode
 }
 
 /** Where the DM opens, names, makes and deletes the campaigns of this device. */
-export function CampaignManager({ heading = true, children }: CampaignManagerProps) {
+export function CampaignManager({ heading = true, ...rest }: CampaignManagerProps) {
   const isPlayer = useSeat().role === 'player'
   return (
     <section aria-label={isPlayer ? 'Campaign' : 'Campaigns'} className="grid grid-cols-1 gap-4">
@@ -35,13 +37,13 @@ export function CampaignManager({ heading = true, children }: CampaignManagerPro
           manage campaigns.
         </p>
       ) : (
-        <DeviceCampaigns>{children}</DeviceCampaigns>
+        <DeviceCampaigns {...rest} />
       )}
     </section>
   )
 }
 
-function DeviceCampaigns({ children }: { children: ReactNode }) {
+function DeviceCampaigns({ onDeleted, children }: Omit<CampaignManagerProps, 'heading'>) {
   const { open, others, isDeleting, hasFailed } = useCampaigns()
   return (
     <>
@@ -55,7 +57,7 @@ function DeviceCampaigns({ children }: { children: ReactNode }) {
       <div>
         {children}
         <FoldSection title="Danger zone" hint="Delete the open campaign from this device.">
-          <DeleteOpenCampaign campaign={open} isDeleting={isDeleting} />
+          <DeleteOpenCampaign campaign={open} isDeleting={isDeleting} onDeleted={onDeleted} />
         </FoldSection>
       </div>
     </>
@@ -151,19 +153,24 @@ function NewCampaign() {
   )
 }
 
-function DeleteOpenCampaign({ campaign, isDeleting }: { campaign: CampaignEntry; isDeleting: boolean }) {
+interface DeleteOpenCampaignProps extends Pick<CampaignManagerProps, 'onDeleted'> {
+  campaign: CampaignEntry
+  isDeleting: boolean
+}
+
+function DeleteOpenCampaign({ campaign, isDeleting, onDeleted }: DeleteOpenCampaignProps) {
   const { joined } = useRoomLink()
   const [wasRefused, setRefused] = useState(false)
+  const remove = async () => {
+    if (joined) setRefused(true)
+    else if (await askToDelete(campaign, true)) onDeleted?.()
+  }
   return (
     <div className="grid justify-items-start gap-3">
       <p className="small hint">
         Export a copy first if you want to keep it. Device backups and other campaigns remain.
       </p>
-      <Button
-        variant="danger"
-        disabled={isDeleting}
-        onClick={() => (joined ? setRefused(true) : void askToDelete(campaign, true))}
-      >
+      <Button variant="danger" disabled={isDeleting} onClick={() => void remove()}>
         Delete current campaign
       </Button>
       {joined && wasRefused && (

@@ -19,7 +19,7 @@ export function CampaignSwitcher({ onClose }: SlotDialogProps) {
             one.
           </p>
         ) : (
-          <CampaignManager heading={false} />
+          <CampaignManager heading={false} onDeleted={onClose} />
         )}
         <p className="grid justify-items-start gap-2">
           <AppLink href="/account" className="link" onClick={onClose}>

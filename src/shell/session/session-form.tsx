@@ -85,7 +85,8 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
         return record(false)
       },
       (_, outcome) => {
-        finish(outcome, `Session record saved.${isPaused ? ' Play resumed, with a new join link.' : ''}`)
+        const day = isApproved ? ` It is day ${pending.fromDay + pending.days} now.` : ''
+        finish(outcome, `Session record saved.${day}${isPaused ? ' Play resumed, with a new join link.' : ''}`)
         setName(undefined)
         setAsking(false)
         onStart?.()

@@ -13,6 +13,7 @@ import { project, recipe, workingMill } from '#model/testing/working-mill.ts'
 import { serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
+import { toast } from '#platform/toasts.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -79,6 +80,7 @@ test('days pass as they were reviewed; what changed meanwhile is worked out anew
   await screen.findByRole('button', { name: 'Preview downtime' })
   expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Campaign finances & downtime' }))
   expect([money(await readCampaign(), 'ana'), (await finance()).day]).toEqual([600, 13])
+  expect(toast.getToasts().at(-1)?.title).toBe('It is day 13 now: 10 days passed.')
 })
 
 test('days bring a new market season, unless the DM would rather have none', async () => {

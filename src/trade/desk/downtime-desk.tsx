@@ -91,7 +91,8 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
         event.preventDefault()
         if (days === undefined || isBusy) return
         const advanceSeason = hasSeasons && draft.advanceSeason
-        void send(() => planDays({ name: draft.name.trim(), days, advanceSeason }, pending))
+        // The sheet that comes of it tells enough, and "saved" would still stand here when the days have passed.
+        void send(() => planDays({ name: draft.name.trim(), days, advanceSeason }, pending), undefined, '')
       }}
     >
       <FormField label="Downtime description">
@@ -148,7 +149,7 @@ interface DaysSheetProps {
 
 /** What the days come to, and the DM's decision on them. */
 function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
-  const { id: downtimeId, name, days } = receipt
+  const { id: downtimeId, name, days, fromDay } = receipt
   const { error, send } = form
   const isPlaying = table.journal.sessions.some(({ endedAt }) => endedAt === undefined)
   const sheet = useRef<HTMLElement>(null)
@@ -159,11 +160,12 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
     }
   }, [])
   // The sheet goes with the decision, and with it what it could tell.
-  const decide = (command: DeviceCommand) =>
+  const decide = (command: DeviceCommand, text: string) =>
     void send(
       () => command,
-      (_, outcome) => tellOutcome(outcome, deskTexts.done),
+      (_, outcome) => tellOutcome(outcome, text),
     )
+  const passed = `It is day ${fromDay + days} now: ${countOf(days, 'day')} passed.`
   return (
     <section
       ref={sheet}
@@ -195,19 +197,28 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
             Recalculate these days
           </Button>
         )}
-        <Button disabled={isBusy} onClick={() => decide({ kind: 'downtime-apply', downtimeId, endSession: false })}>
+        <Button
+          disabled={isBusy}
+          onClick={() => decide({ kind: 'downtime-apply', downtimeId, endSession: false }, passed)}
+        >
           Approve downtime now
         </Button>
         {isPlaying && (
           <Button
             variant="outline"
             disabled={isBusy}
-            onClick={() => decide({ kind: 'downtime-apply', downtimeId, endSession: true })}
+            onClick={() =>
+              decide({ kind: 'downtime-apply', downtimeId, endSession: true }, `${passed} The recorded session ended.`)
+            }
           >
             Approve downtime &amp; end recorded session
           </Button>
         )}
-        <Button variant="ghost" disabled={isBusy} onClick={() => decide({ kind: 'downtime-cancel', downtimeId })}>
+        <Button
+          variant="ghost"
+          disabled={isBusy}
+          onClick={() => decide({ kind: 'downtime-cancel', downtimeId }, 'Downtime cancelled. No days passed.')}
+        >
           Cancel downtime
         </Button>
       </div>

@@ -23,11 +23,11 @@ function PastDays({ receipt }: { receipt: DowntimeReceipt }) {
   const { name, days, fromDay, status, appliedAt, quote } = receipt
   const verb = status === 'applied' ? 'Applied' : 'Preview'
   return (
-    <Disclosure variant="inline" summary={`${name} · ${countOf(days, 'day')} · ${status}`}>
-      <p className="small">
-        Day {fromDay} <span className="arrow">→</span> {fromDay + days}
-        {appliedAt === undefined ? ' · No funds moved' : ` · Applied ${formatMoment(appliedAt)}`}
-      </p>
+    <Disclosure
+      variant="inline"
+      summary={`${name} · ${countOf(days, 'day')}, from day ${fromDay} to ${fromDay + days} · ${status}`}
+    >
+      <p className="small">{appliedAt === undefined ? 'No funds moved' : `Applied ${formatMoment(appliedAt)}`}</p>
       <ul className="small">
         {quote.lines.map(({ id, name: agreement, paid, interest, unpaid }) => (
           <li key={id}>
