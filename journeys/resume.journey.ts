@@ -12,6 +12,7 @@ const email = 'two-devices@example.org'
 /** Signs in on a phone that the account never used. */
 async function arrive(): Promise<Page> {
   const { page } = await travel('/account', { before: skipOpening, ...onPhone })
+  await page.getByRole('button', { name: 'Sign in' }).click()
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Password').fill('correct horse battery')
   await page.locator('form').getByRole('button', { name: 'Sign in' }).click()

@@ -6,6 +6,7 @@ import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/acc
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
+import { keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { AccountPage } from './account-page.tsx'
@@ -309,16 +310,19 @@ test('a new recovery key comes into view, and stays until its owner has saved it
     )
   })
   const history = await openPage()
-  await press('Create account')
   await userEvent.type(await screen.findByLabelText('Display name'), 'Ann')
   await userEvent.type(screen.getByLabelText('Email'), 'Ann@example.org')
   await userEvent.type(screen.getByLabelText('Password'), 'correct horse battery{Enter}')
   await screen.findByRole('heading', { name: 'My campaigns' })
   expect(seen.at(-1)).toBe('Recovery key in the library')
 
+  const question = 'Save your recovery key first?'
+  act(() => history.push('/'))
+  await answerQuestion(question, false)
+  expect(screen.queryByText('Elsewhere')).toBeNull()
   const goAndReturnAs = async (name: string, isAsked: boolean) => {
     act(() => history.push('/'))
-    if (isAsked) await answerQuestion('Discard unsaved changes?', true)
+    if (isAsked) await answerQuestion(question, true)
     await screen.findByText('Elsewhere')
     if (library) library.user.email = `${name}@example.org`
     act(() => history.push('/account'))
@@ -326,7 +330,8 @@ test('a new recovery key comes into view, and stays until its owner has saved it
     return screen.queryByRole('region', { name: 'Recovery key' })?.textContent
   }
   expect(await goAndReturnAs('ann', true)).toContain('K7MQ-2PXA')
-  expect(await goAndReturnAs('ben', true)).toBeUndefined()
+  expect(saved.mock.lastCall?.[1]).toEqual({ email: 'ann@example.org', recoveryKey: 'K7MQ-2PXA' })
+  expect(await goAndReturnAs('ben', false)).toBeUndefined()
   expect(await goAndReturnAs('ann', false)).toContain('K7MQ-2PXA')
   await press('I have saved it')
   expect(await goAndReturnAs('ann', false)).toBeUndefined()
@@ -345,15 +350,17 @@ test('a DM in a room hears how to leave it before a copy can be restored', async
   expect(screen.getByRole('link', { name: 'Open Multiplayer' }).getAttribute('href')).toBe('/share?tab=room')
 })
 
-test('a device shows that people have signed in there before', async () => {
+test('a device shows that people have signed in there before; until then, they begin with an account', async () => {
   const theirs = library
-  for (const deviceProof of ['ann', 'ben', 'ann']) {
+  for (const [index, deviceProof] of ['ann', 'ben', 'ann'].entries()) {
     library = undefined
     answers['auth/sign-in/email'] = () => {
       library = theirs
       return { deviceProof }
     }
     await openPage()
+    await screen.findByRole('heading', { name: index ? 'Good to see you again' : 'A home for your adventures' })
+    if (index === 0) await press('Sign in')
     await userEvent.type(await screen.findByLabelText('Email'), 'ann@example.org')
     await userEvent.type(screen.getByLabelText('Password'), 'x{Enter}')
     await screen.findByRole('heading', { name: 'My campaigns' })
@@ -413,6 +420,7 @@ describe('signing out', () => {
 
   test('takes the account’s seats off the device', async () => {
     localStorage.setItem(key, '{}')
+    keepDeviceProof('ann')
     await openPage()
     await press('Sign out')
     await screen.findByText('Signed out. Your device campaign copies remain on this device.')

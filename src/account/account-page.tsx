@@ -114,8 +114,10 @@ export function AccountPage() {
             <RecoveryKeyPanel
               recoveryKey={newKey.key}
               email={user?.email ?? newKey.email}
+              isSaved={newKey.isSaved ?? false}
               account={account}
-              onSaved={() => shownKey.write(undefined)}
+              onSaved={() => shownKey.write({ ...newKey, isSaved: true })}
+              onClose={() => shownKey.write(undefined)}
             />
             <div className="account-ground">{tabs}</div>
           </>

@@ -1,5 +1,6 @@
-import { Download, ShieldCheck } from 'lucide-react'
+import { Check, Download, ShieldCheck } from 'lucide-react'
 import { Fragment, useEffect, useRef } from 'react'
+import { askConfirm } from '#platform/dialogs.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -8,16 +9,34 @@ import type { Account } from './use-account.ts'
 interface RecoveryKeyPanelProps {
   recoveryKey: string
   email: string
+  isSaved: boolean
   account: Account
+  /** A file has it. */
   onSaved: () => void
+  onClose: () => void
 }
 
+const fileName = 'Coinreckoner-account-recovery.json'
+
 /** Shows a recovery key until it is saved: nobody sees it again. */
-export function RecoveryKeyPanel({ recoveryKey, email, account, onSaved }: RecoveryKeyPanelProps) {
-  const save = () => downloadJson('Coinreckoner-account-recovery.json', { email, recoveryKey })
+export function RecoveryKeyPanel(props: RecoveryKeyPanelProps) {
+  const { recoveryKey, email, isSaved, account, onSaved, onClose } = props
+  const save = async () => {
+    const isDone = await downloadJson(fileName, { email, recoveryKey })
+    if (isDone) onSaved()
+    return isDone
+  }
   const panel = useRef<HTMLElement>(null)
   const userId = account.library?.user.id
-  useDraftGuard(true, 'recovery key')
+  useDraftGuard(!isSaved, 'recovery key', '', async () => {
+    const isWanted = await askConfirm({
+      title: 'Save your recovery key first?',
+      body: 'Without it, nobody can let you in again once you forget your password. It is gone when this page closes.',
+      confirmLabel: 'Save it and go on',
+      cancelLabel: 'Stay here',
+    })
+    return isWanted && save()
+  })
   useEffect(() => {
     // The button that made the key may stand far below, and signing in changes the page around it once more.
     panel.current?.focus({ preventScroll: true })
@@ -47,13 +66,16 @@ export function RecoveryKeyPanel({ recoveryKey, email, account, onSaved }: Recov
       </div>
       <div className="account-key-acts">
         <Button className="account-great" disabled={account.busy} onClick={() => void account.run(save)}>
-          <Download className="ico" aria-hidden />
-          Save recovery key
+          {isSaved ? <Check className="ico" aria-hidden /> : <Download className="ico" aria-hidden />}
+          {isSaved ? 'Recovery key saved' : 'Save recovery key'}
         </Button>
-        <Button variant="secondary" className="account-great" onClick={onSaved}>
+        <Button variant="secondary" className="account-great" onClick={onClose}>
           I have saved it
         </Button>
       </div>
+      <p role="status" className="read-aloud">
+        {isSaved && `Saved as ${fileName}.`}
+      </p>
     </section>
   )
 }

@@ -4,6 +4,8 @@ interface ShownKey {
   key: string
   /** Of the account that it belongs to. */
   email: string
+  /** A file has it. */
+  isSaved?: boolean
 }
 
 /**

@@ -1,7 +1,7 @@
 import { ArrowRight } from 'lucide-react'
 import { type ComponentProps, type FormEvent, useRef, useState } from 'react'
 import { accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
-import { deviceProofs, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
+import { deviceProofs, hadAccount, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -34,7 +34,7 @@ export interface SignInCardProps {
 
 export function SignInCard({ account, email, onEmail, onKey, returning }: SignInCardProps) {
   const { busy, error, run } = account
-  const [mode, setMode] = useState<Mode>('signin')
+  const [mode, setMode] = useState<Mode>(() => (returning !== undefined || hadAccount() ? 'signin' : 'signup'))
   const [name, setName] = useState('')
   const [password, setPassword] = useState('')
   const [typedKey, setTypedKey] = useState('')

@@ -30,6 +30,13 @@ import {
 import './campaigns.css'
 import { LibraryCampaign } from './library-campaign.tsx'
 
+declare module '@tanstack/react-router' {
+  interface HistoryState {
+    /** Whoever pressed for a first campaign isn't asked for one again. */
+    startsCampaign?: boolean
+  }
+}
+
 /** The campaigns in which the account has a seat, and those of this device. */
 export function CampaignsPanel({ library: { user, members, hosting }, account }: PanelProps) {
   const isDm = showsDmEncounters(members, user.role)
@@ -147,7 +154,7 @@ function OpenCampaign({ account, isFirst }: { account: Account; isFirst: boolean
         <p className="subheading">{joined ? `Current room · ${code}` : 'Current device campaign'}</p>
       )}
       {startsFirst && (
-        <AppLink href={homePath} className={buttonClass('primary', 'account-great')}>
+        <AppLink href={homePath} state={{ startsCampaign: true }} className={buttonClass('primary', 'account-great')}>
           Start your first campaign
         </AppLink>
       )}

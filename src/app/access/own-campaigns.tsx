@@ -1,4 +1,5 @@
-import { lazy, type ReactNode, Suspense, useState, useSyncExternalStore } from 'react'
+import { useLocation } from '@tanstack/react-router'
+import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
 import type { AccountLibrary, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { getLargeLoadState, largeLoadPercent, subscribeLargeLoad } from '#platform/large-load.ts'
@@ -31,6 +32,8 @@ interface OwnCampaignsProps {
 export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }: OwnCampaignsProps) {
   const { user, members } = library
   const [isBusy, setBusy] = useState(false)
+  const [hasFailed, setFailed] = useState(false)
+  const startsFirst = useLocation({ select: ({ state }) => state.startsCampaign ?? false })
   const run = async (action: () => unknown, fallback: string) => {
     setBusy(true)
     onFault('')
@@ -38,20 +41,30 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
       await action()
     } catch (error) {
       onFault(failureText(error, fallback))
+      setFailed(true)
       setBusy(false)
     }
   }
+  const take = (action: () => unknown) =>
+    void run(async () => {
+      await action()
+      onOwn()
+    }, 'The device campaign could not be claimed. Your save is unchanged.')
   const own = members.filter(({ role, archived }) => role === 'dm' && !archived)
   const isPlayer = members.some(({ role, archived }) => role === 'player' && !archived)
   const { hasWork } = useDeviceRecovery(user.id)
   const deviceCampaign = (variant: ButtonVariant) => (
     <DeviceCampaign
       userId={user.id}
-      {...{ variant, isNewDevice, isBusy, run, onOwn }}
+      {...{ variant, isNewDevice, isBusy, take, onOwn }}
       canResume={own.length > 0 || isPlayer}
     />
   )
 
+  // What somebody left on the device is claimed only by a press that says so.
+  const mayBegin = isNewDevice || !isClaimable(user.id)
+  if (startsFirst && !hasFailed && own.length === 0 && !hasWork && mayBegin)
+    return <FirstCampaign begin={() => take(() => beginCampaign(user.id))} />
   if (own.length === 0 && !hasWork)
     return (
       <GatePage title={title} text={text}>
@@ -91,6 +104,16 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
     </main>
   )
 }
+
+/** Begins as soon as it shows. */
+function FirstCampaign({ begin }: { begin: () => void }) {
+  const beginNow = useEffectEvent(begin)
+  useEffect(() => beginNow(), [])
+  return <GatePage text="Opening your campaign…" isShut />
+}
+
+/** The device's campaign becomes the account's own; where that is somebody else's, a new one. */
+const beginCampaign = (userId: string) => (isClaimable(userId) ? claimDeviceCampaign(userId) : openOwnCampaign(userId))
 
 function AccountLink({ className }: { className: string }) {
   return (
@@ -151,27 +174,23 @@ interface DeviceCampaignProps extends Pick<OwnCampaignsProps, 'isNewDevice' | 'o
   /** The account has campaigns that go on here by themselves. */
   canResume: boolean
   isBusy: boolean
-  run: (action: () => unknown, fallback: string) => Promise<void>
+  /** Does what makes a campaign the account's own, and opens it. */
+  take: (action: () => unknown) => void
 }
 
 /** What the account can do with the campaign that this device has, or doesn't have yet. */
-function DeviceCampaign({ userId, variant, canResume, isNewDevice, isBusy, run, onOwn }: DeviceCampaignProps) {
-  const claim = () => claimDeviceCampaign(userId)
-  const take = (action: () => unknown) =>
-    void run(async () => {
-      await action()
-      onOwn()
-    }, 'The device campaign could not be claimed. Your save is unchanged.')
+function DeviceCampaign({ userId, variant, canResume, isNewDevice, isBusy, take, onOwn }: DeviceCampaignProps) {
+  const begin = () => take(() => beginCampaign(userId))
   if (!isClaimable(userId))
     return (
-      <Button variant={variant} disabled={isBusy} onClick={() => take(() => openOwnCampaign(userId))}>
+      <Button variant={variant} disabled={isBusy} onClick={begin}>
         Open a campaign of your own on this device
       </Button>
     )
   if (!isNewDevice)
     return (
       <>
-        <Button variant={variant} disabled={isBusy} onClick={() => take(claim)}>
+        <Button variant={variant} disabled={isBusy} onClick={begin}>
           Claim this device’s existing DM campaign
         </Button>
         <p className="small hint">
@@ -182,11 +201,11 @@ function DeviceCampaign({ userId, variant, canResume, isNewDevice, isBusy, run, 
     )
   return (
     <>
-      <Button variant={variant} disabled={isBusy} onClick={() => take(claim)}>
+      <Button variant={variant} disabled={isBusy} onClick={begin}>
         Start a new campaign
       </Button>
       <Suspense>
-        <OpenBackupFile claim={claim} onOpen={onOwn} />
+        <OpenBackupFile claim={() => claimDeviceCampaign(userId)} onOpen={onOwn} />
       </Suspense>
       {!canResume && (
         <p className="small hint">

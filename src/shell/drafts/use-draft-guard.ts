@@ -1,10 +1,9 @@
 import { useBlocker } from '@tanstack/react-router'
 import { createContext, use, useEffect } from 'react'
 import { sameCanonical } from '#model/base/canonical-json.ts'
-import { confirmDiscard } from '#platform/dialogs.ts'
 import { noteHalfWritten } from '#rooms/hand-back.ts'
 import { usePaneSide } from '../panes/pane-side.ts'
-import { registerDraft } from './open-drafts.ts'
+import { mayGo, type OpenDraft, registerDraft } from './open-drafts.ts'
 
 interface Place {
   pathname: string
@@ -20,9 +19,10 @@ export const StayingDraftsContext = createContext(false)
 
 /**
  * Keeps what isn't saved yet: whatever would take it away asks first. The subject names it, as in "shop schedule". A seat
- * in a room ends without a question: whoever loses it is handed back what they wrote, the `text`.
+ * in a room ends without a question: whoever loses it is handed back what they wrote, the `text`. What is kept anyway
+ * needs no guard.
  */
-export function useDraftGuard(dirty: boolean, subject: string, text = ''): void {
+export function useDraftGuard(dirty: boolean, subject: string, text = '', ask?: OpenDraft['ask']): void {
   const side = usePaneSide()
   const stays = use(StayingDraftsContext)
   useBlocker({
@@ -30,12 +30,12 @@ export function useDraftGuard(dirty: boolean, subject: string, text = ''): void 
     enableBeforeUnload: false,
     shouldBlockFn: async ({ current, next }) => {
       const isKept = stays ? current.pathname === next.pathname : isSameScreen(current, next)
-      return !isKept && !(await confirmDiscard([subject]))
+      return !isKept && !(await mayGo([{ subject, ask }]))
     },
   })
   useEffect(() => {
     if (!dirty) return undefined
-    const release = registerDraft({ subject, side })
+    const release = registerDraft({ subject, side, ask })
     // The router of a second pane isn't asked when the page closes.
     const stay = (event: BeforeUnloadEvent) => event.preventDefault()
     window.addEventListener('beforeunload', stay)
@@ -43,6 +43,6 @@ export function useDraftGuard(dirty: boolean, subject: string, text = ''): void 
       release()
       window.removeEventListener('beforeunload', stay)
     }
-  }, [dirty, subject, side])
+  }, [dirty, subject, side, ask])
   useEffect(() => (dirty && text.trim() ? noteHalfWritten({ subject, text }) : undefined), [dirty, subject, text])
 }
