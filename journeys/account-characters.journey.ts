@@ -31,11 +31,13 @@ test('a player brings a character of the own account into the campaign, with the
   await sheets.tap()
   await kim.getByRole('button', { name: 'Create character' }).tap()
   await kim.getByRole('heading', { name: 'New adventurer' }).waitFor()
-  await kim.getByRole('button', { name: 'Edit sheet', exact: true }).tap()
-  await kim.getByRole('tab', { name: 'Character details' }).tap()
-  await kim.getByLabel('Character name').fill('Mira')
+  await kim.locator('input:focus').waitFor()
+  await kim.keyboard.type('Mira')
   await kim.getByRole('button', { name: 'Save character' }).tap()
   await kim.getByText('Character saved to your account.').waitFor()
+  // A party and a market come with a campaign.
+  const places = kim.getByRole('navigation', { name: 'Sections' })
+  expect(await places.count()).toBe(0)
   expect(await findBarriers(kim)).toEqual([])
 
   await kim.goto(await readLink(dm))
@@ -43,6 +45,7 @@ test('a player brings a character of the own account into the campaign, with the
   await kim.getByRole('radio').first().tap()
   await kim.getByRole('button', { name: /^Join/ }).tap()
   await kim.getByText("You're playing").waitFor()
+  await places.getByRole('link', { name: 'Market' }).waitFor()
 
   await goTo(kim, '/share')
   await kim.getByRole('button', { name: /^Import an account character/ }).tap()

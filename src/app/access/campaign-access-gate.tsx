@@ -1,6 +1,7 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
+import { CampaignContext } from '#shell/frame/campaign-context.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { isOpenToAll, pageKindAt } from '../page-kind.ts'
 import { useCampaignAccess } from './use-campaign-access.ts'
@@ -47,7 +48,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
       {mayProceed && access.unchecked && !dismissed && (
         <UncheckedNotice onRetry={recheck} onDismiss={() => setDismissed(true)} />
       )}
-      {children}
+      <CampaignContext value={mayProceed || isLeaving}>{children}</CampaignContext>
     </>
   )
 }

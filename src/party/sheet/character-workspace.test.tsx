@@ -108,7 +108,7 @@ test('the DM chooses from a list of everybody, and comes back to it', async () =
   await userEvent.click(screen.getByRole('link', { name: '← Character sheets' }))
   await screen.findByRole('link', { name: /^Ana/ })
   await userEvent.click(screen.getByRole('button', { name: 'Create character' }))
-  await screen.findByRole('button', { name: '−1 HP' })
+  expect(await screen.findByLabelText('Character name')).toBe(document.activeElement)
   act(() => history.back())
   await userEvent.click(await screen.findByRole('link', { name: /^Ben/ }))
   leave()

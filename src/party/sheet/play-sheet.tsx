@@ -4,6 +4,7 @@ import { useAccountSheet } from '#ledger/sheets/account-sheet.ts'
 import type { DeviceSheetCampaign } from '#ledger/sheets/assign-sheet.ts'
 import { isPartySheet, type OpenSheet, partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useOpenSheet } from '#ledger/sheets/use-open-sheet.ts'
+import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
 import { SaveBar } from '#shell/drafts/save-bar.tsx'
@@ -40,8 +41,10 @@ const importedText = 'Imported draft ready. Review each tab, then Save character
 /** One character's sheet: what is played from at the table, and all its fields. */
 function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: SheetViewProps) {
   const { sheet, isEditable, isDirty, isSaving, error, notice, change, changeHitPoints, save } = open
-  const [mode, setMode] = useState<SheetMode>('play')
-  const [section, setSection] = useState<EditSection>('combat')
+  // A new character is named before anything else.
+  const [isUnnamed] = useState(isEditable && open.mayChange('name') && sheet.name === unnamedCharacter)
+  const [mode, setMode] = useState<SheetMode>(isUnnamed ? 'edit' : 'play')
+  const [section, setSection] = useState<EditSection>(isUnnamed ? 'details' : 'combat')
   const [hasTools, showTools] = useState(false)
   useDraftGuard(isDirty, 'character')
 

@@ -1,5 +1,15 @@
 import { useLocation, useMatch } from '@tanstack/react-router'
-import { lazy, memo, type ReactNode, type RefObject, Suspense, useEffect, useRef, useSyncExternalStore } from 'react'
+import {
+  lazy,
+  memo,
+  type ReactNode,
+  type RefObject,
+  Suspense,
+  use,
+  useEffect,
+  useRef,
+  useSyncExternalStore,
+} from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { overlayStatusBar } from '#platform/phone-bridge.ts'
 import { closeReceipt, getReceipt, subscribeReceipt } from '#platform/receipts.ts'
@@ -8,6 +18,8 @@ import { clsx } from 'clsx'
 import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { useBackButton } from '../back/use-back-button.ts'
+import { AppLink } from '../links/app-link.tsx'
+import { homePath } from '../links/app-paths.ts'
 import { recordExitPath } from '../links/map-exit-path.ts'
 import { SubmenuScenery } from '../scenery/submenu-scenery.tsx'
 import { CompactRail } from '../panes/compact-rail.tsx'
@@ -17,6 +29,7 @@ import { useSplitView } from '../panes/split-view.ts'
 import './frame.css'
 import './feature-header.css'
 import { LibrarySearchSlot } from '../library/library-slots.tsx'
+import { CampaignContext } from './campaign-context.ts'
 import { HeaderBar } from './header-bar.tsx'
 import { NavLinks } from './nav-links.tsx'
 import { Rail } from './rail.tsx'
@@ -63,6 +76,7 @@ function PaneShell({ children }: { children: ReactNode }) {
 /** Where you are, who you are, and the way to everywhere else. */
 function MainShell({ children }: { children: ReactNode }) {
   const { role } = useSeat()
+  const hasCampaign = use(CampaignContext)
   const { open, available: isWide } = useSplitView()
   const pathname = useLocation({ select: (location) => location.pathname })
   const address = useLocation({ select: (location) => location.href })
@@ -76,11 +90,18 @@ function MainShell({ children }: { children: ReactNode }) {
   useEffect(keepHelpInSight, [])
   useEffect(() => recordExitPath(pathname, address), [pathname, address])
   return (
-    <div className={clsx('shell', `role-${role}`, open ? 'split-on' : pathname === '/maps' && 'maps-shell')}>
+    <div
+      className={clsx(
+        'shell',
+        `role-${role}`,
+        open ? 'split-on' : pathname === '/maps' && 'maps-shell',
+        !hasCampaign && 'shell--alone',
+      )}
+    >
       <SkipLink />
-      {open ? <Still.CompactRail /> : isWide && <Still.Rail />}
+      {hasCampaign && (open ? <Still.CompactRail /> : isWide && <Still.Rail />)}
       <div className="column">
-        <Still.HeaderBar />
+        {hasCampaign ? <Still.HeaderBar /> : <BareBar />}
         {notices.map((Notice, index) => (
           <Notice key={index} />
         ))}
@@ -92,13 +113,24 @@ function MainShell({ children }: { children: ReactNode }) {
           </SubmenuScenery>
         </SplitWorkspace>
       </div>
-      {!isWide && (
+      {hasCampaign && !isWide && (
         <nav className="tabbar" aria-label="Sections">
           <Still.NavLinks />
         </nav>
       )}
       <Outcomes />
     </div>
+  )
+}
+
+/** The way to a campaign, for those who have none. */
+function BareBar() {
+  return (
+    <header className="bar">
+      <AppLink href={homePath} className="campaign">
+        Coinreckoner
+      </AppLink>
+    </header>
   )
 }
 

@@ -2,12 +2,15 @@ import { emptyCoins } from '../../base/money/coins.ts'
 import { byAbility, skillNames } from './abilities.ts'
 import { type CharacterSheet, characterSheetSchema } from './character-sheet.ts'
 
+/** What somebody is called whom nobody has named yet. */
+export const unnamedCharacter = 'New adventurer'
+
 /** The sheet a new character starts from. */
 export function blankCharacterSheet(): CharacterSheet {
   const untrained = () => ({ rank: 0, extra: 0 })
   return characterSheetSchema.parse({
     version: 1,
-    name: 'New adventurer',
+    name: unnamedCharacter,
     species: '',
     classes: '',
     background: '',

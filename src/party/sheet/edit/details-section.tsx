@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { xpProgressText } from '#model/rules/characters/experience.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -41,6 +42,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
               label={label}
               value={sheet[field]}
               disabled={!mayChange(field)}
+              isAwaited={sheet[field] === unnamedCharacter}
               onChange={(text) => change({ [field]: text })}
             />
           ))}

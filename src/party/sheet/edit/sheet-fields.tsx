@@ -35,13 +35,21 @@ export function NumberField({ label, of, bare = false, ...rest }: NumberFieldPro
   return bare ? input : <FormField label={<FieldLabel of={of} label={label} />}>{input}</FormField>
 }
 
-export function TextField({ label, of, value, onChange, disabled }: FieldProps<string>) {
+interface TextFieldProps extends FieldProps<string> {
+  /** What stands there only waits to be written over. */
+  isAwaited?: boolean
+}
+
+export function TextField({ label, of, value, onChange, disabled, isAwaited = false }: TextFieldProps) {
   return (
     <FormField label={<FieldLabel of={of} label={label} />}>
       <TextInput
         maxLength={120}
         value={value}
         disabled={disabled}
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- it is the next thing that everybody does here
+        autoFocus={isAwaited}
+        onFocus={({ currentTarget }) => isAwaited && currentTarget.select()}
         onChange={({ currentTarget }) => onChange(currentTarget.value)}
       />
     </FormField>
