@@ -1,6 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { onePress } from '#platform/one-press.ts'
+import { noteSave } from '#platform/saves.ts'
 import { playSound } from '#platform/sound.ts'
 import { toast, toastWithActions } from '#platform/toasts.ts'
 import { type CommandOutcome, editOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
@@ -44,7 +45,9 @@ export function runCommand(command: DeviceCommand): Promise<CommandOutcome> {
 }
 
 /** The same for what is meant to be pressed fast, such as hit points: each press counts. */
-export async function sendCommand(command: DeviceCommand): Promise<CommandOutcome> {
+export const sendCommand = (command: DeviceCommand): Promise<CommandOutcome> => noteSave(carryOut(command))
+
+async function carryOut(command: DeviceCommand): Promise<CommandOutcome> {
   const begun = captureSeatContext()
   const { commandDefinition, runDeviceCommand } = await loadEngine()
   const outcome = await inRoom((room) => room.queueRoomCommand(command, begun))
@@ -78,14 +81,15 @@ async function inRoom<Result>(action: (room: RoomClient) => Promise<Result>): Pr
 
 /** Sends several commands of the clock and the finances as one: all or none, once for the batch's id. */
 export function runBatch(batchId: string, commands: readonly DeviceCommand[]): Promise<CommandOutcome> {
-  return onePress(async () => {
+  const carryOutAll = async () => {
     const begun = captureSeatContext()
     const outcome = await inRoom((room) => room.approveInOneStep(batchId, commands, begun))
     if (outcome) return outcome
     const { runDeviceBatch } = await loadEngine()
     publishTable(await runDeviceBatch(batchId, commands))
     return committed
-  })
+  }
+  return onePress(() => noteSave(carryOutAll()))
 }
 
 /** Sends what one action makes: several commands go as a batch. */
@@ -172,7 +176,9 @@ export function runOwnEdit<Result>(make: EditMaker<Result>): Promise<Result> {
   })
 }
 
-async function writeEdit<Result>(make: EditMaker<Result>): Promise<Result> {
+const writeEdit = <Result>(make: EditMaker<Result>): Promise<Result> => noteSave(carryOutEdit(make))
+
+async function carryOutEdit<Result>(make: EditMaker<Result>): Promise<Result> {
   const begun = captureSeatContext()
   const engine = await loadEngine()
   const edit = await make(engine)

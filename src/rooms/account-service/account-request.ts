@@ -1,4 +1,5 @@
 import { keepValue, readValue } from '#platform/device-values.ts'
+import { noteSave } from '#platform/saves.ts'
 import type { AnswerAt, AnswerTo, ReadPath, SentPath, SentTo } from '#contract/accounts/account-operations.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
@@ -93,7 +94,8 @@ export function accountFileRequest<Path extends SentPath>(operation: Path, body:
 function ask(operation: string, body: unknown, signal?: AbortSignal): Promise<unknown> {
   if (operation === 'auth/get-session' && body === undefined && !signal) return sharedSession()
   if (operation.startsWith('auth/') && body !== undefined) clearAccountSessionCache()
-  return send(operation, body, { signal })
+  const answer = send(operation, body, { signal })
+  return body === undefined ? answer : noteSave(answer)
 }
 
 function sharedSession(): Promise<AnswerAt<'auth/get-session'>> {

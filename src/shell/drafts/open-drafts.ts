@@ -1,4 +1,5 @@
 import { confirmDiscard, isDiscardAgreed } from '#platform/dialogs.ts'
+import { isSaving } from '#platform/saves.ts'
 import type { PaneSide } from '../panes/pane-side.ts'
 
 /** What a screen has that isn't saved yet. */
@@ -26,10 +27,25 @@ export function openDrafts(side?: PaneSide): OpenDraft[] {
 
 export const draftSubjects = (side?: PaneSide): string[] => openDrafts(side).map(({ subject }) => subject)
 
-/** Asks once for all of them, but for those that ask for themselves. */
-export async function mayGo(endangered: readonly Pick<OpenDraft, 'subject' | 'ask'>[]): Promise<boolean> {
+/** Asks once for all of them, but for those that ask for themselves. What is being saved just now isn't lost. */
+export async function mayGo(endangered: readonly OpenDraft[]): Promise<boolean> {
   if (isDiscardAgreed()) return true
-  for (const { ask } of endangered) if (ask && !(await ask())) return false
-  const subjects = endangered.flatMap(({ ask, subject }) => (ask ? [] : subject))
+  if (isSaving()) await untilSaved(endangered)
+  const left = endangered.filter((draft) => drafts.has(draft))
+  for (const { ask } of left) if (ask && !(await ask())) return false
+  const subjects = left.flatMap(({ ask, subject }) => (ask ? [] : subject))
   return subjects.length === 0 || confirmDiscard(subjects)
+}
+
+/** As long as whoever leaves a screen waits for its save, and as a screen may take to notice it, in milliseconds. */
+const patience = 3000
+const noticing = 150
+
+async function untilSaved(endangered: readonly OpenDraft[]): Promise<void> {
+  const start = Date.now()
+  let savedAt = start
+  while (endangered.some((draft) => drafts.has(draft)) && Date.now() < Math.min(start + patience, savedAt + noticing)) {
+    await new Promise((done) => setTimeout(done, 20))
+    if (isSaving()) savedAt = Date.now()
+  }
 }

@@ -1,5 +1,5 @@
 import { useBlocker } from '@tanstack/react-router'
-import { createContext, use, useEffect } from 'react'
+import { createContext, use, useEffect, useRef } from 'react'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { noteHalfWritten } from '#rooms/hand-back.ts'
 import { usePaneSide } from '../panes/pane-side.ts'
@@ -25,17 +25,19 @@ export const StayingDraftsContext = createContext(false)
 export function useDraftGuard(dirty: boolean, subject: string, text = '', ask?: OpenDraft['ask']): void {
   const side = usePaneSide()
   const stays = use(StayingDraftsContext)
+  const draft = useRef<OpenDraft>(undefined)
   useBlocker({
     disabled: !dirty,
     enableBeforeUnload: false,
     shouldBlockFn: async ({ current, next }) => {
       const isKept = stays ? current.pathname === next.pathname : isSameScreen(current, next)
-      return !isKept && !(await mayGo([{ subject, ask }]))
+      return !isKept && draft.current !== undefined && !(await mayGo([draft.current]))
     },
   })
   useEffect(() => {
     if (!dirty) return undefined
-    const release = registerDraft({ subject, side, ask })
+    draft.current = { subject, side, ask }
+    const release = registerDraft(draft.current)
     // The router of a second pane isn't asked when the page closes.
     const stay = (event: BeforeUnloadEvent) => event.preventDefault()
     window.addEventListener('beforeunload', stay)
