@@ -60,7 +60,10 @@ test('whoever is no DM here finds only the own account’s drafts', async () => 
 })
 
 const statuses: Record<string, EncounterStatus> = { old: 'awarded', plan: 'draft', fight: 'active', loot: 'review' }
-test.each<[EncountersAddress, string[], string | undefined]>([
+test.each<[EncountersAddress, string[], string | undefined, changedIds?: string[]]>([
+  [{}, ['plan', 'duel'], 'duel', ['duel']],
+  [{}, ['duel', 'fight'], 'fight', ['duel']],
+  [{}, ['plan', 'duel'], undefined, ['plan', 'duel']],
   [{}, ['plan', 'fight'], 'fight'],
   [{}, ['fight', 'loot'], undefined],
   [{ encounter: 'plan' }, ['fight', 'plan'], 'plan'],
@@ -68,9 +71,11 @@ test.each<[EncountersAddress, string[], string | undefined]>([
   [{ resume: '1' }, ['loot', 'fight'], 'fight'],
   [{ resume: '1' }, ['old', 'plan'], 'plan'],
   [{ review: '1' }, ['old'], undefined],
-])('the address %o opens, of %o, %s', (address, ids, expected) => {
+])('the address %o opens, of %o, %s', (address, ids, expected, changedIds) => {
   const rows = ids.map((id) => ({ id, code: 'device', name: id, status: statuses[id] ?? 'draft', updated_at: 0 }))
-  const { result, rerender } = renderHook((now) => useShownEncounter(now, 'device', address), { initialProps: rows })
+  const { result, rerender } = renderHook((now) => useShownEncounter(now, 'device', address, changedIds), {
+    initialProps: rows,
+  })
   expect(result.current).toBe(expected)
   // It stays open when the fight is over.
   rerender(rows.map((row) => ({ ...row, status: 'awarded' })))

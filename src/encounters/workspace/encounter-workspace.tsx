@@ -50,7 +50,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const usual = allowsDevice ? 'device' : 'personal'
   const code = [addressed, chosenPlace, address.storage, roomCode].find(isListed) ?? usual
   const [removedId, setRemovedId] = useState<string>()
-  const usualId = useShownEncounter(list?.encounters, code, address)
+  const usualId = useShownEncounter(list?.encounters, code, address, list?.changedIds)
   const shownId = usualId === removedId ? undefined : usualId
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')

@@ -6,6 +6,7 @@ import { useRoomLink } from '#ledger/use-ledger.ts'
 import { settled } from '#model/base/settled.ts'
 import { createSharedPoller } from '#platform/poller.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
+import { listEncounterDrafts } from '#storage/ops/encounter-drafts.ts'
 import { verifiedAccountId } from '#storage/state/verified-account.ts'
 
 type Kept = EncounterRequests['encounters']['answer']
@@ -20,7 +21,7 @@ const ofAccount = createSharedPoller(async () => (verifiedAccountId() ? encounte
 /** All encounters that can be opened here: the device's, the account's and those of the campaigns that it runs. */
 export function useEncounterList(allowsDevice: boolean) {
   const { joined } = useRoomLink()
-  const [device, setDevice] = useState<Kept>()
+  const [device, setDevice] = useState<Kept & { changedIds: readonly string[] }>()
   const [online, setOnline] = useState<Kept>()
   const [isOffline, setOffline] = useState(false)
   const [error, setError] = useState('')
@@ -32,10 +33,10 @@ export function useEncounterList(allowsDevice: boolean) {
   useEffect(() => {
     let isWanted = true
     const onDevice = allowsDevice ? encounterRequest('encounters', { code: 'device' }) : Promise.resolve(none)
-    onDevice.then(
-      (answer) => {
+    Promise.all([onDevice, listEncounterDrafts()]).then(
+      ([answer, changedIds]) => {
         if (!isWanted) return
-        setDevice(answer)
+        setDevice({ ...answer, changedIds })
         setError('')
       },
       (failure: unknown) => isWanted && setError(failureText(failure, 'Unable to complete request.')),
@@ -65,6 +66,7 @@ export function useEncounterList(allowsDevice: boolean) {
         ? {
             campaigns: [...device.campaigns, ...(online ?? none).campaigns],
             encounters: [...device.encounters, ...(online ?? none).encounters],
+            changedIds: device.changedIds,
           }
         : undefined,
     [isReady, device, online],

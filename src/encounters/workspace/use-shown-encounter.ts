@@ -16,12 +16,13 @@ export function useShownEncounter(
   encounters: readonly EncounterSummary[] | undefined,
   code: string,
   address: EncountersAddress,
+  changedIds: readonly string[] = [],
 ): string | undefined {
   const [shown, setShown] = useState<{ asked: string; id: string | undefined }>()
   const asked = JSON.stringify(address)
   if (address.encounter) return address.encounter
   if (shown?.asked === asked || !encounters) return shown?.id
-  const id = usualEncounter(encounters, code, address)?.id
+  const id = usualEncounter(encounters, code, address, changedIds)?.id
   setShown({ asked, id })
   return id
 }
@@ -30,8 +31,15 @@ function usualEncounter(
   encounters: readonly EncounterSummary[],
   code: string,
   { resume, review }: EncountersAddress,
+  changedIds: readonly string[],
 ): EncounterSummary | null | undefined {
-  if (!resume && !review) return singleOpenEncounter(encounters, code)
+  if (!resume && !review) {
+    // Many a fight is played without ever being saved or started.
+    const [changed, another] = encounters.filter(
+      (row) => row.code === code && row.status !== 'awarded' && changedIds.includes(row.id),
+    )
+    return singleOpenEncounter(encounters, code) ?? (another ? undefined : changed)
+  }
   const unfinished = encounters.filter((row) => row.code === code && row.status !== 'awarded')
   return unfinished.find(({ status }) => status === (review ? 'review' : 'active')) ?? unfinished[0]
 }

@@ -13,7 +13,15 @@ export interface EncounterDraft {
   sent?: { requestKey: string; encounter: Encounter } | undefined
 }
 
-const recordId = (id: string) => `encounterDraft:${id}`
+const prefix = 'encounterDraft:'
+const recordId = (id: string) => `${prefix}${id}`
+
+/** The encounters with changes that aren't saved yet. */
+export async function listEncounterDrafts(): Promise<string[]> {
+  const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
+  const keys = await idbRequest(meta.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
+  return keys.flatMap((key) => (typeof key === 'string' ? key.slice(prefix.length) : []))
+}
 
 export async function readEncounterDraft(id: string): Promise<EncounterDraft | undefined> {
   const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
