@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import type { Kysely } from 'kysely'
@@ -15,18 +15,23 @@ export async function readServerSecret(dataFolder: string): Promise<string> {
   const file = join(dataFolder, 'secret')
   await mkdir(dataFolder, { recursive: true, mode: 0o700 })
   try {
-    await writeFile(file, randomBytes(32).toString('hex'), { flag: 'wx', mode: 0o600 })
+    await writeFile(file, randomBytes(32).toString('hex'), { flag: 'wx', mode: 0o600, flush: true })
   } catch (error) {
     if (!(error instanceof Error && 'code' in error && error.code === 'EEXIST')) throw error
   }
   await chmod(file, 0o600)
+  let secret = ''
   // Another server that starts at this moment may still be writing it.
   for (let pause = 5; pause < 1000; pause *= 2) {
-    const secret = (await readFile(file, 'utf8')).trim()
+    secret = (await readFile(file, 'utf8')).trim()
     if (secret.length >= 64) return secret
     await setTimeout(pause)
   }
-  throw new Error(`The secret in ${file} is damaged. Restore it, or remove it to sign everybody out.`)
+  if (secret)
+    throw new SettingFault(`The secret in ${file} is damaged. Restore it, or remove it to sign everybody out.`)
+  // A first start that was broken off, as by a full disk, left an empty file.
+  await rm(file)
+  return readServerSecret(dataFolder)
 }
 
 /**

@@ -82,6 +82,11 @@ test('the secret is made once, for its owner only', async () => {
   expect(await readFile(join(folder, 'secret'), 'utf8')).toBe(first)
 })
 
+test('a secret that the disk had no room for is made at the next start', async () => {
+  await writeFile(join(folder, 'secret'), '')
+  expect(await readServerSecret(folder)).toMatch(/^[0-9a-f]{64}$/)
+})
+
 test('only its owner reads the database', async () => {
   const { db } = await connectDatabase(`file:${join(folder, 'private.db')}`)
   await migrateDatabase(db)

@@ -67,6 +67,11 @@ class EmbeddedAdapter extends SqliteAdapter {
   override get supportsMultipleConnections() {
     return true
   }
+
+  /** What breaks off an update, such as a full disk, leaves nothing of it. */
+  override get supportsTransactionalDdl() {
+    return true
+  }
 }
 
 /** A connection to the file. */

@@ -1,5 +1,7 @@
-import type { Kysely } from 'kysely'
-import { type Migration, Migrator } from 'kysely/migration'
+import { type Kysely, sql } from 'kysely'
+import { DEFAULT_MIGRATION_TABLE, type Migration, Migrator } from 'kysely/migration'
+import { SettingFault } from '../settings.ts'
+import type { MigratorOf } from './half-update.ts'
 import * as accountCharacters from './migrations/account-characters.ts'
 import * as accounts from './migrations/accounts.ts'
 import * as characterRolls from './migrations/character-rolls.ts'
@@ -45,7 +47,18 @@ const migrations: Record<string, Migration> = {
 
 /** Brings the database up to date before the server answers anybody. */
 export async function migrateDatabase<S>(db: Kysely<S>, all: Record<string, Migration> = migrations): Promise<void> {
-  const migrator = new Migrator({ db, provider: { getMigrations: () => Promise.resolve(all) } })
-  const { error } = await migrator.migrateToLatest()
-  if (error) throw error
+  const migratorOf: MigratorOf = (some) => new Migrator({ db: some, provider: { getMigrations: async () => all } })
+  const { error } = await migratorOf(db).migrateToLatest()
+  if (!error) return
+  // Even their list may be what could not be made.
+  const names = sql<{ name: string }>`select "name" from ${sql.table(DEFAULT_MIGRATION_TABLE)}`
+  const { rows: done } = await names.execute(db).catch(() => ({ rows: [] }))
+  if (done.some(({ name }) => !(name in all)))
+    throw new SettingFault(
+      'A later version of Coinreckoner has changed this data. Start that version again, or restore the backup from before the update.',
+    )
+  const { removeHalfUpdate } = await import('./half-update.ts')
+  if (!(await removeHalfUpdate(db, migratorOf))) throw error
+  const again = await migratorOf(db).migrateToLatest()
+  if (again.error) throw again.error
 }

@@ -17,10 +17,11 @@ export async function up(db: Kysely<unknown>): Promise<void> {
     .columns(['code', 'hash'])
     .where(sql<boolean>`"packed" is null`)
     .execute()
-  // The names of ended sessions no longer count towards what a campaign may hold.
-  await sql`update "room" set "bytes" = "bytes" - coalesce((
+  // The names of ended sessions no longer count towards what a campaign may hold. What is left is counted anew: an update
+  // that was broken off may have done this already.
+  await sql`update "room" set "bytes" = (
     select sum(octet_length("body")) from "campaignRecord" as "record"
-    where "record"."code" = "room"."code" and "record"."store" = 'journal.reports.'), 0)
+    where "record"."code" = "room"."code" and "record"."store" <> 'journal.reports.')
     where "bytes" > 0`.execute(db)
 
   for (const table of ['batchReceipt', 'encounterSave'])
