@@ -11,19 +11,31 @@ import type { Settings } from './settings.ts'
 export function addressToOpen({ publicUrl, tls, host }: Settings, address: AddressInfo): string {
   if (publicUrl) return publicUrl
   const name = listensEverywhere(address.address) ? '127.0.0.1' : host
-  return `${tls ? 'https' : 'http'}://${name.includes(':') ? `[${name}]` : name}:${address.port}`
+  return `${tls && !isLoopback(name) ? 'https' : 'http'}://${name.includes(':') ? `[${name}]` : name}:${address.port}`
+}
+
+/**
+ * Where others are led who ask for a page over plain http though there is a certificate. This machine stays where its
+ * campaigns are.
+ */
+export function secureAddress({ tls, publicUrl }: Settings, asked: string): string | undefined {
+  if (!tls || asked.startsWith('https:')) return undefined
+  const { hostname, host, pathname, search } = new URL(asked)
+  if (isLoopback(hostname)) return undefined
+  return `${publicUrl?.startsWith('https:') ? publicUrl : `https://${host}`}${pathname}${search}`
 }
 
 /**
  * Where others find a page that was opened by a name which only this machine knows: undefined where they use the same,
  * an empty text where the server lets nobody else in.
  */
-export async function addressForOthers({ publicUrl, host }: Settings, opened: URL): Promise<string | undefined> {
+export async function addressForOthers({ publicUrl, host, tls }: Settings, opened: URL): Promise<string | undefined> {
   if (!isLoopback(opened.hostname) && !listensEverywhere(opened.hostname)) return undefined
   if (publicUrl) return publicUrl
   if (!listensEverywhere(host)) return ''
   const url = new URL(opened)
   url.hostname = await networkAddress()
+  if (tls) url.protocol = 'https:'
   return url.origin
 }
 
@@ -62,7 +74,7 @@ export function isSecure({ publicUrl, tls, host }: Settings): boolean {
 /** What people on other devices miss without a secure address, and how they get it. */
 export function reachWarning(settings: Settings): string | undefined {
   if (isSecure(settings)) return undefined
-  return "Over plain http, passwords cross the network readable and other devices can't work offline. To mend both, set TLS_CERT and TLS_KEY, or put an HTTPS proxy in front and name it in PUBLIC_URL."
+  return 'Over plain http, passwords cross the network readable and other devices can\'t work offline. To mend both, set TLS_CERT and TLS_KEY, or put an HTTPS proxy in front and name it in PUBLIC_URL. Campaigns that were never shared stay at the old address: first save them on each device, with "Device backups" in the settings.'
 }
 
 /** What whoever starts the server has to know to play with others. */

@@ -16,7 +16,7 @@ import { pagePolicy } from './page-policy.ts'
 import { releaseIdentityPath, servePages, withHead } from './pages.ts'
 import { readServerSecret } from './secret.ts'
 import { answerServerFunctions } from './server-functions.ts'
-import { addressForOthers, addressToOpen, reachWarning } from './reach.ts'
+import { addressForOthers, addressToOpen, reachWarning, secureAddress } from './reach.ts'
 import { readSettings } from './settings.ts'
 
 let folder = ''
@@ -62,6 +62,19 @@ describe('settings', () => {
     expect(await invitesTo({ PUBLIC_URL: 'https://a.example' }, 'http://localhost:5300/')).toBe('https://a.example')
     expect(await invitesTo(everywhere, 'http://192.0.2.7:5300/')).toBeUndefined()
     expect(await invitesTo({}, 'http://127.0.0.1:5300/')).toBe('')
+  })
+
+  test('with a certificate, this machine stays where its campaigns are, and others are led to https', async () => {
+    const settings = { ...readSettings({ HOST: '0.0.0.0' }), tls: { cert: Buffer.of(), key: Buffer.of() } }
+    const own = addressToOpen(settings, { address: '0.0.0.0', family: '', port: 5300 })
+    expect(own).toBe('http://127.0.0.1:5300')
+    expect(await addressForOthers(settings, new URL(own))).toMatch(/^https:.*:5300$/)
+    const asked = [`${own}/party`, 'http://192.0.2.7:5300/party?x=1', 'https://192.0.2.7:5300/party']
+    expect(asked.map((url) => secureAddress(settings, url))).toEqual([
+      undefined,
+      'https://192.0.2.7:5300/party?x=1',
+      undefined,
+    ])
   })
 
   test('only a plain address that others reach needs a warning', () => {

@@ -5,7 +5,8 @@ import { createAdaptorServer } from '@hono/node-server'
 import { startApp } from './app.ts'
 import { listen } from './limit-connections.ts'
 import { servePages } from './pages.ts'
-import { addressToOpen, toldToHost } from './reach.ts'
+import { answerPlainToo } from './plain-too.ts'
+import { addressToOpen, secureAddress, toldToHost } from './reach.ts'
 import { readSettings, SettingFault, type Settings } from './settings.ts'
 
 const closingTime = 5000
@@ -17,10 +18,16 @@ try {
   const running = await startApp(settings, website, { hasWorkers: true })
   await servePages(running.app, website, settings)
   const server = createAdaptorServer({
-    fetch: running.app.fetch,
+    fetch(request, bindings) {
+      const location = secureAddress(settings, request.url)
+      // For as long as there is a certificate: no browser may remember it.
+      if (location) return new Response(null, { status: 307, headers: { location, 'cache-control': 'no-store' } })
+      return running.app.fetch(request, bindings)
+    },
     hostname: settings.host,
     ...(settings.tls && { createServer: createSecureServer, serverOptions: settings.tls }),
   })
+  if (settings.tls) answerPlainToo(server)
   server.on('error', (error) => stop(faultSentence(error, settings)))
   listen(server, settings, (address) => void greet(settings, address))
   const close = () => {

@@ -209,8 +209,9 @@ function DeviceCampaign({ userId, variant, canResume, isNewDevice, isBusy, take,
       </Suspense>
       {!canResume && (
         <p className="small hint">
-          This device has no campaign yet. To go on with one from another device, save a backup there and open the file
-          here.
+          This device has no campaign yet. One that was never shared stays on its device, at the address where it was
+          made: save a backup there, and open the file here. If that address leads here now, ask whoever runs this site
+          to open it once more.
         </p>
       )}
     </>
