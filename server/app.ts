@@ -45,7 +45,7 @@ import { Workers } from './workers/workers.ts'
 
 export interface RunningApp {
   app: Hono
-  readAhead(codes: readonly string[] | undefined): Promise<void>
+  readAhead(codes: readonly string[] | undefined, isAwaited: boolean): Promise<void>
   close(): Promise<void>
 }
 
@@ -204,7 +204,7 @@ export async function startApp(
   })
   return {
     app,
-    readAhead: (codes) => readAhead(rooms, codes),
+    readAhead: (codes, isAwaited) => readAhead(rooms, codes, isAwaited),
     async close() {
       await Promise.all([workers?.close(), cleaning.close(), renewing.close(), counting.close(), monitor.close()])
       await database.db.destroy()

@@ -40,10 +40,16 @@ export async function readRoom(service: RoomService, input: Input<'read'>): Prom
  * Makes rooms that are played ready for their next questions and commands, as far as that is quick. Some change while the
  * others are read: a second look at each takes no time.
  */
-export async function readAhead(service: RoomService, codes: readonly string[] | undefined): Promise<void> {
+export async function readAhead(
+  service: RoomService,
+  codes: readonly string[] | undefined,
+  isAwaited: boolean,
+): Promise<void> {
   const { db, rooms } = service
-  const end = codes ? Infinity : performance.now() + longestGuess
-  for (const code of codes ? [...codes, ...codes] : await guessPlayed(db)) {
+  const end = isAwaited ? performance.now() + longestAwaited : Infinity
+  const played = codes ?? (await guessPlayed(db))
+  for (const code of [...played, ...played]) {
+    if (performance.now() > end) return
     try {
       const newest = db.selectFrom('room').select('revision').where('code', '=', code)
       const { revision } = await newest.executeTakeFirstOrThrow()
@@ -56,8 +62,8 @@ export async function readAhead(service: RoomService, codes: readonly string[] |
   }
 }
 
-/** Everybody waits for a server that has just begun. */
-const longestGuess = 1000
+/** Where no other process answers yet, everybody waits for this one. */
+const longestAwaited = 1000
 
 /** The room that was changed most often: its table may be the only one, and is the likeliest to wait for this server. */
 async function guessPlayed(db: RoomService['db']): Promise<string[]> {

@@ -1,11 +1,23 @@
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { RulesFault } from '../monitor/components.ts'
 import { workerProcess } from './first-worker.ts'
 import type { PassedAnswer, PassedRequest, Starting } from './worker.ts'
 
+/** What a process does to itself, such as to run out of memory, has other signals. */
+const fromOutside: ReadonlySet<string> = new Set(['SIGHUP', 'SIGINT', 'SIGKILL', 'SIGTERM'])
+
 /** What a worker that ended left without an answer. */
-export class WorkerEnded extends Error {}
+export class WorkerEnded extends Error {
+  /** Whether somebody else ended it, such as the system: then it isn't the fault of what it did. */
+  readonly isFromOutside: boolean
+
+  constructor(isFromOutside: boolean) {
+    super()
+    this.isFromOutside = isFromOutside
+  }
+}
 
 interface Waiting {
   answered: (answer: PassedAnswer) => void
@@ -17,11 +29,13 @@ export class WorkerProcess {
   readonly #process: ChildProcess
   readonly #waiting = new Map<number, Waiting>()
   #heard: (() => void)[] = []
+  #hasBegun = false
   #isRetired = false
-  #hasEnded = false
+  #ended: WorkerEnded | undefined
   #last = 0
 
-  constructor(starting: Starting, noteRules: (fault?: RulesFault) => void) {
+  /** `hangs` is how long it may be before it could begin with something else: nothing ends what it does then. */
+  constructor(starting: Starting, hangs: number, noteRules: (fault?: RulesFault) => void) {
     this.#process = workerProcess()
     this.#process.on('message', (message) => {
       if (message === 'ping') return this.#heard.splice(0).forEach((heard) => heard())
@@ -29,13 +43,20 @@ export class WorkerProcess {
       if (!('id' in answer)) return noteRules(answer.rulesFault)
       this.#waiting.get(answer.id)?.answered(answer)
     })
-    this.#process.once('exit', () => {
+    this.#process.once('exit', (_, signal) => {
+      const ended = new WorkerEnded(signal !== null && fromOutside.has(signal) && !this.#isRetired)
       this.#isRetired = true
-      this.#hasEnded = true
+      this.#ended = ended
       for (const heard of this.#heard.splice(0)) heard()
-      for (const { failed } of this.#waiting.values()) failed(new WorkerEnded())
+      for (const { failed } of this.#waiting.values()) failed(ended)
     })
     this.#process.send(starting)
+    void this.#watch(hangs)
+  }
+
+  /** Whether it can answer already: on a busy machine, reading its code alone may take longer than any answer. */
+  get hasBegun(): boolean {
+    return this.#hasBegun
   }
 
   /** Whether it takes no more requests. */
@@ -48,7 +69,7 @@ export class WorkerProcess {
   }
 
   async ask(request: Omit<PassedRequest, 'id'>): Promise<PassedAnswer> {
-    if (this.#hasEnded) throw new WorkerEnded()
+    if (this.#ended) throw this.#ended
     const id = (this.#last += 1)
     try {
       return await new Promise<PassedAnswer>((answered, failed) => {
@@ -78,9 +99,16 @@ export class WorkerProcess {
     await ended
   }
 
-  /** Ends it where it is. */
-  kill(): void {
-    this.#isRetired = true
-    this.#process.kill('SIGKILL')
+  async #watch(hangs: number): Promise<void> {
+    await this.responds()
+    this.#hasBegun = !this.#ended
+    while (!this.#ended) {
+      await pause(hangs, undefined, { ref: false })
+      if (this.isIdle) continue
+      const isAlive = await Promise.race([this.responds().then(() => true), pause(hangs, false, { ref: false })])
+      if (isAlive) continue
+      this.#isRetired = true
+      this.#process.kill('SIGKILL')
+    }
   }
 }

@@ -18,6 +18,8 @@ export interface Starting {
   patience: Patience
   /** Those that are played: they are read before anybody waits for them. A server that has just begun knows none yet. */
   rooms: readonly string[] | undefined
+  /** Whether nobody else answers until then. */
+  isAwaited: boolean
   /** One of them sums up the shared campaigns for the site's owner. */
   countsRooms: boolean
 }
@@ -96,12 +98,12 @@ process.on('message', (message) => {
       const request = message as PassedRequest
       tell(await answer(app, request).catch((error: unknown) => faultOf(request, error)))
     })
-  const { settings, patience, rooms, countsRooms } = message as Starting
+  const { settings, patience, rooms, isAwaited, countsRooms } = message as Starting
   setPatience({ ...patience, atMost: timesAsSlow * patience.atMost, atLeast: timesAsSlow * patience.atLeast })
   const worker = { countsRooms, noteRules: (rulesFault?: RulesFault) => tell({ rulesFault }) }
   const begin = async () => {
     const app = await startApp({ ...settings, trustedProxies: new BlockList() }, undefined, { worker })
-    await app.readAhead(rooms)
+    await app.readAhead(rooms, isAwaited)
     for (const room of rooms ?? []) noteQuick(room)
     // From here on, others wait for whatever takes long.
     setPatience(patience)

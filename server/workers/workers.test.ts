@@ -6,6 +6,8 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { host, join, read, send } from '../testing/play.ts'
 import { ServerProcess } from '../testing/server-process.ts'
 import { askThrough } from '../testing/test-server.ts'
+import { readSettings } from '../settings.ts'
+import { WorkerProcess } from './worker-process.ts'
 
 let folder = ''
 let running: ServerProcess
@@ -41,4 +43,18 @@ test.each([
   const dm = await host(server, campaign())
   const { table } = await read(server, { ...before, ...dm })
   expect(table).toMatchObject({ purses: campaign().purses })
+})
+
+test('a worker that has more to do before it begins than it may take for anything else is waited for', async () => {
+  const { trustedProxies: _, ...settings } = readSettings({ DATA_DIR: folder })
+  const patience = { atMost: 1000, atLeast: 1000, share: Infinity, copies: Infinity }
+  const starting = { settings, patience, rooms: [], isAwaited: true, countsRooms: false }
+  // Nobody reads its code so fast.
+  const worker = new WorkerProcess(starting, 10, () => {})
+  const request = { asker: 'ann', method: 'GET', path: '/api/account/human-check', headers: [], address: '192.0.2.1' }
+  const asked = worker.ask(request).catch(() => {})
+  await worker.responds()
+  expect(worker.isRetired).toBe(false)
+  await asked
+  await worker.retire()
 })

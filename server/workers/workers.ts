@@ -108,8 +108,11 @@ export class Workers {
   /** Has a worker ready before anybody waits for it. */
   begin(): WorkerProcess {
     if (!this.#quick) this.#quick = this.#start(quick, undefined)
-    // It may have ended over what it read first.
-    else if (this.#quick.isRetired) this.#quick = this.#start(quick, [])
+    else if (this.#quick.isRetired) {
+      // One that never began may have ended over what it read first.
+      const rooms = this.#quick.hasBegun ? [...this.#played].toReversed() : []
+      this.#quick = this.#start(quick, rooms)
+    }
     return this.#quick
   }
 
@@ -197,21 +200,21 @@ export class Workers {
   }
 
   /**
-   * Gives nothing when the worker ended: nobody knows yet whose fault it was. All that it was asked is done by the
+   * Gives nothing when the worker ended, and nobody knows yet whose fault it was: all that it was asked is done by the
    * patient one then. What was done already isn't done again, as after any answer that was lost.
    */
-  async #askQuick(request: Request): Promise<PassedAnswer | undefined> {
+  async #askQuick(request: Request, isSecondTry = false): Promise<PassedAnswer | undefined> {
     const worker = this.begin()
-    const watch = setInterval(() => void endIfHanging(worker), hangs)
+    // A small machine may need ten seconds for the next one.
+    if (!worker.hasBegun && this.#patient?.hasBegun && !this.#patient.isRetired) return undefined
     try {
       const answer = await worker.ask(request)
       if (answer.wasEnded && !this.#isReplacing) void this.#replace(worker)
       return answer
     } catch (error) {
-      if (error instanceof WorkerEnded) return undefined
-      throw error
-    } finally {
-      clearInterval(watch)
+      if (!(error instanceof WorkerEnded)) throw error
+      // The system does so, too, when it lacks memory: whoever needs that much could end one after the other.
+      return error.isFromOutside && !isSecondTry ? this.#askQuick(request, true) : undefined
     }
   }
 
@@ -221,7 +224,7 @@ export class Workers {
     const wait = Math.max(0, this.#replacedAt + betweenReplacements - performance.now())
     await pause(wait, undefined, { ref: false })
     if (!worker.isRetired) {
-      const next = this.#start(quick, [...this.#played])
+      const next = this.#start(quick, [...this.#played], false)
       await next.responds()
       if (worker.isRetired) void next.retire()
       else if (!next.isRetired) {
@@ -242,19 +245,17 @@ export class Workers {
       await this.#patient.responds()
     }
     const worker = this.#patient
-    // A job of its own may take minutes, and leaves the worker free for others.
-    const watch = setInterval(() => void endIfHanging(worker), hangsForGood)
     let time = tooSlow
     try {
       const answer = await worker.ask(request)
       time = answer.time
       return answer
     } catch (error) {
-      if (error instanceof WorkerEnded)
-        throw new HttpRefusal(409, 'This is too much for this server. Nothing was changed.')
-      throw error
+      if (!(error instanceof WorkerEnded)) throw error
+      if (!error.isFromOutside) throw new HttpRefusal(409, 'This is too much for this server. Nothing was changed.')
+      time = 0
+      refuseBusy()
     } finally {
-      clearInterval(watch)
       // What is large takes long once, and everything else may be quick.
       if (time > slow && !isLarge) this.#slowUntil.set(asker, Date.now() + timesAsLong * time)
       if (time >= tooSlow) this.#restsUntil.set(asker, Date.now() + timesAsLong * time)
@@ -262,9 +263,11 @@ export class Workers {
     }
   }
 
-  #start(patience: Patience, rooms: readonly string[] | undefined): WorkerProcess {
+  #start(patience: Patience, rooms: readonly string[] | undefined, isAwaited = true): WorkerProcess {
     const { trustedProxies: _, tls: __, ...settings } = this.#settings
-    return new WorkerProcess({ settings, patience, rooms, countsRooms: patience === quick }, this.#noteRules)
+    const isQuick = patience === quick
+    const starting = { settings, patience, rooms, isAwaited, countsRooms: isQuick }
+    return new WorkerProcess(starting, isQuick ? hangs : hangsForGood, this.#noteRules)
   }
 }
 
@@ -272,11 +275,6 @@ const sum = (times: readonly (number | undefined)[]) => times.reduce<number>((al
 
 /** Whatever else stands in its address: anybody may write anything there. */
 const questionOf = ({ asker, path }: Request) => `${asker} ${path.replace(/\?.*/, '')}`
-
-async function endIfHanging(worker: WorkerProcess): Promise<void> {
-  const isAlive = await Promise.race([worker.responds().then(() => true), pause(hangs, false)])
-  if (!isAlive) worker.kill()
-}
 
 /** Whether somebody's time isn't over yet. */
 function isIn(times: Map<string, number>, asker: string): boolean {
