@@ -7,12 +7,13 @@ import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
 import type { ConnectedMap } from '../../records/world/connected-map.ts'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
-import type { TabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { mapTabletopSettings, type TabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { earlierMapForms } from '../../rules/maps/earlier-forms.ts'
 import { rebaseFogOnSave } from '../../rules/maps/fog.ts'
 import { carryMovementSettings } from '../../rules/maps/movement.ts'
-import { sameMap } from '../../rules/maps/same-map.ts'
+import { sameMap, sameRecord } from '../../rules/maps/same-map.ts'
+import { tokenOnOtherGrid } from '../../rules/maps/tokens.ts'
 import { activeGroups } from '../../rules/party/party-groups.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from '../groups/draft-group.ts'
@@ -49,10 +50,22 @@ export const mapSave = defineCommand({
 })
 
 /** A map as it is kept: with the campaign's own bookkeeping, and with what the sender left out. */
-function savedMap(map: MapRecord, stored: MapRecord | undefined, seen: MapRecord | null): MapRecord {
+function savedMap(sent: MapRecord, stored: MapRecord | undefined, seen: MapRecord | null): MapRecord {
+  const map = stored ? withTokensInPlace(sent, stored) : sent
   const { connected = stored?.connected, tabletop: settings, ...rest } = map
   const tabletop = savedSettings(settings, stored?.tabletop, seen?.tabletop)
   return { ...rest, ...(connected && { connected: asTheDmHasIt(connected) }), ...(tabletop && { tabletop }) }
+}
+
+/**
+ * Walls and fog lie on the picture, tokens on squares. Whoever only lays the squares anew moves nobody: else they would all
+ * stand in other rooms, and their players would see those.
+ */
+function withTokensInPlace(map: MapRecord, { grid: before, tokens }: MapRecord): MapRecord {
+  const { grid } = map
+  if (!grid || !before || !tokens?.length || sameRecord(grid, before) || !sameRecord(map.tokens, tokens)) return map
+  const { snap } = mapTabletopSettings(map)
+  return { ...map, tokens: tokens.map((token) => tokenOnOtherGrid(token, before, grid, snap)) }
 }
 
 function asTheDmHasIt({ placedRecords: _, ...connected }: ConnectedMap): ConnectedMap {

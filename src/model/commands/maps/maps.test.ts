@@ -86,6 +86,29 @@ describe('saving a map', () => {
     expect(after.tabletop?.vision).toBe('party')
   })
 
+  const corner = { sizeClass: 'large', anchor: 'corner' } as const
+  test.each<[string, object, object, object, object]>([
+    ['finer', { columns: 20, rows: 20 }, { column: 4, row: 2 }, {}, { column: 9, row: 5 }],
+    ['coarser', { columns: 5, rows: 5 }, { column: 4, row: 2 }, {}, { column: 2, row: 1 }],
+    ['beside the picture’s edge', { x: 0.1, width: 0.9, columns: 9 }, { column: 4, row: 2 }, {}, { column: 3, row: 2 }],
+    ['under a giant', { x: 0.1, width: 0.9, columns: 9 }, { column: 4, row: 2, ...corner }, {}, { column: 3, row: 2 }],
+    ['elsewhere than somebody', { x: 0.5, width: 0.5, columns: 5 }, { column: 1, row: 2 }, {}, { column: 0, row: 2 }],
+    [
+      'between tokens that stand anywhere',
+      { columns: 5 },
+      { column: 4, row: 2 },
+      { snap: false },
+      { column: 2, row: 2, offsetX: -0.25 },
+    ],
+  ])('with squares that lie %s moves nobody on the picture', (_, squares, at, tabletop, after) => {
+    const before = table({ tokens: [character('ana', 0, at)], tabletop })
+    const saved = save(before, { ...mapIn(before), grid: { ...grid, ...squares } })
+    expect(tokenIn(saved, 'ana')).toEqual({ ...tokenIn(before, 'ana'), ...after })
+    const moved = [{ ...tokenIn(before, 'ana'), column: 1 }] as MapRecord['tokens']
+    const sent = save(before, { ...mapIn(before), grid: { ...grid, rows: 9 }, tokens: moved })
+    expect(tokenIn(sent, 'ana')?.column).toBe(1)
+  })
+
   test('that nobody may open any more takes the table away from it', () => {
     const view = { x: 0, y: 0, zoom: 1 }
     const tabletop = tabletopSessionSchema.parse({ activeMapId: 'field', camera: { mapId: 'field', view, nonce: 'n' } })

@@ -146,6 +146,26 @@ export function tokenSquare(grid: MapGrid, token: PlacedToken): SquarePosition {
   }
 }
 
+/** A token where it stood on the picture, over which another grid lies now; with `snap` on the square that is there. */
+export function tokenOnOtherGrid(token: MapToken, from: MapGrid, to: MapGrid, snap: boolean): MapToken {
+  const at = imageToGrid(to, tokenImagePoint(from, token))
+  const half = boxSize(token) / 2
+  const left = clamp(at.x - half, 0, Math.max(0, to.columns - 2 * half))
+  const top = clamp(at.y - half, 0, Math.max(0, to.rows - 2 * half))
+  const place = positionFromBox(token, left, top)
+  if (!snap) return seatedAt(token, place)
+  const isTiny = tokenFootprint(token) < 1
+  return seatedAt(
+    token,
+    isTiny ? quarterAt({ x: left + half, y: top + half }) : { column: place.column, row: place.row },
+  )
+}
+
+function seatedAt(token: MapToken, { offsetX, offsetY, ...square }: SquarePosition): MapToken {
+  const { offsetX: _, offsetY: __, ...rest } = token
+  return { ...rest, ...square, ...(offsetX && { offsetX }), ...(offsetY && { offsetY }) }
+}
+
 const nudge = 1e-9
 
 /** Every square that somebody stands on, as "column,row". */
@@ -224,9 +244,7 @@ export function alignGridUnderTokens(grid: MapGrid, tokens: readonly MapToken[])
 
 function reseat(token: MapToken, dx: number, dy: number): MapToken {
   const { left, top } = tokenBox(token)
-  const { offsetX, offsetY, ...square } = positionFromBox(token, nearWhole(left - dx), nearWhole(top - dy))
-  const { offsetX: _, offsetY: __, ...rest } = token
-  return { ...rest, ...square, ...(offsetX !== 0 && { offsetX }), ...(offsetY !== 0 && { offsetY }) }
+  return seatedAt(token, positionFromBox(token, nearWhole(left - dx), nearWhole(top - dy)))
 }
 
 function nearWhole(value: number): number {
