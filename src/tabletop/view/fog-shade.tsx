@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { paintFog } from '#maps/sight/paint-fog.ts'
 import type { FogState } from '#model/records/world/fog.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
+import { fogBeneath } from '#model/rules/maps/change-fog.ts'
 import { restMs } from '../camera/map-layers.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { BrushStroke } from '../tools/brush-stroke.ts'
@@ -42,8 +43,7 @@ export function FogShade({ fog, stroke, ratio, camera }: FogShadeProps) {
       const painted = stroke.read()
       const next = painted?.points.at(-1)
       if (painted && next) {
-        // The first stroke on a map covers the rest of it.
-        if (!last && !shown.enabled) paint({ ...shown, enabled: true })
+        if (!last && !shown.enabled) paint(fogBeneath(shown, painted))
         paintSegment(brush, painted, last ?? next, next)
       }
       // A finished stroke is part of the fog now, which paints all anew; a dropped one has to go.

@@ -108,6 +108,9 @@ test('hundreds of strokes, steps back and forth, and consolidations show what wa
       seen = from.pop() ?? seen
       to.push(before)
     } else {
+      // Whoever covers one place of an open map leaves the rest of it open.
+      if (seldom === 'shape' && !seen.enabled && fog.shapes.length === 0 && !shape.reveal)
+        seen = { ...seen, points: points.map(() => true) }
       if (seldom === 'shape')
         for (const painted of [shape, ...(continued ?? [])])
           seen = {

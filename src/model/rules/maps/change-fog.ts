@@ -46,6 +46,12 @@ function painted({ fog, fogUndo }: Explored, change: FogChange): Explored {
   return { fog: next, fogUndo: [...fogUndo, fogDiff(next, fog)].slice(-steps), fogRedo: [] }
 }
 
+/** The fog that a shape is painted on. Whoever covers one place of an open map leaves the rest of it open. */
+export function fogBeneath(fog: FogState, { reveal }: Pick<FogShape, 'reveal'>): FogState {
+  const isOpen = !fog.enabled && fog.shapes.length === 0 && !reveal
+  return { ...fog, enabled: true, base: isOpen ? 'revealed' : fog.base }
+}
+
 function fogAfter(fog: FogState, { action, shape, result, continued = [] }: FogChange): FogState {
   must(action === 'shape' || continued.length === 0, 'Only a brush stroke can continue across shapes.')
   switch (action) {
@@ -55,7 +61,7 @@ function fogAfter(fog: FogState, { action, shape, result, continued = [] }: FogC
         shape && shapes.length <= maxFogShapes && allDistinct(shapes.map((each) => each.id)),
         'Choose a new valid exploration shape; consolidate or reset a full fog history.',
       )
-      return { ...fog, enabled: true, shapes }
+      return { ...fogBeneath(fog, shape), shapes }
     }
     case 'reveal-all':
     case 'conceal-all':
