@@ -29,7 +29,12 @@ export function sendFog({ change }: Pick<ToolDesk, 'change'>, wanted: FogChange,
     shape ? fog.shapes.some(({ id }) => id === shape.id) : revision !== sentFor
   return change({
     apply: (settings, sentFor) => (isStored(settings, sentFor?.revision) ? settings : changeFog(settings, wanted)),
-    command: (map) => ({ kind: 'map-fog', mapId: map.id, before: mapTabletopSettings(map).fog, ...wanted }),
+    command: (map) => ({
+      kind: 'map-fog',
+      mapId: map.id,
+      ...(!shape && { before: mapTabletopSettings(map).fog }),
+      ...wanted,
+    }),
     onRefused,
   })
 }

@@ -13,7 +13,8 @@ export const mapFog = defineCommand({
   kind: 'map-fog',
   schema: z.strictObject({
     mapId: id,
-    before: fogStateSchema,
+    /** What a shape is painted on doesn't matter: two devices may paint at once. */
+    before: fogStateSchema.optional(),
     action: z.enum(['shape', 'undo', 'redo', 'reveal-all', 'conceal-all', 'enable', 'disable', 'consolidate']),
     shape: fogShapeSchema.optional(),
     continued: z.array(fogShapeSchema).min(1).max(19).optional(),
@@ -23,7 +24,8 @@ export const mapFog = defineCommand({
     const map = openMap(context, mapId)
     assertSetsScenes(context)
     const stored = mapTabletopSettings(map)
-    must(sameRecord(stored.fog, before), 'Exploration changed. Refresh before revealing or concealing an area.')
+    const isSeen = change.action === 'shape' || sameRecord(stored.fog, before)
+    must(isSeen, 'Exploration changed. Refresh before revealing or concealing an area.')
     must(
       change.result === undefined || change.action === 'consolidate',
       'Only fog consolidation supplies a resulting fog.',

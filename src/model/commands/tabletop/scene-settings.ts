@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
@@ -54,13 +55,13 @@ export const mapTabletop = defineCommand({
     const map = openMap(context, mapId)
     assertSetsScenes(context)
     const { tabletop } = map
-    must(
-      sameSettings(tabletop, before) || (tabletop && sameSettings(expandedFogHistories(tabletop), before)),
-      'Map configuration changed. Your draft is retained; refresh before saving.',
-    )
+    const isSeen = sameSettings(tabletop, before) || (tabletop && sameSettings(expandedFogHistories(tabletop), before))
+    // Two devices may build walls at once: only what both changed is for somebody to decide.
+    const merged = isSeen ? settings : tabletop && before && mergeUnlessClashing(before, settings, tabletop)
+    must(merged, 'Map configuration changed. Your draft is retained; refresh before saving.')
     const { fog, frames, revision } = mapTabletopSettings(map)
     storeSettings(context, map, {
-      ...rebaseFogOnSave(settings, before?.fog ?? fog),
+      ...rebaseFogOnSave(merged, (isSeen && before?.fog) || fog),
       frames,
       revision: revision + 1,
     })

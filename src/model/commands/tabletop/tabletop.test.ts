@@ -279,6 +279,29 @@ describe('pictures of what players see', () => {
   })
 })
 
+test('two devices of the DM paint and build at once, and nothing is lost', () => {
+  const door = { id: 'door', kind: 'door', a: { x: 0, y: 0 }, b: { x: 0, y: 1 } } as const
+  const start = table({ walls: [door] })
+  const before = fieldIn(start).tabletop
+  const build = (on: CampaignTable, settings: object) =>
+    send(on, 'map-tabletop', { before, settings: { ...before, ...settings } })
+  const paint = (on: CampaignTable, id: string) =>
+    send(on, 'map-fog', {
+      before: before?.fog,
+      action: 'shape',
+      shape: { id, kind: 'ellipse', reveal: true, a: { x: 0, y: 0 }, b: { x: 0.2, y: 0.2 } },
+    })
+  const opened = build(paint(start, 'one'), { walls: [{ ...door, open: true }] })
+  const built = build(paint(opened, 'two'), { walls: [door, { ...door, id: 'wall' }], gridHidden: true })
+  expect(fieldIn(built).tabletop).toMatchObject({
+    walls: [{ id: 'door', open: true }, { id: 'wall' }],
+    gridHidden: true,
+    fog: { shapes: [{ id: 'one' }, { id: 'two' }] },
+    fogUndo: { length: 2 },
+  })
+  expect(() => build(build(start, { unitLabel: 'm' }), { unitLabel: 'yd' })).toThrow('Map configuration changed.')
+})
+
 test('the DM turns grid mode on with every token on a square, and takes it back', () => {
   const loose = table({ snap: false }, { tokens: [character('ana', 0, { offsetX: 0.2 })] })
   const [astray, square] = [
