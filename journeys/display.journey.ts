@@ -3,7 +3,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
-import { travel } from './travel.ts'
+import { goTo, travel } from './travel.ts'
 
 const token = { kind: 'other', row: 4, visibility: 'party' } as const
 const bridge = mapRecordSchema.parse({
@@ -56,6 +56,36 @@ test('the table’s own screen shows what players may see, for as long as the DM
   expect(await tv.evaluate(() => [window.opener, sessionStorage.length])).toEqual([null, 0])
 
   await tv.reload()
+  await tv.getByText('Guard').waitFor()
+
+  // What the DM covers is drawn in the DM's window, for there is no room that could send it.
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  await goTo(page, '/maps?map=bridge')
+  await page.getByRole('button', { name: 'Fog brush', exact: true }).click()
+  await page.getByText('Whole map').click()
+  const isSeen = () =>
+    tv.locator('.tv-plane img').evaluate(async (picture: HTMLImageElement) => {
+      await picture.decode()
+      const brush = new OffscreenCanvas(1, 1).getContext('2d')
+      brush?.drawImage(picture, 0, 0, 1, 1)
+      return brush?.getImageData(0, 0, 1, 1).data[3] !== 0
+    })
+  for (const [action, isOpen] of [
+    ['Conceal all', false],
+    ['Reveal all', true],
+  ] as const) {
+    await page.getByRole('button', { name: action }).click()
+    await expect.poll(isSeen).toBe(isOpen)
+    expect(await tv.getByText('Guard').count()).toBe(Number(isOpen))
+  }
+
+  // It is found again, and blank: nobody knows what the DM does next.
+  await page.reload()
+  await tv.getByText('Display paused').waitFor()
+  await goTo(page, '/party')
+  await page.getByRole('button', { name: 'Player display' }).click()
+  await dialog.getByLabel('Display map').selectOption({ label: 'Bridge' })
+  await dialog.getByRole('button', { name: 'Show display' }).click()
   await tv.getByText('Guard').waitFor()
   await page.close({ runBeforeUnload: false })
   await tv.getByText('Waiting for the DM').waitFor()

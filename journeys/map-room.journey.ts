@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { callServer } from '#contract/call-server.ts'
 import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
+import { mapTabletopSettings, type TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { readLink, readSeat, sitDown, startRoom } from './host-campaign.ts'
@@ -70,21 +71,26 @@ async function join(link: string, character: string) {
 }
 
 /** As another device of the DM does it. */
-async function shutDoor(dm: Page) {
+async function changeElsewhere(dm: Page, change: (tabletop: TabletopSettings) => object) {
   const send: typeof fetch = (path, init) => fetch(`${stage().site}${path as string}`, init)
   const { code, token } = await readSeat(dm)
   const { table } = await callServer('readCloudRoom', { code, token, tabletopProtocol, unsectioned: true }, send)
-  const before = readWorld(table.journal?.world).maps[0]?.tabletop
-  const walls = before?.walls.map((wall) => (wall.kind === 'door' ? { ...wall, open: false } : wall))
-  const shut = { id: 'shut', kind: 'map-tabletop', mapId: 'rooms', before, settings: { ...before, walls } }
-  await callServer('submitCloudBatch', { code, token, tabletopProtocol, batchId: randomUUID(), commands: [shut] }, send)
+  const [map = {}] = readWorld(table.journal?.world).maps
+  const command = { id: randomUUID(), mapId: 'rooms', ...change(mapTabletopSettings(map)) }
+  const seat = { code, token, tabletopProtocol }
+  await callServer('submitCloudBatch', { ...seat, batchId: randomUUID(), commands: [command] }, send)
+}
+
+function shutDoor(before: TabletopSettings) {
+  const walls = before.walls.map((wall) => (wall.kind === 'door' ? { ...wall, open: false } : wall))
+  return { kind: 'map-tabletop', before, settings: { ...before, walls } }
 }
 
 test('a door opens, and each player sees of the room behind it what their character sees', async () => {
   const site = stage().site
   const account = await createDmAccount(site, 'door@example.org')
   // A picture that the door overtakes is refused, and drawn again.
-  const expectedFault = /status of 409/
+  const expectedFault = /status of 409|INTERNET_DISCONNECTED/
   const { page: dm } = await travel('/maps?map=rooms', { asDm: true, account, campaign: twoRooms, expectedFault })
   await dm.getByRole('button', { name: 'Map settings' }).click()
   await dm.getByRole('button', { name: 'Edit map & anchors' }).click()
@@ -112,9 +118,14 @@ test('a door opens, and each player sees of the room behind it what their charac
 
   // Another device shuts it, while the DM is elsewhere.
   await goTo(dm, '/share')
-  await shutDoor(dm)
+  await changeElsewhere(dm, shutDoor)
   await expect.poll(() => ada.page.evaluate(seenPlaces)).toEqual([true, false, false])
   await expect.poll(() => bo.page.evaluate(seenPlaces)).toEqual([true, false, false])
+
+  // Nobody draws what is left to see: what was covered goes all the same.
+  await dm.context().setOffline(true)
+  await changeElsewhere(dm, ({ fog }) => ({ kind: 'map-fog', before: fog, action: 'conceal-all' }))
+  await expect.poll(() => ada.page.evaluate(seenPlaces)).toBeUndefined()
 
   const pieces = [original, ...previews].map((text) => text.slice(2000, 2060))
   const texts = await Promise.all([...ada.received, ...bo.received])

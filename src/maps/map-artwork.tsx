@@ -6,8 +6,8 @@ import { failureText } from '#ledger/run.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
-import { isRedactedMapImage, redactedMapImage } from '#model/view/world/player-map-view.ts'
+import { isStillOpen, mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { redactedMapImage } from '#model/view/world/player-map-view.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
 import { getRoomImageLoads, subscribeRoomImageLoads } from '#storage/device/room/room-images.ts'
@@ -44,10 +44,12 @@ function Artwork({
   controlsInWorkspace = false,
 }: MapArtworkProps & { isDm: boolean }) {
   const [tries, setTries] = useState(0)
-  const files = filesOf(map, isDm)
   /** Nothing but what is drawn for this player: the map's own picture is a single black pixel. */
   const isCovered = map.image === redactedMapImage
-  const { addresses, error: loadError } = useMapFiles(map.id, { files, isCovered, tries })
+  const isAwaiting = isCovered && !isDm && awaitsView(map)
+  const isLeftBehind = useLeftBehind(map, isAwaiting)
+  const files = isLeftBehind ? [] : filesOf(map, isDm)
+  const { addresses, error: loadError } = useMapFiles(map, { files, isCovered, tries })
   useGuessedRatio(map, isCovered && files.length === 0, onRatio)
   const [previewError, setPreviewError] = useState('')
   const [isPlaying, setPlaying] = usePlaying()
@@ -120,7 +122,7 @@ function Artwork({
           </Button>
         )}
         {imageLoads > 0 && <p role="status">Loading map artwork…</p>}
-        {!isDm && files.length === 0 && isRedactedMapImage(map) && <Waiting />}
+        {isAwaiting && <Waiting />}
       </Controls>
     </>
   )
@@ -141,6 +143,29 @@ function filesOf(map: MapRecord, isDm: boolean): MapMediaRef[] {
   const { media, frames } = mapTabletopSettings(map)
   const named = [media, ...(isDm ? [] : frames.map((frame) => frame.media))].filter((each) => each !== undefined)
   return named.filter(({ id }, place) => named.findIndex((each) => each.id === id) === place)
+}
+
+/** Whether the DM's device still has to draw what a player sees of a map as it is now. */
+function awaitsView(map: MapRecord): boolean {
+  const { frames, revision } = mapTabletopSettings(map)
+  return frames.length === 0 || frames.some((frame) => frame.revision !== revision)
+}
+
+/** So long a player goes on seeing what their character has just left. */
+const longestLookBack = 10_000
+
+/** Whether characters walk on and no new picture comes: the last one shows what they see no longer. */
+function useLeftBehind(map: MapRecord, isAwaiting: boolean): boolean {
+  const { frames, vision } = mapTabletopSettings(map)
+  const shown = frames.map(({ id }) => id).join()
+  const [left, setLeft] = useState('')
+  const isWalking = isAwaiting && vision !== 'off'
+  useEffect(() => {
+    if (!isWalking) return undefined
+    const timer = setTimeout(setLeft, longestLookBack, shown)
+    return () => clearTimeout(timer)
+  }, [isWalking, shown])
+  return isWalking && shown !== '' && left === shown
 }
 
 /** The next picture is mostly there before anybody would read of it. */
@@ -168,26 +193,42 @@ function useGuessedRatio({ grid }: MapRecord, isUnknown: boolean, onRatio: MapAr
 
 interface WantedFiles {
   files: readonly MapMediaRef[]
-  /** Each step of a character brings a new picture: until it is there, its player goes on seeing the last one. */
   isCovered: boolean
   tries: number
 }
 
-const nothing = { names: '', addresses: [] as readonly string[], isCovered: false, error: '' }
+interface LoadedFiles {
+  names: string
+  addresses: readonly string[]
+  error: string
+  /** Of pictures of what a player sees: the revision that the oldest of them shows. */
+  revision?: number | undefined
+}
+
+const nothing: LoadedFiles = { names: '', addresses: [], error: '' }
 
 /** The addresses of a map's files once all are there; they are given back when nobody shows them any more. */
-function useMapFiles(mapId: string, { files, isCovered, tries }: WantedFiles) {
+function useMapFiles(map: MapRecord, { files, isCovered, tries }: WantedFiles) {
+  const settings = mapTabletopSettings(map)
   const names = JSON.stringify([files.map(({ id, sha256 }) => [id, sha256]), isCovered, tries])
+  const revision = isCovered ? Math.min(...settings.frames.map((frame) => frame.revision)) : undefined
   const [loaded, setLoaded] = useState(nothing)
+  // The next picture may be the same file.
+  if (loaded.names === names && loaded.revision !== revision) setLoaded({ ...loaded, revision })
+  /** Until the next picture is there, the last one goes on showing: but nothing that was covered since. */
+  const isOpen =
+    isCovered &&
+    files.length > 0 &&
+    loaded.revision !== undefined &&
+    isStillOpen(settings, { revision: loaded.revision })
   const load = useEffectEvent(async () => {
     const pictures: Blob[] = []
-    for (const file of files) pictures.push(await mapAssetBlob(await loadMapAsset(mapId, file)))
+    for (const file of files) pictures.push(await mapAssetBlob(await loadMapAsset(map.id, file)))
     return pictures
   })
   const show = useEffectEvent((pictures: readonly Blob[], error = '') => {
-    const isWaiting = isCovered && loaded.isCovered && pictures.length === 0
-    const addresses = isWaiting ? loaded.addresses : pictures.map((picture) => URL.createObjectURL(picture))
-    setLoaded({ names, addresses, isCovered, error })
+    if (error && isOpen) setLoaded({ ...loaded, error })
+    else setLoaded({ names, addresses: pictures.map((picture) => URL.createObjectURL(picture)), error, revision })
   })
   useEffect(() => {
     let isLeft = false
@@ -206,8 +247,7 @@ function useMapFiles(mapId: string, { files, isCovered, tries }: WantedFiles) {
     },
     [addresses],
   )
-  if (loaded.names === names) return loaded
-  return isCovered && loaded.isCovered ? { addresses, error: '' } : nothing
+  return loaded.names === names || isOpen ? loaded : nothing
 }
 
 /** Nothing moves by itself, and whatever moves stops for somebody who asks for stillness. */

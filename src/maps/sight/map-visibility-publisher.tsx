@@ -1,4 +1,6 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { inOneWindow } from '#platform/in-one-window.ts'
+import { useStored } from '#platform/store.ts'
 import { toast } from '#platform/toasts.ts'
 import { failureText } from '#ledger/run.ts'
 import { getWholeTable, subscribeSnapshot } from '#ledger/snapshot.ts'
@@ -10,8 +12,15 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { isShownInFrames, missingFrameAudiences } from '#model/view/world/missing-frames.ts'
 import { dropOldViews } from '#storage/map-assets/drop-old-views.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { playerViewStatus, renderDelay, type RenderEvent, renderStatusReducer } from './player-view-status.ts'
+import {
+  failureNotice,
+  playerViewStatus,
+  renderDelay,
+  type RenderEvent,
+  renderStatusReducer,
+} from './player-view-status.ts'
 import { countMissingViews, publishPlayerViews } from './publish-player-views.ts'
+import { usePlayersSee } from './use-players-see.ts'
 
 /** A connection that was lost comes back, and nobody thinks of a button then. */
 const nextTryMs = 30_000
@@ -32,26 +41,35 @@ export function MapVisibilityPublisher() {
     })
     return () => {
       playerViewStatus.onRetry(undefined)
-      playerViewStatus.set({ phase: 'idle' })
+      playerViewStatus.write({ phase: 'idle' })
       toast.dismiss(toastId)
     }
   }, [])
+  const { error } = useStored(playerViewStatus)
+  const seen = usePlayersSee()
+  useEffect(() => {
+    if (!error || !seen) toast.dismiss(toastId)
+    else
+      toast.error(failureNotice(error, seen), {
+        id: toastId,
+        duration: Infinity,
+        action: { label: 'Retry player view', onClick: playerViewStatus.retry },
+      })
+  }, [error, seen])
   useEffect(() => {
     const cycle = new AbortController()
     let nextTry: ReturnType<typeof setTimeout> | undefined
     const keepUp = async () => {
       try {
         // Once the room has a change, or a picture that was just published, there is nothing new to wait for.
-        const isNews = lastWanted.current !== wanted || !['waiting', 'rendering'].includes(playerViewStatus.get().phase)
+        const isNews =
+          lastWanted.current !== wanted || !['waiting', 'rendering'].includes(playerViewStatus.read().phase)
         lastWanted.current = wanted
         tell({ kind: isNews ? 'change' : 'done', at: Date.now(), missing: countMissingViews() })
-        const delay = renderDelay(playerViewStatus.get(), Date.now())
+        const delay = renderDelay(playerViewStatus.read(), Date.now())
         // What this device alone has done yet is nothing for players.
         if (viewOnly || pending > 0) return
-        if (delay === undefined) {
-          toast.dismiss(toastId)
-          return await alone(cycle.signal, dropOldViews)
-        }
+        if (delay === undefined) return await alone(cycle.signal, dropOldViews)
         await new Promise((done) => setTimeout(done, delay))
         if (cycle.signal.aborted) return
         await alone(cycle.signal, async () => {
@@ -61,9 +79,7 @@ export function MapVisibilityPublisher() {
         if (!cycle.signal.aborted) tell({ kind: 'done', at: Date.now(), missing: countMissingViews() })
       } catch (fault) {
         if (cycle.signal.aborted) return
-        const error = failureText(fault, 'Player visibility could not update.')
-        tell({ kind: 'fail', at: Date.now(), error })
-        tellFailure(error)
+        tell({ kind: 'fail', at: Date.now(), error: failureText(fault, 'Player visibility could not update.') })
         nextTry = setTimeout(() => setTries((count) => count + 1), nextTryMs)
       }
     }
@@ -84,23 +100,11 @@ const wantedViews = remembered((table: CampaignTable): string => {
 })
 
 function tell(event: RenderEvent): void {
-  playerViewStatus.set(renderStatusReducer(playerViewStatus.get(), event))
+  playerViewStatus.write(renderStatusReducer(playerViewStatus.read(), event))
 }
 
-/** Of several windows, one draws; the next one looks again when that is done or closed. */
-async function alone(signal: AbortSignal, action: () => Promise<void>): Promise<void> {
-  // Browsers have locks on secure pages only.
-  const locks = globalThis.navigator.locks as LockManager | undefined
-  if (!locks) return action()
-  await locks.request(`coinreckon-map-views:${getActiveCampaignId()}`, { signal }, action)
-}
+/** Of several windows, one draws. */
+const alone = (signal: AbortSignal, action: () => Promise<void>) =>
+  inOneWindow(`coinreckon-map-views:${getActiveCampaignId()}`, signal, action)
 
 const toastId = 'player-view'
-
-function tellFailure(error: string): void {
-  toast.error(`Player view is safely concealed while visibility updates: ${error}`, {
-    id: toastId,
-    duration: Infinity,
-    action: { label: 'Retry player view', onClick: playerViewStatus.retry },
-  })
-}

@@ -24,12 +24,12 @@ test.each([
   expect(renderDelay(after(...events), 0)).toBe(drawnAt)
 })
 
-test('the DM hears of it when it takes long or fails', () => {
-  expect(renderNotice(after(change(0)), 1499)).toBeUndefined()
-  expect(renderNotice(after(change(0), start), 1500)).toMatchObject({ tone: 'status' })
-  const failed = { tone: 'alert', text: 'Player view update failed; players see the map concealed. No connection.' }
-  expect(renderNotice(after(change(0), start, fail), 0)).toEqual(failed)
-  expect(renderNotice(after(change(0), start, fail, change(2000)), 2000)).toEqual(failed)
-  const done = after(change(0), start, change(2000, 0))
-  expect([renderNotice(done, 9000), renderDelay(done, 9000)]).toEqual([undefined, undefined])
+test('the DM hears of it when it takes long', () => {
+  const told = (at: number, ...events: RenderEvent[]) => renderNotice(after(...events), 'last', at)
+  expect(told(1499, change(0))).toBeUndefined()
+  expect(told(1500, change(0), start)).toMatch('players see the last picture')
+  // That is told on every screen.
+  expect(told(9000, change(0), start, fail, change(2000))).toBeUndefined()
+  expect(told(9000, change(0), start, change(2000, 0))).toBeUndefined()
+  expect(renderDelay(after(change(0), start, change(2000, 0)), 9000)).toBeUndefined()
 })

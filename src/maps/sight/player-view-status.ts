@@ -1,3 +1,4 @@
+import type { SeenMeanwhile } from '#model/view/world/missing-frames.ts'
 import { createStore } from '#platform/store.ts'
 
 /** Whether players' pictures are up to date, as far as this device draws them. */
@@ -37,7 +38,7 @@ export function renderStatusReducer(status: RenderStatus, event: RenderEvent): R
       return { ...status, phase: 'rendering' }
     case 'done':
       if (event.missing === 0) return idle
-      return { phase: 'waiting', firstChangeAt: firstChangeAt ?? at, lastChangeAt: lastChangeAt ?? at }
+      return { ...status, phase: 'waiting', firstChangeAt: firstChangeAt ?? at, lastChangeAt: lastChangeAt ?? at }
     case 'fail':
       return { ...status, phase: 'failed', error: event.error }
     case 'retry':
@@ -52,18 +53,37 @@ export function renderDelay({ phase, firstChangeAt, lastChangeAt }: RenderStatus
   return Math.max(0, deadline - now)
 }
 
-interface RenderNotice {
-  tone: 'alert' | 'status'
-  text: string
+/** `before`: the room hasn't heard yet what the DM's map shows already. */
+export type PlayersSee = SeenMeanwhile | 'before'
+
+const drawing: Readonly<Record<PlayersSee, string>> = {
+  nothing: 'Player view is updating on this device; players see the map concealed until it finishes.',
+  last: 'Player view is updating on this device; players see the last picture until it finishes.',
+  'last for a moment':
+    'Player view is updating on this device; players see the last picture for some seconds, then the map concealed.',
+  before: 'Your last changes haven’t reached the room yet; until then players see the map without them.',
 }
 
-/** What the DM is told. Most changes are drawn before anybody would read of it. */
-export function renderNotice({ phase, firstChangeAt, error }: RenderStatus, now: number): RenderNotice | undefined {
-  if (error) return { tone: 'alert', text: `Player view update failed; players see the map concealed. ${error}`.trim() }
-  const isBusy = phase === 'waiting' || phase === 'rendering'
-  if (!isBusy || firstChangeAt === undefined || now < firstChangeAt + noticeDelay) return undefined
-  const text = 'Player view is updating on this device; players see the map concealed until it finishes.'
-  return { tone: 'status', text }
+/** What the DM is told. Most changes are drawn before anybody would read of it; what failed is told on every screen. */
+export function renderNotice(
+  { phase, firstChangeAt, error }: RenderStatus,
+  seen: PlayersSee,
+  now: number,
+): string | undefined {
+  const isBusy = !error && (phase === 'waiting' || phase === 'rendering')
+  return isBusy && firstChangeAt !== undefined && now >= firstChangeAt + noticeDelay ? drawing[seen] : undefined
+}
+
+const failed: Readonly<Record<PlayersSee, string>> = {
+  nothing: 'Player view is safely concealed while visibility updates',
+  last: 'Players see the last picture while visibility updates',
+  'last for a moment':
+    'Players see the last picture for some seconds, then the map concealed, while visibility updates',
+  before: 'Players see the map without your last changes until these reach the room',
+}
+
+export function failureNotice(error: string, seen: PlayersSee): string {
+  return `${failed[seen]}: ${error}`
 }
 
 const store = createStore(idle)
@@ -71,8 +91,8 @@ let handler: (() => void) | undefined
 
 /** The page's one status; who draws the pictures writes it, and hears when somebody wants another try. */
 export const playerViewStatus = {
-  get: store.read,
-  set: store.write,
+  read: store.read,
+  write: store.write,
   subscribe: store.subscribe,
   onRetry(next: (() => void) | undefined) {
     handler = next

@@ -3,17 +3,17 @@ import { mapMediaRef } from '#contract/maps/map-asset.ts'
 import { runForCampaign } from '#ledger/run.ts'
 import { getWholeTable } from '#ledger/snapshot.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { visionSources } from '#model/rules/maps/sight.ts'
 import { missingFrameAudiences, overtakenRenders } from '#model/view/world/missing-frames.ts'
 import { uploadMapAsset } from '#rooms/map-assets.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
 import { cacheMapAsset } from '#storage/map-assets/kept-map-assets.ts'
-import { mapPicture, renderPlayerView } from './render-player-view.ts'
+import { audienceView } from './audience-view.ts'
 
 interface MissingView {
   map: MapRecord
@@ -81,20 +81,13 @@ async function drawView(
   old: MapMediaRef | undefined,
   isOvertaken: () => boolean,
 ): Promise<MapMediaRef | undefined> {
-  const [, purseId] = audience.split(/^purse:/)
-  const viewer = { role: 'player', purseIds: purseId === undefined ? [] : [purseId] } as const
-  const sources = visionSources(table, map, viewer, purseId === undefined)
-  const { fog, vision, ambientLight, walls, lights } = mapTabletopSettings(map)
-  const picture = mapPicture(map)
-  const eyes = vision === 'off' ? [] : [map.grid, ambientLight, walls, lights, JSON.stringify(sources)]
-  // What a change leaves alone is the very same object afterwards.
-  const inputs = [picture.name, fog, ...eyes]
+  const { inputs, draw } = audienceView(table, map, audience)
   const named = new Set(mediaOfMap(map).map(({ id }) => id))
   const known = drawn.get(map.id)?.filter(({ media }) => named.has(media.id)) ?? []
-  const same = known.find((each) => each.inputs.every((input, index) => input === inputs[index]))
+  const same = known.find((each) => sameParts(each.inputs, inputs))
   if (same) return same.media
 
-  const bundle = await renderPlayerView(picture, map, sources)
+  const bundle = await draw()
   if (isOvertaken()) return undefined
   const isSame = old?.sha256 === bundle.manifest.sha256
   const media = isSame ? old : mapMediaRef(bundle.manifest)

@@ -1,17 +1,24 @@
-import { render, waitFor } from '@testing-library/react'
+import { act, render, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { randomId } from '#contract/cryptography.ts'
 import { createMapAssetBundle } from '#contract/maps/map-asset.ts'
 import { runCommand } from '#ledger/run.ts'
-import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
+import { followCampaign, getSnapshot, showNewest } from '#ledger/snapshot.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { refuse } from '#model/base/refusal.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
+import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, dm, purse } from '#model/testing/campaign.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
+import { toast } from '#platform/toasts.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { MapArtwork } from '../map-artwork.tsx'
 import { MapVisibilityPublisher } from './map-visibility-publisher.tsx'
 
 /** Only browsers draw. */
@@ -26,8 +33,20 @@ vi.mock('./render-player-view.ts', () => ({
     }),
 }))
 
-beforeEach(emptyDevice)
-afterEach(() => setSeat(defaultSeat))
+let takesFiles = true
+vi.mock('#rooms/map-assets.ts', async (original) => ({
+  ...(await original<object>()),
+  uploadMapAsset: async () => takesFiles || refuse('No room for files.'),
+}))
+
+beforeEach(async () => {
+  takesFiles = true
+  await emptyDevice()
+})
+afterEach(() => {
+  setSeat(defaultSeat)
+  setRoomLink()
+})
 
 const hall = mapRecordSchema.parse({
   id: 'hall',
@@ -39,16 +58,20 @@ const hall = mapRecordSchema.parse({
   markers: [],
   grid: { columns: 10, rows: 10 },
   tokens: [{ id: 'a', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }],
-  tabletop: { movement: 'auto', vision: 'party', ambientLight: true },
+  tabletop: { movement: 'auto', vision: 'party', ambientLight: true, fog: { enabled: true, base: 'revealed' } },
 })
 
-test('a player at the device that has the maps goes on seeing after each step', async () => {
+const openHall = async () => {
   await ensureDeviceCampaignReady()
   await changeCampaign(() => campaign({ purses: [purse()], journal: { world: { ...emptyWorld(), maps: [hall] } } }))
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
   onTestFinished(followCampaign())
+}
+const shown = () => readWorld(getSnapshot().table?.journal.world).maps[0]
+
+test('a player at the device that has the maps goes on seeing after each step', async () => {
+  await openHall()
   render(<MapVisibilityPublisher />)
-  const shown = () => readWorld(getSnapshot().table?.journal.world).maps[0]
   const seesHall = () => waitFor(() => expect(shown()?.tabletop?.frames).toHaveLength(1))
   await seesHall()
   const first = shown()?.tabletop
@@ -57,4 +80,60 @@ test('a player at the device that has the maps goes on seeing after each step', 
   await runCommand({ kind: 'map-token-move', mapId: 'hall', grid, moves: [step], ignoreWalls: false })
   await waitFor(() => expect(shown()?.tabletop?.revision).toBeGreaterThan(first?.revision ?? 0))
   await seesHall()
+})
+
+function Phone() {
+  const map = useLedgerValue(({ journal }) => readWorld(journal.world).maps[0])
+  return map && <MapArtwork map={map} />
+}
+
+const place = { id: 's', kind: 'rectangle', a: { x: 0, y: 0 }, b: { x: 1, y: 1 } }
+const paint = (reveal: boolean) => () => ({ kind: 'map-fog', action: 'shape', shape: { ...place, reveal } })
+const step = { tokenId: 'a', before: { column: 1, row: 1 }, after: { column: 2, row: 1 } }
+const covered = 'Player view is safely concealed'
+const last = 'Players see the last picture for some seconds'
+
+test.each<[string, (map: MapRecord) => object, boolean, string]>([
+  ['something was uncovered', paint(true), true, last],
+  ['something was covered', paint(false), false, covered],
+  [
+    'a character took a step',
+    ({ grid }) => ({ kind: 'map-token-move', grid: canonicalJson(grid), moves: [step], ignoreWalls: false }),
+    true,
+    last,
+  ],
+  [
+    'the squares were corrected',
+    (before) => ({ kind: 'map-save', before, map: { ...before, grid: { ...before.grid, columns: 20 } } }),
+    false,
+    covered,
+  ],
+])('once %s and the room takes no files, players see no more than the DM is told', async (_, change, isSeen, told) => {
+  let pictures = 0
+  vi.stubGlobal(
+    'URL',
+    Object.assign(URL, { createObjectURL: () => `blob:${(pictures += 1)}`, revokeObjectURL: () => 0 }),
+  )
+  await openHall()
+  const { container } = render(
+    <>
+      <MapVisibilityPublisher />
+      <Phone />
+    </>,
+  )
+  const seen = () => container.querySelectorAll('img[src^="blob:"]').length
+  await waitFor(() => expect(seen()).toBe(1))
+  takesFiles = false
+  await changeCampaign((table) => {
+    const map = readWorld(table.journal.world).maps[0] ?? hall
+    return applyCommand(table, dm, unchecked({ id: 'c', mapId: 'hall', ...change(map) }))
+  })
+  await showNewest()
+  await waitFor(() => expect(seen()).toBe(isSeen ? 1 : 0))
+  const saying = (text: string) => [expect.objectContaining({ title: expect.stringMatching(`^${text}`) })]
+  await waitFor(() => expect(toast.getToasts()).toEqual(saying(`${told}.*: No room for files.`)))
+  expect(seen()).toBe(isSeen ? 1 : 0)
+  // Without a connection the room doesn't even hear of it.
+  act(() => setRoomLink({ joined: true, pending: 1, mine: true, live: true, who: '' }))
+  expect(toast.getToasts()).toEqual(saying('Players see the map without your last changes'))
 })

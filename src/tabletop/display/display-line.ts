@@ -1,4 +1,3 @@
-import { randomId } from '#contract/cryptography.ts'
 import { type PlayerDisplayFrame, playerDisplayFrameSchema } from '#model/records/world/player-display.ts'
 import type { RollEvent } from '#platform/roll-bus.ts'
 
@@ -12,7 +11,7 @@ const beat = 1000
 /** Whoever was silent for longer isn't there any more. */
 const longestSilence = 6000
 
-const playerDisplayChannelName = (sessionId: string) => `coinreckon.player-display.${sessionId}`
+export const playerDisplayChannelName = (sessionId: string) => `coinreckon.player-display.${sessionId}`
 
 export const isPlayerDisplaySessionId = (text: string) => /^[0-9a-f-]{36}$/.test(text)
 
@@ -32,7 +31,6 @@ const rollEventFields = [
 const diceKind = 'coinreckon.dice'
 
 export interface DisplayController {
-  sessionId: string
   /** Shows something else from now on. */
   show: (frame: PlayerDisplayFrame) => void
   throwDice: (roll: RollEvent) => void
@@ -42,8 +40,7 @@ export interface DisplayController {
 }
 
 /** The DM's end. `isCurrent` says whether this window still has the campaign that the line was opened for. */
-export function openDisplayLine(isCurrent: () => boolean): DisplayController {
-  const sessionId = randomId()
+export function openDisplayLine(sessionId: string, isCurrent: () => boolean): DisplayController {
   const channel = new BroadcastChannel(playerDisplayChannelName(sessionId))
   let frame: PlayerDisplayFrame | undefined
   let heardAt = -Infinity
@@ -54,7 +51,6 @@ export function openDisplayLine(isCurrent: () => boolean): DisplayController {
   })
   const isHeard = () => Date.now() - heardAt <= longestSilence
   return {
-    sessionId,
     show(next) {
       frame = next
       channel.postMessage(next)

@@ -23,6 +23,7 @@ class Channel extends EventTarget {
   close = () => void Channel.all.delete(this)
 }
 
+const sessionId = 'f3a5c2d0-0000-4000-8000-000000000000'
 let line: DisplayController
 let isCurrent = true
 const seen: (PlayerDisplayFrame | undefined)[] = []
@@ -32,7 +33,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('BroadcastChannel', Channel)
   isCurrent = true
-  line = openDisplayLine(() => isCurrent)
+  line = openDisplayLine(sessionId, () => isCurrent)
 })
 afterEach(() => {
   Channel.all.clear()
@@ -43,7 +44,7 @@ afterEach(() => {
 })
 
 const openDisplay = () =>
-  followDisplayLine(line.sessionId, { onFrame: (next) => seen.push(next), onRoll: (roll) => rolls.push(roll) })
+  followDisplayLine(sessionId, { onFrame: (next) => seen.push(next), onRoll: (roll) => rolls.push(roll) })
 
 test('a display that comes late gets the picture, and keeps it while the DM’s window is there', () => {
   expect(line.isHeard()).toBe(false)

@@ -2,18 +2,18 @@ import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { defaultPlayerDisplaySettings, type PlayerDisplaySettings } from '#model/records/world/player-display.ts'
-import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
-import { buildPlayerDisplayFrame, mayShowRollOnDisplay, partyMapView } from '#model/view/world/player-display.ts'
+import { buildPlayerDisplayFrame, mayShowRollOnDisplay } from '#model/view/world/player-display.ts'
 import { subscribeRolls } from '#platform/roll-bus.ts'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { type DisplayController, openDisplayLine } from './display-line.ts'
 import { openPlayerDisplayWindow } from './open-display-window.ts'
 import { onPlayerDisplayAsked } from './player-display-button.tsx'
 import { PlayerDisplayDialog } from './player-display-dialog.tsx'
 import { useDisplayEncounter } from './use-display-encounter.ts'
+import { useDisplayLine } from './use-display-line.ts'
 import { useDisplayPicture, type WantedPicture } from './use-display-picture.ts'
 
 /** Another encounter begins with nothing told of it. */
@@ -28,7 +28,7 @@ export function PlayerDisplayController() {
   const [settings, setSettings] = useState<PlayerDisplaySettings>(defaultPlayerDisplaySettings)
   const [isOpen, setOpen] = useState(false)
   const [error, setError] = useState('')
-  const [line, setLine] = useState<DisplayController>()
+  const { line, join } = useDisplayLine()
   const { mapId, encounterId, paused } = settings
   const encounter = useDisplayEncounter(encounterId, code, () => line !== undefined || (isOpen && !document.hidden))
 
@@ -54,7 +54,6 @@ export function PlayerDisplayController() {
   useEffect(() => {
     if (frame) line?.show(frame.map && image ? { ...frame, map: { ...frame.map, image } } : frame)
   }, [line, frame, image])
-  useEffect(() => () => line?.close(), [line])
 
   useEffect(
     () =>
@@ -75,11 +74,7 @@ export function PlayerDisplayController() {
   const start = (asTab: boolean) => {
     setError('')
     try {
-      const campaignId = getActiveCampaignId()
-      // All displays of one window show the same.
-      const driven = line ?? openDisplayLine(() => campaignId === getActiveCampaignId())
-      setLine(driven)
-      openPlayerDisplayWindow(driven.sessionId, asTab)
+      openPlayerDisplayWindow(join(), asTab)
     } catch (fault) {
       setError(failureText(fault, 'Display unavailable in this browser.'))
     }
@@ -100,10 +95,11 @@ export function PlayerDisplayController() {
   )
 }
 
+/** What the screen shows of a map besides the small picture that its record has. */
 function wantedPicture(table: CampaignTable, mapId: string): WantedPicture | undefined {
-  const map = partyMapView(table, mapId)
-  if (!map?.tabletop) return undefined
-  const original = table.journal.world?.maps.find(({ id }) => id === mapId)
-  const isCovered = original !== undefined && needsProtectedPlayerView(mapTabletopSettings(original))
-  return { mapId, media: map.tabletop.media, isCovered }
+  const map = findById(readWorld(table.journal.world).maps, mapId)
+  if (!map?.visible || !map.tabletop) return undefined
+  const { media, revision, coveredAt } = map.tabletop
+  if (needsProtectedPlayerView(map.tabletop)) return { mapId, media: undefined, revision, coveredAt }
+  return media && { mapId, media, revision: 0, coveredAt: undefined }
 }

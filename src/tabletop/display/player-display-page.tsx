@@ -225,9 +225,10 @@ function Stage({ map, camera }: StageProps) {
           src={map.image}
           alt={map.name}
           draggable={false}
-          onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) =>
-            setPicture({ width: naturalWidth || 1, height: naturalHeight || 1 })
-          }
+          onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) => {
+            // While a map is covered, a single pixel stands for it: its squares and tokens stay where they are.
+            if (naturalWidth > 1) setPicture({ width: naturalWidth, height: naturalHeight })
+          }}
         />
         {grid && map.showGrid && <GridLines grid={grid} />}
         {grid && areas.length > 0 && (

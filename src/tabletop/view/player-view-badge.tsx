@@ -1,14 +1,13 @@
 import { useEffect, useState } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { noticeDelay, playerViewStatus, renderNotice } from '#maps/sight/player-view-status.ts'
+import { usePlayersSee } from '#maps/sight/use-players-see.ts'
 import { useStored } from '#platform/store.ts'
-
-const statusStore = { read: playerViewStatus.get, subscribe: playerViewStatus.subscribe }
 
 /** Tells the DM when players wait for their picture longer than usual. What went wrong is told on every screen. */
 export function PlayerViewBadge() {
   const { joined } = useRoomLink()
-  const status = useStored(statusStore)
+  const status = useStored(playerViewStatus)
   const [now, setNow] = useState(Date.now)
   const { firstChangeAt } = status
   useEffect(() => {
@@ -16,11 +15,12 @@ export function PlayerViewBadge() {
     const timer = setTimeout(() => setNow(Date.now()), firstChangeAt + noticeDelay + 20 - Date.now())
     return () => clearTimeout(timer)
   }, [firstChangeAt])
-  const notice = renderNotice(status, now)
-  if (!joined || notice?.tone !== 'status') return null
+  const seen = usePlayersSee()
+  const notice = seen && renderNotice(status, seen, now)
+  if (!joined || !notice) return null
   return (
     <p role="status" className="map-notice">
-      {notice.text}
+      {notice}
     </p>
   )
 }

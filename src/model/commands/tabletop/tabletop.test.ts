@@ -275,7 +275,48 @@ describe('pictures of what players see', () => {
       frames: [frame('party')],
       movement: 'auto',
     })
-    expect(playerView(saved, ana).journal.world?.maps[0]).toMatchObject({ tabletop: { frames: [] } })
+  })
+
+  const stroke = (reveal: boolean, id = 's') => {
+    const shape = { id, kind: 'ellipse', reveal, a: { x: 0, y: 0 }, b: { x: 0.2, y: 0.2 } }
+    return (before: CampaignTable) =>
+      send(before, 'map-fog', { before: fieldIn(before).tabletop?.fog, action: 'shape', shape })
+  }
+  const fog = (action: string) => (before: CampaignTable) =>
+    send(before, 'map-fog', { before: fieldIn(before).tabletop?.fog, action })
+  const set = (settings: object) => (before: CampaignTable) => {
+    const { tabletop } = fieldIn(before)
+    return send(before, 'map-tabletop', { before: tabletop, settings: { ...tabletop, ...settings } })
+  }
+  const save = (fields: object) => (before: CampaignTable) =>
+    send(before, 'map-save', { before: fieldIn(before), map: { ...fieldIn(before), ...fields } })
+  const door = { id: 'door', kind: 'door', a: { x: 0, y: 0 }, b: { x: 0, y: 1 } } as const
+  const lamp = { id: 'lamp', at: { x: 0, y: 0 }, radiusFeet: 20, color: '#ffffff' }
+  const hidden = { fog: { enabled: true } }
+  const seen = { vision: 'party' }
+
+  test.each<[string, object, ((before: CampaignTable) => CampaignTable)[], boolean]>([
+    ['a place was uncovered', hidden, [stroke(true)], true],
+    ['a place was covered again', hidden, [stroke(true), stroke(false, 't')], false],
+    ['a place was covered again, and another one uncovered', hidden, [stroke(false), stroke(true, 't')], false],
+    ['that was taken back', { fog: { enabled: true, shapes: [] } }, [stroke(true), fog('undo')], false],
+    ['all is uncovered but one place', hidden, [fog('reveal-all'), stroke(false)], false],
+    ['all was covered', hidden, [fog('conceal-all')], true],
+    ['all was covered that was open in part', hidden, [stroke(true), fog('conceal-all')], false],
+    ['a character took a step', seen, [(before) => move(before, { ana: 3 })], true],
+    ['a door opened', { ...seen, walls: [door] }, [set({ walls: [{ ...door, open: true }] })], true],
+    ['a door shut', { ...seen, walls: [{ ...door, open: true }] }, [set({ walls: [door] })], false],
+    ['a lamp went out', { ...seen, ambientLight: false, lights: [lamp] }, [set({ lights: [] })], false],
+    ['a lamp went out by day', { ...seen, lights: [lamp] }, [set({ lights: [] })], true],
+    ['it grew dark', seen, [set({ ambientLight: false })], false],
+    ['squares are larger', seen, [save({ grid: { ...grid, feetPerTile: 10 } })], false],
+    ['squares are larger, where nobody measures sight', hidden, [save({ grid: { ...grid, feetPerTile: 10 } })], true],
+    ['the map has another picture', hidden, [save({ image: '/art/other.webp' })], false],
+    ['it has another name', hidden, [save({ name: 'Meadow' })], true],
+  ])('once %s, show to players until there are new ones: %j', (_, tabletop, changes, isShown) => {
+    const after = changes.reduce((before, change) => change(before), bring(table(tabletop)))
+    const frames = playerView(after, ana).journal.world?.maps[0]?.tabletop?.frames
+    expect(frames).toHaveLength(isShown ? 1 : 0)
   })
 })
 

@@ -1,4 +1,5 @@
 import type { ClosingStep } from '../../commands/command-run.ts'
+import { closeOldPictures } from './close-old-pictures.ts'
 import { endLostAttunements } from './end-lost-attunements.ts'
 import { followEyes } from './follow-eyes.ts'
 import { nameNpcsByTheirPurses, nameTokensByTheirPurses } from './follow-purses.ts'
@@ -29,5 +30,6 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   forgetAtProperties,
   forgetOnMaps,
   followEyes,
+  closeOldPictures,
   reconcileZoneRequests,
 ]

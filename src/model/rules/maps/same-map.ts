@@ -22,7 +22,13 @@ export function sameRecord(a: unknown, b: unknown): boolean {
 }
 
 /** What somebody chose. Who may move is told twice, the second time for older clients. */
-function asSet({ frames, revision, playerMovement, ...settings }: TabletopSettings): Partial<TabletopSettings> {
+function asSet({
+  frames,
+  revision,
+  coveredAt,
+  playerMovement,
+  ...settings
+}: TabletopSettings): Partial<TabletopSettings> {
   return settings.movement ? settings : { ...settings, playerMovement }
 }
 

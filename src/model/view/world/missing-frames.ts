@@ -1,6 +1,8 @@
+import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
-import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { isStillOpen, mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { readWorld } from '../../records/world/world-state.ts'
 import { needsProtectedPlayerView, redactedMapImage } from './player-map-view.ts'
 
 /** Whether players get pictures of what they see of a map, instead of its own. A player's copy has nothing to draw. */
@@ -20,6 +22,24 @@ export function missingFrameAudiences({ purses }: Pick<CampaignTable, 'purses'>,
     .map(({ id }) => `purse:${id}`)
   return ['party', ...audiences].filter((audience) => !present.has(audience))
 }
+
+/**
+ * What players see of maps while pictures are missing: the last ones, where nothing was covered since. Where characters
+ * walk, that is what they have just left, and it goes soon (`useLeftBehind`).
+ */
+export type SeenMeanwhile = 'nothing' | 'last' | 'last for a moment'
+
+export const seenMeanwhile = remembered((table: CampaignTable): SeenMeanwhile | undefined => {
+  const waiting = readWorld(table.journal.world).maps.filter((map) => missingFrameAudiences(table, map).length > 0)
+  if (waiting.length === 0) return undefined
+  const isSeen = (map: MapRecord) => {
+    const settings = mapTabletopSettings(map)
+    const open = new Set(settings.frames.flatMap((frame) => (isStillOpen(settings, frame) ? frame.audience : [])))
+    return missingFrameAudiences(table, map).every((audience) => open.has(audience))
+  }
+  if (!waiting.every(isSeen)) return 'nothing'
+  return waiting.some((map) => mapTabletopSettings(map).vision !== 'off') ? 'last for a moment' : 'last'
+})
 
 /** What refuses a picture that somebody was faster than: the next one is on its way. */
 export const overtakenRenders = {

@@ -21,7 +21,7 @@ export type ShownEncounter = Pick<DeviceEncounter, 'id' | 'status' | 'award' | '
 const party = { id: '', role: 'player', purseIds: [] } as const
 
 /** A map as the whole party sees it, if players may open it at all. */
-export function partyMapView(table: CampaignTable, mapId: string): MapRecord | undefined {
+function partyMapView(table: CampaignTable, mapId: string): MapRecord | undefined {
   const map = findById(readWorld(table.journal.world).maps, mapId)
   return map?.visible ? playerMapView(table, map, party, true) : undefined
 }

@@ -5,6 +5,7 @@ import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import {
+  isStillOpen,
   mapTabletopSettings,
   type TabletopSettings,
   tabletopSettingsSchema,
@@ -62,12 +63,12 @@ function shownSettings(
   party: boolean,
   isSeen: (point: MapPoint) => boolean,
 ): TabletopSettings {
-  const { revision, vision, fog, lockedPurseIds = [], gridHidden, movement, initialView } = settings
+  const { revision, coveredAt, vision, fog, lockedPurseIds = [], gridHidden, movement, initialView } = settings
   const isOwnView = !party && vision === 'individual'
   const audiences = isOwnView ? purseIds.map((id) => `purse:${id}`) : ['party']
   const isProtected = needsProtectedPlayerView(settings)
   const frames = isProtected
-    ? settings.frames.filter((frame) => frame.revision === revision && audiences.includes(frame.audience))
+    ? settings.frames.filter((frame) => isStillOpen(settings, frame) && audiences.includes(frame.audience))
     : []
   const media = isProtected ? frames[0]?.media : settings.media
   const locked = lockedPurseIds.filter((id) => purseIds.includes(id))
@@ -82,6 +83,7 @@ function shownSettings(
     vision,
     ambientLight,
     frames,
+    ...(isProtected && coveredAt !== undefined && { coveredAt }),
     ...(movement && { movement }),
     ...(gridHidden && { gridHidden }),
     ...(initialView && { initialView }),

@@ -31,7 +31,7 @@ export const world: HelpGroup = {
         'Players see shared maps on their own devices once they have joined your room. “Activate for players”, under “Map settings → Players & display”, brings everybody to the map you have open.',
         'Tokens need a grid: add one with “Grid & scale” among the setup tools. “Place party” then puts all characters down with one press.',
         '“Player movement” decides who moves tokens. On “Automatic: free, taking turns in combat”, players move their own: freely at first, and only on their turn while there is a fight on the map. You can also have every move wait for your approval.',
-        '“Fog brush”, “Walls & doors” and “Lights” hide and show parts of a map. Your device draws what players may see, so keep the application open while they explore.',
+        '“Fog brush”, “Walls & doors” and “Lights” hide and show parts of a map. Your device draws what players may see, so keep the application open while they explore. What you cover goes from their screens at once, even if the next picture takes longer.',
         `A shared campaign stops saving above ${roomSaveLimitLabel} in total; map pictures and ended sessions don’t count. Much painted fog can get you there. “Consolidate fog…” makes it smaller without changing what players see.`,
       ],
       links: [

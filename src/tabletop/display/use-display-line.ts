@@ -1,0 +1,52 @@
+import { useEffect, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { keepValue, readValue } from '#platform/device-values.ts'
+import { inOneWindow } from '#platform/in-one-window.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import {
+  type DisplayController,
+  isPlayerDisplaySessionId,
+  openDisplayLine,
+  playerDisplayChannelName,
+} from './display-line.ts'
+
+/** Displays stay open when this window is loaded anew, or the DM tries to be a player: by this they are found again. */
+const sessionKey = 'coinreckon.player-display.v1'
+
+interface DisplayLine {
+  line: DisplayController | undefined
+  /** The session that a new display joins: all displays of one window show the same. */
+  join: () => string
+}
+
+export function useDisplayLine(): DisplayLine {
+  const [sessionId, setSessionId] = useState(() => readValue(sessionKey, 'sessionStorage') ?? '')
+  const [line, setLine] = useState<DisplayController>()
+  useEffect(() => {
+    if (!isPlayerDisplaySessionId(sessionId)) return undefined
+    const campaignId = getActiveCampaignId()
+    const stay = new AbortController()
+    const drive = () =>
+      new Promise<void>((done) => {
+        const driven = openDisplayLine(sessionId, () => campaignId === getActiveCampaignId())
+        setLine(driven)
+        stay.signal.addEventListener('abort', () => {
+          driven.close()
+          setLine(undefined)
+          done()
+        })
+      })
+    // A tab that was copied has the same session: the displays go on showing what the first one sends.
+    inOneWindow(playerDisplayChannelName(sessionId), stay.signal, drive).catch(() => undefined)
+    return () => stay.abort()
+  }, [sessionId])
+  return {
+    line,
+    join() {
+      const joined = line ? sessionId : randomId()
+      keepValue(sessionKey, joined, 'sessionStorage')
+      setSessionId(joined)
+      return joined
+    },
+  }
+}
