@@ -23,8 +23,28 @@ const map = mapRecordSchema.parse({
 test('a new picture brings its own proportions, and takes only what stood on the old one', () => {
   const { tabletop, ...changed } = withNewPicture(map, picture)
   const { tabletop: _, ...kept } = map
-  expect(changed).toEqual({ ...kept, image: picture.image, anchors: [], scale: { ...map.scale, aspect: 3 } })
+  // Its squares are as square as before.
+  const grid = { ...map.grid, rows: 10 }
+  expect(changed).toEqual({ ...kept, image: picture.image, anchors: [], grid, scale: { ...map.scale, aspect: 3 } })
   expect(tabletop).toMatchObject({ unitLabel: 'm', frames: [], media })
+})
+
+test.each([
+  [
+    { width: 900, height: 300 },
+    { rows: 10, height: 1 },
+  ],
+  // A strip below them is too narrow for another row.
+  [
+    { width: 600, height: 430 },
+    { rows: 21, height: expect.closeTo(0.977, 3) },
+  ],
+  [
+    { width: 605, height: 400 },
+    { rows: 20, height: 1 },
+  ],
+])('of a picture of %o, squares fill the height', (size, rows) => {
+  expect(withNewPicture(map, { ...picture, media: { ...media, ...size } }).grid).toMatchObject(rows)
 })
 
 test('a scene from another program is a battle map that nobody but the DM sees', () => {

@@ -83,7 +83,8 @@ export function feetBetweenPoints(grid: MeasuredGrid, a: MapPoint, b: MapPoint, 
 }
 
 const pixelsPerSquare = 40
-const mostSquares = 200
+/** Down or across. */
+export const mostSquares = 200
 
 export const feetPerMile = 5280
 export const milesPerUnit: Readonly<Record<MapScale['unit'], number>> = {
