@@ -84,6 +84,7 @@ const dmTasks: readonly Action[] = [
   ],
   printSheet,
   ['Print a shop’s goods', 'Market → a shop → Share as PDF', '/market', 'price list paper'],
+  ['Player display', 'Maps → Map settings → Players & display', '/maps', 'tv television second screen cast monitor'],
   ['Light or dark look', 'Settings → Colors', '/settings#appearance', look],
 ]
 

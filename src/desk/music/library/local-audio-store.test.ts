@@ -35,7 +35,7 @@ async function storedFiles(): Promise<IDBValidKey[]> {
 
 test('an import keeps the file with its track, and a refused change keeps neither', async () => {
   expect(await store.read()).toEqual(defaultAudioLibrary())
-  const { tracks, playlists } = await store.import(song('RAIN.OGG'), details, 'combat')
+  const { tracks, playlists } = await store.import(song('RAIN.OPUS'), details, 'combat')
   const id = tracks.at(-1)?.id ?? ''
   expect(playlists[1]?.tracks).toEqual(['mystery', id])
   expect((await store.file(id)).type).toBe('audio/ogg')
@@ -71,7 +71,7 @@ test.each([
 })
 
 test.each([
-  ['another kind', song('rain.opus')],
+  ['another kind', song('rain.mid')],
   ['an empty file', song('rain.mp3', 0)],
   ['one byte too many', claiming(50 * 1024 * 1024 + 1)],
 ])('%s is refused before anything is opened', async (_, file) => {

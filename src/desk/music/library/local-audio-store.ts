@@ -19,6 +19,8 @@ const typeByEnding: Readonly<Record<string, string>> = {
   mp3: 'audio/mpeg',
   wav: 'audio/wav',
   ogg: 'audio/ogg',
+  oga: 'audio/ogg',
+  opus: 'audio/ogg',
   m4a: 'audio/mp4',
   aac: 'audio/aac',
   flac: 'audio/flac',
