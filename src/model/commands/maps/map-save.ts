@@ -7,13 +7,15 @@ import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
 import type { ConnectedMap } from '../../records/world/connected-map.ts'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
 import { mapTabletopSettings, type TabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { earlierMapForms } from '../../rules/maps/earlier-forms.ts'
 import { rebaseFogOnSave } from '../../rules/maps/fog.ts'
 import { carryMovementSettings } from '../../rules/maps/movement.ts'
 import { sameMap, sameRecord } from '../../rules/maps/same-map.ts'
-import { tokenOnOtherGrid } from '../../rules/maps/tokens.ts'
+import { crossesWall } from '../../rules/maps/sight.ts'
+import { tokenImagePoint, tokenOnOtherGrid } from '../../rules/maps/tokens.ts'
 import { activeGroups } from '../../rules/party/party-groups.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from '../groups/draft-group.ts'
@@ -64,8 +66,14 @@ function savedMap(sent: MapRecord, stored: MapRecord | undefined, seen: MapRecor
 function withTokensInPlace(map: MapRecord, { grid: before, tokens }: MapRecord): MapRecord {
   const { grid } = map
   if (!grid || !before || !tokens?.length || sameRecord(grid, before) || !sameRecord(map.tokens, tokens)) return map
-  const { snap } = mapTabletopSettings(map)
-  return { ...map, tokens: tokens.map((token) => tokenOnOtherGrid(token, before, grid, snap)) }
+  const { snap, walls } = mapTabletopSettings(map)
+  const inPlace = (token: MapToken) => {
+    const seated = tokenOnOtherGrid(token, before, grid, snap)
+    // The middle of a square may lie behind a wall.
+    const isElsewhere = crossesWall(tokenImagePoint(before, token), tokenImagePoint(grid, seated), walls)
+    return isElsewhere ? tokenOnOtherGrid(token, before, grid, false) : seated
+  }
+  return { ...map, tokens: tokens.map(inPlace) }
 }
 
 function asTheDmHasIt({ placedRecords: _, ...connected }: ConnectedMap): ConnectedMap {

@@ -94,6 +94,13 @@ describe('saving a map', () => {
     ['under a giant', { x: 0.1, width: 0.9, columns: 9 }, { column: 4, row: 2, ...corner }, {}, { column: 3, row: 2 }],
     ['elsewhere than somebody', { x: 0.5, width: 0.5, columns: 5 }, { column: 1, row: 2 }, {}, { column: 0, row: 2 }],
     [
+      'across a wall',
+      { columns: 5 },
+      { column: 4, row: 2 },
+      { walls: [{ id: 'w', a: { x: 0.48, y: 0 }, b: { x: 0.48, y: 1 } }] },
+      { column: 2, row: 2, offsetX: -0.25 },
+    ],
+    [
       'between tokens that stand anywhere',
       { columns: 5 },
       { column: 4, row: 2 },
