@@ -13,7 +13,7 @@ interface AudienceView {
 }
 
 /** What the party sees is drawn for the room and for the display at the table: whoever asks later gets the same. */
-let shared: { inputs: readonly unknown[]; bundle: Promise<MapAssetBundle> } | undefined
+let shared: { mapId: string; inputs: readonly unknown[]; bundle: Promise<MapAssetBundle> } | undefined
 
 /** What an audience sees of a map: `party`, or `purse:` and the id of a character. */
 export function audienceView(table: CampaignTable, map: MapRecord, audience: string): AudienceView {
@@ -27,8 +27,8 @@ export function audienceView(table: CampaignTable, map: MapRecord, audience: str
   const inputs = [picture.name, fog, ...eyes]
   const draw = () => renderPlayerView(picture, map, sources)
   const drawOnce = () => {
-    if (shared && sameParts(shared.inputs, inputs)) return shared.bundle
-    const drawing = { inputs, bundle: draw() }
+    if (shared?.mapId === map.id && sameParts(shared.inputs, inputs)) return shared.bundle
+    const drawing = { mapId: map.id, inputs, bundle: draw() }
     shared = drawing
     drawing.bundle.catch(() => {
       if (shared === drawing) shared = undefined

@@ -72,7 +72,7 @@ function useAudienceView(table: CampaignTable, map: MapRecord, audience: string)
   const view = playerMapView(table, copy, viewer, isParty)
   const sources = visionSources(table, copy, viewer, isParty)
   const settings = mapTabletopSettings(map)
-  const [frame] = mapTabletopSettings(view).frames
+  const frame = mapTabletopSettings(view).frames.find(({ revision }) => revision === settings.revision)
   const key = JSON.stringify([
     getActiveCampaignId(),
     map.id,
