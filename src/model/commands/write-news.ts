@@ -1,49 +1,66 @@
 import { derivedId } from '../base/derived-id.ts'
 import { findById } from '../base/index-of-id.ts'
 import { cutText } from '../base/text.ts'
-import type { CampaignTable } from '../records/campaign-table.ts'
+import { readPropertyOperations } from '../records/estates/property-operations.ts'
 import type { News } from '../records/journal/news.ts'
-import { isPlayerCharacter } from '../rules/party/character-placement.ts'
+import { canAccessPropertyStorage } from '../rules/estates/storage-access.ts'
+import { isNpcCharacter } from '../rules/party/character-placement.ts'
 import type { CommandContext } from './command-context.ts'
 
-/** How much of it is kept for each character: players may miss an evening or two. */
+/** How much of it is kept for each purse: players may miss an evening or two. */
 const kept = 20
 
+type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'money'>
+
 /**
- * Tells a purse's players what the DM did, for as long as they may be away; what belongs to the party, all of its
- * characters hear. Whoever a command tells several things reads them in one.
+ * Tells what the DM did to a purse's coins and goods, for as long as its players may be away: whoever acts for the purse
+ * reads it, and nobody else. Whoever a command tells several things reads them in one.
  */
 export function writeNews(
   { before, draft, run, now }: CommandContext,
   purseId: string,
-  { text, lines = [], propertyId, money }: Pick<News, 'text' | 'lines' | 'propertyId' | 'money'>,
+  { text, lines = [], propertyId, money }: Text,
 ): void {
+  const purse = findById(before.purses, purseId)
+  if (!purse || isNpcCharacter(before, purse)) return
   draft.journal.news ??= []
   const { news } = draft.journal
-  for (const characterId of listeners(before, purseId)) {
-    const id = derivedId(run.command.id, `-news-${characterId}`)
-    const known = findById(news, id)
-    const all = [...new Set([...(known?.lines ?? []), ...lines.map((line) => cutText(line, 500))])].slice(0, 50)
-    if (known) {
-      if (all.length > 0) known.lines = all
-      continue
-    }
-    const isTheirs = (entry: News) => entry.purseId === characterId
-    if (news.filter(isTheirs).length >= kept) news.splice(news.findIndex(isTheirs), 1)
-    news.push({
-      id,
-      at: now,
-      purseId: characterId,
-      ...(propertyId !== undefined && { propertyId }),
-      ...(money && { money }),
-      text: cutText(text, 1500),
-      ...(all.length > 0 && { lines: all }),
-    })
+  const id = derivedId(run.command.id, `-news-${purseId}`)
+  const known = findById(news, id)
+  const all = [...new Set([...(known?.lines ?? []), ...lines.map((line) => cutText(line, 500))])].slice(0, 50)
+  if (known) {
+    if (all.length > 0) known.lines = all
+    return
   }
+  const isTheirs = (entry: News) => entry.purseId === purseId
+  if (news.filter(isTheirs).length >= kept) news.splice(news.findIndex(isTheirs), 1)
+  news.push({
+    id,
+    at: now,
+    purseId,
+    ...(propertyId !== undefined && { propertyId }),
+    ...(money && { money }),
+    text: cutText(text, 1500),
+    ...(all.length > 0 && { lines: all }),
+  })
 }
 
-function listeners(table: CampaignTable, purseId: string): string[] {
-  const isParty = findById(table.purses, purseId)?.kind === 'party'
-  const heard = table.purses.filter((purse) => (isParty ? !purse.nonParty : purse.id === purseId))
-  return heard.filter((purse) => isPlayerCharacter(table, purse)).map(({ id }) => id)
+/**
+ * Tells what the DM did at a property: its owners read it, and the characters who could see the property until now. Some
+ * of them may have lost sight of it by this very command.
+ */
+export function writePropertyNews(
+  context: CommandContext,
+  { propertyId, ownerIds }: { propertyId: string; ownerIds: readonly string[] },
+  text: Omit<Text, 'propertyId'>,
+): void {
+  const { before } = context
+  const operations = readPropertyOperations(before.journal.propertyOperations)
+  const guests = before.purses.filter(
+    ({ id, kind }) =>
+      kind === 'character' &&
+      canAccessPropertyStorage(before, operations, propertyId, { role: 'player', purseIds: [id] }),
+  )
+  for (const purseId of new Set([...ownerIds, ...guests.map(({ id }) => id)]))
+    writeNews(context, purseId, { ...text, propertyId })
 }

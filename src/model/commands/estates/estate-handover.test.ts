@@ -8,6 +8,7 @@ import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
 import { dm, holding, player } from '../../testing/campaign.ts'
+import { estate } from '../../testing/estate.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -113,6 +114,18 @@ test('a mill passes on with its goods, debts and people, and waits for its new o
     { ...told, lines: [...told.lines, 'Your withdrawal ended: 1 × Rope', expect.stringContaining('Your letter')] },
   ])
   expect(() => applyCommand(table, dm, { ...handover, toId: 'ana' })).toThrow('Choose a different campaign owner.')
+})
+
+test.each([
+  ['whoever was let in', 'party-members', 1],
+  ['nobody who never knew of it', 'owner', 0],
+] as const)('that a mill of the party is given away, %s hears', (_, access, count) => {
+  const after = applyCommand(estate({ site: { access } }), dm, handover)
+  const toldTo = (...purseIds: string[]) => toldAnswers(playerView(after, player(...purseIds)), purseIds)
+  const told = { text: 'Old mill now belongs to Ben: A debt of honour' }
+  expect(toldTo('ana').filter(({ text }) => text === told.text)).toHaveLength(count)
+  // Once, through however many purses.
+  expect(toldTo('ana', 'fund').filter(({ text }) => text === told.text)).toHaveLength(1)
 })
 
 describe('a ship', () => {

@@ -10,7 +10,7 @@ import { syncEstateFinanceRules } from '../../rules/estates/estate-schedules.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { toldHolding } from '../../rules/items/told-holding.ts'
 import { publicName } from '../../rules/party/public-name.ts'
-import { writeNews } from '../write-news.ts'
+import { writeNews, writePropertyNews } from '../write-news.ts'
 import {
   assertMayRule,
   defineEstateCommand,
@@ -65,7 +65,7 @@ interface Handover {
   toId: string
 }
 
-/** Both owners read why and what goes along; whoever else had asked for something there, that it won't come. */
+/** Owners and guests read why and what goes along; whoever had asked for something there, that it won't come. */
 function tellOfHandover(
   { context, stored }: EstateCommandWork,
   { propertyId, fromId, toId }: Handover,
@@ -81,7 +81,7 @@ function tellOfHandover(
     `Goods there: ${goods.map((lot) => `${lot.quantity} × ${toldHolding(lot).name}`).join(', ') || 'none'}`,
     ...work.map(({ name }) => `Work that the new owner pays for from now on: ${name}`),
   ]
-  for (const purseId of [fromId, toId]) writeNews(context, purseId, { propertyId, text: `${text}: ${reason}`, lines })
+  writePropertyNews(context, { propertyId, ownerIds: [fromId, toId] }, { text: `${text}: ${reason}`, lines })
 
   const tell = (purseId: string, line: string) => writeNews(context, purseId, { propertyId, text, lines: [line] })
   for (const request of stored.withdrawals.filter(isHere))

@@ -8,7 +8,7 @@ import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.
 import { siteTemplates } from '../../rules/estates/property-storage.ts'
 import { applyCompletedShipWork } from '../../rules/fleet/ship-work.ts'
 import { releaseMaterials, reserveStageMaterials } from '../../rules/estates/stage-materials.ts'
-import { writeNews } from '../write-news.ts'
+import { writePropertyNews } from '../write-news.ts'
 import {
   assertUnchanged,
   defineEstateCommand,
@@ -56,7 +56,7 @@ export const estateJob = defineEstateCommand({
     if (known && saved.status === 'cancelled') {
       const name = findById(context.before.holdings, saved.propertyId)?.name ?? 'your property'
       const text = `Work at ${name} was cancelled: ${saved.name}`
-      writeNews(context, saved.purseId, { propertyId: saved.propertyId, text })
+      writePropertyNews(context, { propertyId: saved.propertyId, ownerIds: [saved.purseId] }, { text })
     }
   },
 })

@@ -5,7 +5,7 @@ import { syncEstateFinanceRules } from '../../rules/estates/estate-schedules.ts'
 import { addInPlaceOfClosed } from '../../rules/estates/list-room.ts'
 import { isUnpaid } from '../../rules/estates/operating-readiness.ts'
 import { isDirectoryVisible } from '../../view/player-view.ts'
-import { writeNews } from '../write-news.ts'
+import { writePropertyNews } from '../write-news.ts'
 import {
   assertUnchanged,
   defineEstateCommand,
@@ -43,7 +43,11 @@ export const estateStaff = defineEstateCommand({
     if (stored) putRecord(operations.staff, contract)
     else addInPlaceOfClosed(operations, 'staff', contract, ({ id }) => isUnpaid(rules, id))
     if (stored?.status === 'proposed' && staff.status === 'dismissed')
-      writeNews(context, ownerId, { propertyId, text: `${staff.name} won’t be hired at ${workplace}` })
+      writePropertyNews(
+        context,
+        { propertyId, ownerIds: [ownerId] },
+        { text: `${staff.name} won’t be hired at ${workplace}` },
+      )
     // A proposal changes no wages, and a player's copy lacks those that others pay.
     if (isDm) syncEstateFinanceRules(work)
   },

@@ -6,8 +6,10 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
+import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { awardLoot } from '../../testing/award-loot.ts'
 import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+import { playerView } from '../../view/player-view.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const voiding = (table: CampaignTable, lineId: string, id = 'v') =>
@@ -74,6 +76,16 @@ describe('a slip', () => {
       ['ana', ['Ale (void:p): −1 cp']],
       ['ana', ['Innkeeper: +5 gp']],
     ])
+  })
+
+  test('is told to whoever looks after the money, and to nobody else', () => {
+    const shared = campaign({ purses: [purse(), purse({ id: 'fund', kind: 'party' })] })
+    const bribe = { id: 'p', kind: 'post', purseId: 'fund', copper: -500, summary: 'Bribe for the captain' } as const
+    const paid = applyCommand(shared, dm, bribe)
+    const undone = applyCommand(paid, dm, voiding(paid, 'p'))
+    const toldTo = (...purseIds: string[]) => toldAnswers(playerView(undone, player(...purseIds)), purseIds)
+    expect(toldTo('ana')).toEqual([])
+    expect(toldTo('ana', 'fund')).toMatchObject([{ lines: ['Bribe for the captain: +5 gp'] }])
   })
 
   test.each(['Gave a beggar some coins', 'Sold gems at a loss', 'Bought 2 ales from the innkeeper'])(

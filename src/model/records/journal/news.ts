@@ -3,13 +3,13 @@ import { z } from '../../base/schema.ts'
 import { id, time } from '../fields.ts'
 
 /**
- * What the DM did that concerns one character, where nothing else that lasts tells its player: the history forgets when a
+ * What the DM did to a purse's coins, goods or property, where nothing else that lasts tells its players: the history forgets when a
  * session ends, and what somebody gave away isn't theirs to look at.
  */
-const newsSchema = z.object({
+export const newsSchema = z.object({
   id,
   at: time,
-  /** The character whose player reads it. */
+  /** Whose they are: whoever acts for this purse reads it. Older news of the party's fund went to each character. */
   purseId: id,
   /** The property that it is about. */
   propertyId: id.optional(),

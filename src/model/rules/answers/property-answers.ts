@@ -1,5 +1,7 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { News } from '../../records/journal/news.ts'
 import { heldUp } from '../review/held-up.ts'
 import type { UnaskedKind } from '../review/review-request.ts'
 import { decisionText, type Teller } from './answer.ts'
@@ -14,6 +16,11 @@ const place = ({ holdings }: CampaignTable, propertyId: string) => ({
 export const newsAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.news ?? [])
     .filter(({ purseId }) => isOwn(purseId))
+    // Who acts for several purses hears once what was told to each of them.
+    .filter(({ at, text, lines }, place, own) => {
+      const isSame = (other: News) => other.at === at && other.text === text && sameCanonical(other.lines, lines)
+      return own.findIndex(isSame) === place
+    })
     .map(({ id, purseId, propertyId, money, text, lines }) => ({
       id,
       status: 'told',
