@@ -11,6 +11,7 @@ import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import type { LedgerLine } from '../records/ledger/ledger-line.ts'
 import type { ChatNote } from '../records/notes/chat-note.ts'
 import { isNpcCharacter } from '../rules/party/character-placement.ts'
+import { hiddenShopMark } from '../rules/party/hidden-shop-mark.ts'
 import type { SplitOptions } from '../rules/splits/plan-coin-split.ts'
 import { isDirectoryVisible, isShown } from '../view/player-view.ts'
 import type { ApplyOptions } from './apply-options.ts'
@@ -95,6 +96,8 @@ export class CommandContext {
       at: this.now,
       shopId: null,
       transactionType: 'payment',
+      // What takes a line back tells as much as the line did.
+      ...(line.reversalOf === undefined && hiddenShopMark(this.before, { shopId: null, ...line })),
       ...line,
       // A payment of nothing is no negative nought, which JSON can't tell.
       copper: line.copper || 0,

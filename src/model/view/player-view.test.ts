@@ -15,7 +15,7 @@ import { groupPlaceLabel } from '../rules/party/group-summaries.ts'
 import { atSea } from '../testing/ship-at-sea.ts'
 import { deferredReportMark, keptElsewhere } from '../rules/journal/deferred-report.ts'
 import { extractSession } from '../rules/journal/extract-session.ts'
-import { merchantSummary } from './history/hidden-shops.ts'
+import { hiddenShopRedaction, merchantSummary } from './history/hidden-shops.ts'
 import { archiveReaderOf, archiveReadingOf, isDirectoryVisible, playerView } from './player-view.ts'
 import type { CommandInput } from '../engine/vocabulary.ts'
 import { unchecked } from '../testing/unchecked.ts'
@@ -109,6 +109,19 @@ test.each([
 ])('a shop out of reach isn’t named: %s', (summary, shown) =>
   expect(merchantSummary(summary, { shops: [{ id: 's', name: 'Anvil' }] }, 's', 'Bought from a merchant')).toBe(shown),
 )
+
+test.each([
+  ['Finance: A bed · Anvil', 'Finance: A bed · a merchant'],
+  ['Finance: Lesson · Swords', 'Finance: Lesson · Swords'],
+  ['Property materials: 4 Nails; delivery to Anvil Hill', 'Property materials: 4 Nails; delivery to Anvil Hill'],
+  ['Bought 1 Rope from Anvil', 'Bought 1 Rope from a merchant'],
+])('the ledger tells what was paid for at a shop out of reach: %s', (summary, shown) => {
+  const line = { id: 'l', purseId: 'ana', shopId: 's', summary, copper: -5, at: 1, hiddenShop: true } as const
+  const told = hiddenShopRedaction({ shops: [{ id: 's', name: 'Anvil' }] }, new Set())(line)
+  expect(told.summary).toBe(shown)
+  // The player's device looks at it once more, and has no such shop.
+  expect(hiddenShopRedaction({ shops: [] }, new Set())(told)).toEqual(told)
+})
 
 describe('the history', () => {
   const event = { at: 1, kind: 'management' } as const

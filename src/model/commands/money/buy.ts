@@ -10,7 +10,6 @@ import { attunementFromNotes } from '../../rules/items/attunement.ts'
 import { isServiceHolding, stockCategory } from '../../rules/market/merchant-buys.ts'
 import { creditMerchantPurse } from '../../rules/market/merchant-purse.ts'
 import { quotePurchase } from '../../rules/market/quote-purchase.ts'
-import { hiddenShopMark } from '../../rules/party/hidden-shop-mark.ts'
 import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -57,7 +56,6 @@ export const buy = defineCommand({
       copper: -price.total,
       transactionType: 'purchase',
       purchase: { stockId, quantity: units, holding },
-      ...hiddenShopMark(context.before, shop, purseId),
       ...(receipt && { trade: { receiptId: receipt.id, leg: 'owner' } }),
     })
   },

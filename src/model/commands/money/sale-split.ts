@@ -7,7 +7,6 @@ import { countOf } from '../../base/text.ts'
 import { copper, id, quantity } from '../../records/fields.ts'
 import { planSellAndSplit, type SaleLot } from '../../rules/market/plan-sell-and-split.ts'
 import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
-import { hiddenShopMark } from '../../rules/party/hidden-shop-mark.ts'
 import { defineCommand } from '../define-command.ts'
 import { recordSale } from './record-sale.ts'
 import { keepRotation, splitRecord, writeSplitNote } from './record-split.ts'
@@ -54,21 +53,21 @@ export const saleSplit = defineCommand({
 
     merchantPays(context, shop, proceeds)
     fund.coins = addCopperToCoins(fund.coins, proceeds)
-    const hidden = hiddenShopMark(context.before, shop, fundId)
+    let isShopHidden = false
     for (const [index, lot] of plan.lots.entries()) {
       const holding = context.find('holdings', lot.holdingId) ?? refuse(itemOrShopGone)
       holding.quantity -= lot.quantity
       const lineId = derivedId(commandId, `-sale-${index}`)
-      context.writeLedgerLine({
+      const { hiddenShop } = context.writeLedgerLine({
         id: lineId,
         purseId: fundId,
         shopId,
         summary: `Sold ${lot.quantity} ${lot.name} to ${shop.name}`,
         copper: lot.paid,
         transactionType: 'sale',
-        ...hidden,
         ...recordSale(context, { id: lineId, holding, shopId, quantity: lot.quantity, copper: lot.paid }),
       })
+      isShopHidden = hiddenShop === true
       if (holding.quantity > 0) continue
       context.remove('holdings', lot.holdingId)
       const claims = context.draft.journal.lootClaims
@@ -84,7 +83,7 @@ export const saleSplit = defineCommand({
       summary: `Sold ${lotsText(plan.lots)} to ${shop.name} and split ${formatCopper(proceeds)} from ${fund.name} among ${split.n}`,
       purseId: fundId,
       split: splitRecord(commandId, { ...split, sourceId: fundId }),
-      ...(hidden.hiddenShop && { shopId }),
+      ...(isShopHidden && { shopId }),
       ...(split.npc && { dmOnly: true }),
     })
     const count = plan.lots.reduce((sum, lot) => sum + lot.quantity, 0)

@@ -7,7 +7,6 @@ import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { toldHolding } from '../../rules/items/told-holding.ts'
 import { merchantBuysFault } from '../../rules/market/merchant-buys.ts'
 import { quoteSaleToShop } from '../../rules/market/quote-sale.ts'
-import { hiddenShopMark } from '../../rules/party/hidden-shop-mark.ts'
 import { defineCommand } from '../define-command.ts'
 import { checkExpectedPrice, sellExpectation } from './expected-price.ts'
 import { recordSale } from './record-sale.ts'
@@ -47,7 +46,6 @@ export const sell = defineCommand({
       summary: `Sold ${units} ${toldHolding(holding).name} to ${shop.name}`,
       copper: quote.total,
       transactionType: 'sale',
-      ...hiddenShopMark(context.before, shop, purseId),
       ...recordSale(context, { id: commandId, holding, shopId, quantity: units, copper: quote.total }),
     })
     if (holding.quantity > 0) return

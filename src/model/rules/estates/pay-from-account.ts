@@ -1,6 +1,7 @@
 import { coinsAfter } from '../../base/money/pay-coins.ts'
 import { refuse } from '../../base/refusal.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { hiddenShopMark } from '../party/hidden-shop-mark.ts'
 import type { EstateWork } from './estate-work.ts'
 import { remedied } from './remedies.ts'
 
@@ -12,7 +13,7 @@ interface Payment extends Pick<LedgerLine, 'id' | 'purseId' | 'summary'> {
 
 /** Pays for something at a property and books it. What costs nothing leaves no line. */
 export function payFromAccount(
-  { draft, at }: Pick<EstateWork, 'draft' | 'at'>,
+  { table, draft, at }: Pick<EstateWork, 'table' | 'draft' | 'at'>,
   { id, purseId, copper, summary, shopId }: Payment,
 ): LedgerLine | undefined {
   const purse = draft.purses.find((candidate) => candidate.id === purseId)
@@ -20,7 +21,8 @@ export function payFromAccount(
   if (copper === 0) return undefined
   purse.coins = coinsAfter(purse.coins, -copper, remedied('Insufficient available funds.'))
   const transactionType = shopId === undefined ? 'payment' : 'purchase'
-  const line: LedgerLine = { id, at, purseId, shopId: shopId ?? null, summary, copper: -copper, transactionType }
+  const paid = { id, at, purseId, shopId: shopId ?? null, summary, copper: -copper }
+  const line: LedgerLine = { ...paid, transactionType, ...hiddenShopMark(table, paid) }
   draft.ledger.push(line)
   return line
 }

@@ -11,7 +11,6 @@ import type { StockLine } from '../../records/shops/stock-line.ts'
 import { creditMerchantPurse } from '../market/merchant-purse.ts'
 import { isServiceHolding, stockCategory } from '../market/merchant-buys.ts'
 import { quotePurchase } from '../market/quote-purchase.ts'
-import { hiddenShopMark } from '../party/hidden-shop-mark.ts'
 import { shopTradeObstacle } from '../party/reach.ts'
 import { negotiatorFor } from '../prices/negotiator.ts'
 import { recordShopTradeReceipt } from '../trade/shop-trade-receipt.ts'
@@ -75,7 +74,7 @@ export function reviewedSupplier(
 
 /** Buys something at a shop that gets delivered to a property later. Gives back what it cost. */
 export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: string): number {
-  const { table, draft, goods, operations, day, at } = work
+  const { draft, goods, operations, day, at } = work
   const { propertyId, purseId, quantity, materialKey, deliveryDays } = order
   const property = goods.find(propertyId)
   if (property?.kind !== 'property' || property.quantity < 1) refuse('This property no longer exists.')
@@ -118,12 +117,7 @@ export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: str
 
   const activity = { id, at, line, purseId, direction: 'buy', quantity, copper: unit * quantity } as const
   const receipt = recordShopTradeReceipt(draft, { ...activity, propertyId, operationId: id })
-  if (booked)
-    Object.assign(
-      booked,
-      hiddenShopMark(table, shop, purseId),
-      receipt && { trade: { receiptId: receipt.id, leg: 'owner' } },
-    )
+  if (booked && receipt) booked.trade = { receiptId: receipt.id, leg: 'owner' }
   return cost
 }
 

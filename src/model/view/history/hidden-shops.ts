@@ -39,6 +39,11 @@ export function hiddenShopRedaction(
   return remembered((line) => {
     const { hiddenShop, shopId, summary, copper } = line
     if (!hiddenShop || !shopId || shownShopIds.has(shopId) || delivery.test(summary)) return line
+    if (!/^(?:Voided )?(?:Bought|Sold) /.test(summary)) {
+      // Of a service it is still told what was paid for.
+      const name = findById(table.shops, shopId)?.name
+      return name && summary.includes(name) ? { ...line, summary: summary.replaceAll(name, 'a merchant') } : line
+    }
     const fallback = copper < 0 ? 'Bought from a merchant' : 'Sold to a merchant'
     return { ...line, summary: merchantSummary(summary, table, shopId, fallback) }
   })
