@@ -13,7 +13,7 @@ import { shownTradeEconomy } from './goods/trade-economy.ts'
 import { shownEditReports, shownEntries } from './history/entries.ts'
 import { shownEvent, shownEvents } from './history/events.ts'
 import { shownLine } from './history/ledger.ts'
-import { dmOnly } from './not-shown.ts'
+import { notShown } from './not-shown.ts'
 import { shownCoinSplit } from './people/coin-split.ts'
 import { shownMarket } from './places.ts'
 import { shownQuests } from './quests/shown-quests.ts'
@@ -35,7 +35,7 @@ const shownDays = viewPart(
     shownEvent(viewing),
   ],
   (downtime, own, line, event) =>
-    downtime.flatMap(({ brought, sessionId: _, ...receipt }): DowntimeReceipt[] => {
+    downtime.flatMap(({ brought, ...receipt }): DowntimeReceipt[] => {
       if (!brought) return []
       const ledger = brought.ledger.filter(({ purseId }) => own.has(purseId)).map((entry) => line(entry))
       const events = brought.events.flatMap((entry) => event(entry) ?? [])
@@ -95,10 +95,10 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   blacksmith: shownBlacksmith,
   services: shownServices,
   referenceAccess: ({ table }) => table.journal.referenceAccess,
-  resourceLibrary: dmOnly,
+  resourceLibrary: notShown,
   tradeEconomy: shownTradeEconomy,
-  nextSeason: dmOnly,
-  pastSeasons: dmOnly,
+  nextSeason: notShown,
+  pastSeasons: notShown,
   world: shownWorld,
   propertyOperations: shownOperations,
   fleet: shownFleet,
@@ -110,7 +110,7 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   factions: (viewing) => anyOf(shownFactions(viewing)),
   factionAdjustments: (viewing) => anyOf(shownFactionAdjustments(viewing)),
   settlements: shownSettlements,
-  shopLists: dmOnly,
+  shopLists: notShown,
   finance: shownFinance,
   entries: shownEntries,
   editReports: shownEditReports,

@@ -1,2 +1,2 @@
 /** A part that stays with the DM. */
-export const dmOnly = () => undefined
+export const notShown = () => undefined

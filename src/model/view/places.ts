@@ -3,7 +3,6 @@ import { readMarket } from '../records/places/market-state.ts'
 import { readWorld } from '../records/world/world-state.ts'
 import { ownFleet } from './estates/fleet.ts'
 import { ownCommissions } from './forges.ts'
-import { placeForPlayers } from './for-players.ts'
 import { shownExchanges } from './goods/exchanges.ts'
 import { shownListings, visitableShops } from './goods/shops.ts'
 import { openLand } from './estates/open-properties.ts'
@@ -64,8 +63,7 @@ export const shownMarket = viewPart(
       ...[...orders, ...commissions].map(({ terms }) => terms.locationId),
       ...quests,
     ]
-    const known = marketForPlayer(readMarket(market), furtherIds, onTheRoad !== undefined)
-    return { ...known, locations: known.locations.map(placeForPlayers) }
+    return marketForPlayer(readMarket(market), furtherIds, onTheRoad !== undefined)
   },
 )
 

@@ -9,6 +9,7 @@ import { isCharacterVisible } from '../rules/party/character-placement.ts'
 import { anyOf } from './any-of.ts'
 import { assemble, type PartsOf } from './assemble.ts'
 import { covered, coveredEach } from './covers.ts'
+import { forPlayers } from './for-players.ts'
 import { shownHoldings } from './goods/holdings.ts'
 import { shownListings, shownShops } from './goods/shops.ts'
 import { shownStock } from './goods/stock.ts'
@@ -55,19 +56,26 @@ const wholeStores: Omit<PartsOf<CampaignTable>, 'purses' | 'notes' | 'journal'> 
   realm: ({ table }) => table.realm,
 }
 
-const playerTable = assemble<CampaignTable>({
+const playerStores = forPlayers({
   purses: covered(shownPurses),
   holdings: covered(shownHoldings),
   shops: shownShops,
   stock: shownStock,
   ledger: covered(shownLedger),
   listings: shownListings,
+})
+
+const playerTable = assemble<CampaignTable>({
+  ...playerStores,
   loans: ownLoans,
   sheets: ownSheets,
   handouts: wholeStores.handouts,
   notes: shownNotes,
   realm: wholeStores.realm,
-  journal: assemble<Journal>({ ...coveredEach(playerSections), reports: (viewing) => anyOf(archives.shown(viewing)) }),
+  journal: assemble<Journal>({
+    ...forPlayers(coveredEach(playerSections)),
+    reports: (viewing) => anyOf(archives.shown(viewing)),
+  }),
 })
 
 /** The DM reads everything but what players keep to themselves. */

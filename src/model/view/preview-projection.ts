@@ -2,7 +2,7 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import { readJournal } from '../records/journal/journal.ts'
 import { covered } from './covers.ts'
-import { purseForPlayers } from './for-players.ts'
+import { forPlayers } from './for-players.ts'
 import { shownLine } from './history/ledger.ts'
 import { openSheets } from './people/open-sheets.ts'
 import { companions, fellows, partySide, shownPurses, visiblePurses } from './people/purses.ts'
@@ -29,14 +29,7 @@ const knownFaces = viewPart(
 )
 
 function withoutSheet(purse: Purse): Purse {
-  const {
-    sheet: _s,
-    sheetRevision: _r,
-    rolls: _o,
-    profileId: _p,
-    attunementLimit: _a,
-    ...rest
-  } = purseForPlayers(purse)
+  const { sheet: _s, sheetRevision: _r, rolls: _o, profileId: _p, attunementLimit: _a, ...rest } = purse
   return rest
 }
 
@@ -65,7 +58,7 @@ const purses = viewPart(
   },
 )
 
-const parts = { ledger: covered(ledger), purses: covered(purses) }
+const parts = forPlayers({ ledger: covered(ledger), purses: covered(purses) })
 
 /** The campaign as the DM tries it with these purses: as their player, with the money that the party shares. */
 export function previewProjection(table: CampaignTable, { purseIds }: Pick<Viewer, 'purseIds'>): CampaignTable {

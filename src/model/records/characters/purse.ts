@@ -1,5 +1,6 @@
 import { coinsSchema } from '../../base/money/coins.ts'
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { checkedLater, image, storedId } from '../fields.ts'
 import { characterSheetSchema } from './character-sheet.ts'
 import { sheetPermissionsSchema } from './sheet-permissions.ts'
@@ -19,7 +20,7 @@ export const purseSchema = z.object({
   sheetRevision: z.int().min(0).optional(),
   editingAllowed: z.boolean().optional(),
   /** The sheet as it stood when the DM opened editing: the edit report starts from it. */
-  editBaseline: characterSheetSchema.optional(),
+  editBaseline: dmOnly(characterSheetSchema.optional()),
   permissions: sheetPermissionsSchema.optional(),
   profileId: z.string().max(150).optional(),
   sheetReadOnlyForDm: z.boolean().optional(),

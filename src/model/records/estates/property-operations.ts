@@ -17,7 +17,7 @@ const duplicate = (list: string) => `Duplicate property operation identities in 
 /** How long the lists of what goes on at properties may get. */
 export const mostPropertyRecords = { withdrawals: 2000, jobs: 1000, staff: 1000, letters: 2000, shipments: 2000 }
 
-const propertyOperationsSchema = z.strictObject({
+export const propertyOperationsSchema = z.strictObject({
   templates: uniqueList(propertyTemplateSchema, 'key', duplicate('templates')).max(500).default([]),
   materials: uniqueList(propertyMaterialSchema, 'key', duplicate('materials')).max(500).default([]),
   sites: uniqueList(propertySiteSchema, 'propertyId', duplicate('sites')).max(1000).default([]),

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { copper, id, periodDays } from '../fields.ts'
 
 /** How a property is let. */
@@ -10,7 +11,7 @@ export const propertyRentalSchema = z.strictObject({
   incomeCopper: copper,
   upkeepCopper: copper,
   periodDays,
-  notes: z.string().max(2000),
+  notes: dmOnly(z.string().max(2000).default('')),
 })
 
 export type PropertyRental = z.infer<typeof propertyRentalSchema>

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { id, key, quantity } from '../fields.ts'
 import { storageWeight } from './estate-fields.ts'
 
@@ -15,7 +16,7 @@ export const propertySiteSchema = z.strictObject({
   capacityWeight: storageWeight,
   /** Templates that finished projects added; what they can do counts too. */
   completedTemplates: z.array(key).max(100),
-  notes: z.string().max(4000),
+  notes: dmOnly(z.string().max(4000).default('')),
 })
 
 export type PropertySite = z.infer<typeof propertySiteSchema>

@@ -1,5 +1,6 @@
 import { listReader, recordReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { allDistinct, between, id, trimmed } from '../fields.ts'
 import { uniqueList } from '../unique-list.ts'
 import { favor, favorMarketSchema, favorRequestSchema, mostFavorRequests } from './favor-market.ts'
@@ -37,8 +38,7 @@ export const factionSchema = z.object({
   id: factionId,
   name: trimmed(1, 80),
   description: z.string().max(1000),
-  /** For the DM. */
-  note: z.string().max(1000).optional(),
+  note: dmOnly(z.string().max(1000).optional()),
   hidden: z.literal(true).optional(),
   /** It stays as history, and has no part in the game. */
   deleted: z.literal(true).optional(),
@@ -67,7 +67,7 @@ export const readFactions = recordReader(
 )
 
 /** In a player's copy: all that factions do to a shop's prices, where the player may not know each of them. */
-const factionAdjustmentSchema = z.strictObject({ shopId: id, rate: z.number().min(0.1).max(10) })
+export const factionAdjustmentSchema = z.strictObject({ shopId: id, rate: z.number().min(0.1).max(10) })
 
 export type FactionAdjustment = z.infer<typeof factionAdjustmentSchema>
 

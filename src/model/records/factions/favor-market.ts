@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { between, id, time, trimmed } from '../fields.ts'
 import { uniqueList } from '../unique-list.ts'
 
@@ -23,12 +24,12 @@ const offer = {
 /** Something that a faction gives to those whom it owes. */
 export const favorMarketEntrySchema = z.strictObject({
   ...offer,
+  secret: dmOnly(offer.secret),
   description: z.string().max(1000),
   /** Players may ask for it. */
   available: z.boolean(),
   hidden: z.boolean(),
-  /** For the DM. */
-  note: z.string().max(1000).optional(),
+  note: dmOnly(z.string().max(1000).optional()),
 })
 
 export type FavorMarketEntry = z.infer<typeof favorMarketEntrySchema>

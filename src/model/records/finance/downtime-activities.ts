@@ -73,7 +73,7 @@ const trainingResetSchema = z.object({
   note: trimmed(1, 4000),
 })
 
-const downtimeActivitiesSchema = z.strictObject({
+export const downtimeActivitiesSchema = z.strictObject({
   settings: downtimeSettingsSchema.prefault({}),
   windows: z.array(downtimeWindowSchema).default([]),
   requests: z.array(trainingRequestSchema).default([]),

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { day, id, periodDays, timestamp } from '../fields.ts'
 import { activityEventSchema } from '../journal/activity-event.ts'
 import { ledgerLineSchema } from '../ledger/ledger-line.ts'
@@ -20,7 +21,7 @@ export const downtimeReceiptSchema = z.object({
   quote: downtimeQuoteSchema,
   at: timestamp,
   appliedAt: timestamp.optional(),
-  sessionId: id.optional(),
+  sessionId: dmOnly(id.optional()),
   /** Of the latest days only: players read it when they come back. */
   brought: broughtSchema.optional(),
 })

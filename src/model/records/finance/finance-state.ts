@@ -13,7 +13,7 @@ import { financeRuleSchema } from './finance-rule.ts'
 export const mostFinanceRules = 1000
 
 /** The campaign's clock, its loans and recurring agreements, and its downtime. Lists are settled in their order. */
-const financeSchema = z.strictObject({
+export const financeSchema = z.strictObject({
   day: z.int().min(0).max(1_000_000_000).default(0),
   minuteOfDay: minuteOfDay.optional(),
   loans: z.array(financeLoanSchema).max(1000).default([]),

@@ -11,7 +11,7 @@ import { voyageSchema } from './voyage.ts'
 
 const duplicate = 'Duplicate fleet identities.'
 
-const fleetSchema = z.strictObject({
+export const fleetSchema = z.strictObject({
   vessels: uniqueList(vesselSchema, 'propertyId', duplicate).max(1000).default([]),
   facilities: uniqueList(shipFacilitySchema, 'id', duplicate).max(1000).default([]),
   voyages: uniqueList(voyageSchema, 'id', duplicate).default([]),

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { copper, id } from '../fields.ts'
 import { shipConfigSchema } from './ship-config.ts'
 
@@ -15,7 +16,7 @@ export const vesselSchema = shipConfigSchema.extend({
   installed: z.array(id).max(100),
   arrearsCopper: copper,
   expenseRemainder: copperRemainder,
-  dmNotes: z.string().max(4000),
+  dmNotes: dmOnly(z.string().max(4000).default('')),
 })
 
 export type Vessel = z.infer<typeof vesselSchema>

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { copper, id, storedCopper, time } from '../fields.ts'
 import { lootFavourSchema } from '../treasure/loot-favour.ts'
 import { lootClaimNoteSchema, lootPoolNoteSchema } from '../treasure/loot-notes.ts'
@@ -49,7 +50,7 @@ export const activityEventSchema = z.object({
   lootResolution: lootResolutionSchema.optional(),
   lootFavour: lootFavourSchema.optional(),
   identityEnded: identityEndedSchema.optional(),
-  change: activityChangeSchema.optional(),
+  change: dmOnly(activityChangeSchema.optional()),
 })
 
 export type ActivityEvent = z.infer<typeof activityEventSchema>

@@ -2,34 +2,39 @@ import { isRecord } from '../../base/is-record.ts'
 import { listReader, type Reader, recordReader } from '../../base/reader.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
-import { readPropertyOperations } from '../estates/property-operations.ts'
-import { parseDowntimeActivities } from '../finance/downtime-activities.ts'
-import { readFactionAdjustments, readFactions } from '../factions/faction.ts'
-import { parseFinance } from '../finance/finance-state.ts'
-import { readFleet } from '../fleet/fleet-state.ts'
+import { propertyOperationsSchema, readPropertyOperations } from '../estates/property-operations.ts'
+import { downtimeActivitiesSchema, parseDowntimeActivities } from '../finance/downtime-activities.ts'
+import { factionAdjustmentSchema, factionSchema, readFactionAdjustments, readFactions } from '../factions/faction.ts'
+import { financeSchema, parseFinance } from '../finance/finance-state.ts'
+import { fleetSchema, readFleet } from '../fleet/fleet-state.ts'
 import { referencePolicySchema } from '../library/reference-policy.ts'
-import { readResourceLibrary } from '../library/resource-library.ts'
-import { readMarket } from '../places/market-state.ts'
-import { readServices } from '../places/services-state.ts'
-import { readSettlements } from '../places/settlements.ts'
-import { readQuests } from '../quests/quest.ts'
-import { readBlacksmith } from '../smithing/blacksmith-state.ts'
+import { readResourceLibrary, resourceLibrarySchema } from '../library/resource-library.ts'
+import { marketStateSchema, readMarket } from '../places/market-state.ts'
+import { readServices, servicesStateSchema } from '../places/services-state.ts'
+import { readSettlements, settlementsSchema } from '../places/settlements.ts'
+import { questsSchema, readQuests } from '../quests/quest.ts'
+import { blacksmithStateSchema, readBlacksmith } from '../smithing/blacksmith-state.ts'
 import { markupModeSchema } from '../shops/markup-mode.ts'
-import { readShopLists } from '../shops/shop-lists.ts'
-import { readMarketAdjustments, readMarketEvents } from '../trade/market-event.ts'
-import { readNextSeason } from '../trade/next-season.ts'
-import { readPastSeasons, withSeasonsApart } from '../trade/past-season.ts'
-import { readTradeEconomy } from '../trade/trade-economy.ts'
+import { readShopLists, shopListLibrarySchema } from '../shops/shop-lists.ts'
+import {
+  marketAdjustmentSchema,
+  marketEventSchema,
+  readMarketAdjustments,
+  readMarketEvents,
+} from '../trade/market-event.ts'
+import { nextSeasonSchema, readNextSeason } from '../trade/next-season.ts'
+import { pastSeasonSchema, readPastSeasons, withSeasonsApart } from '../trade/past-season.ts'
+import { readTradeEconomy, tradeEconomySchema } from '../trade/trade-economy.ts'
 import { fairnessExtensionSchema } from '../treasure/fairness-extension.ts'
-import { readLootClaims } from '../treasure/loot-claims.ts'
-import { readWorld } from '../world/world-state.ts'
+import { lootClaimsSchema, readLootClaims } from '../treasure/loot-claims.ts'
+import { readWorld, worldStateSchema } from '../world/world-state.ts'
 import { activityEventSchema } from './activity-event.ts'
 import { campaignReportSchema } from './campaign-report.ts'
 import { coinSplitSettingsSchema } from './coin-split.ts'
 import { editReportSchema } from './edit-report.ts'
 import { journalEntrySchema } from './journal-entry.ts'
-import { readLastTalk } from './last-talk.ts'
-import { readNews } from './news.ts'
+import { lastTalkSchema, readLastTalk } from './last-talk.ts'
+import { newsSchema, readNews } from './news.ts'
 import { paymentRequestSchema } from './payment-request.ts'
 import { playSessionSchema } from './play-session.ts'
 
@@ -86,6 +91,43 @@ type Histories = typeof histories
 
 export type Journal = { [K in keyof Sections]?: ReturnType<Sections[K]> } & {
   [K in keyof Histories]: ReturnType<Histories[K]>
+}
+
+/** What the sections consist of: by it, players' views leave out whatever is `dmOnly`. */
+export const journalSchemas: Record<keyof Journal, z.ZodType> = {
+  coinSplit: coinSplitSettingsSchema,
+  lootClaims: lootClaimsSchema,
+  fairness: fairnessExtensionSchema,
+  quests: questsSchema,
+  downtimeActivities: downtimeActivitiesSchema,
+  blacksmith: blacksmithStateSchema,
+  services: servicesStateSchema,
+  referenceAccess: referencePolicySchema,
+  resourceLibrary: resourceLibrarySchema,
+  tradeEconomy: tradeEconomySchema,
+  nextSeason: nextSeasonSchema,
+  pastSeasons: z.array(pastSeasonSchema),
+  world: worldStateSchema,
+  propertyOperations: propertyOperationsSchema,
+  fleet: fleetSchema,
+  market: marketStateSchema,
+  downtimePrompt: downtimePromptSchema,
+  blackMarketMarkup: markupModeSchema,
+  marketEvents: z.array(marketEventSchema),
+  marketAdjustments: z.array(marketAdjustmentSchema),
+  factions: z.array(factionSchema),
+  factionAdjustments: z.array(factionAdjustmentSchema),
+  settlements: settlementsSchema,
+  shopLists: shopListLibrarySchema,
+  finance: financeSchema,
+  reports: z.array(campaignReportSchema),
+  entries: z.array(journalEntrySchema),
+  editReports: z.array(editReportSchema),
+  news: z.array(newsSchema),
+  lastTalk: lastTalkSchema,
+  sessions: z.array(playSessionSchema),
+  requests: z.array(paymentRequestSchema),
+  events: z.array(activityEventSchema),
 }
 
 /**

@@ -7,7 +7,7 @@ import { inTalkOrder, type ChatNote, type NoteHead } from '../notes/chat-note.ts
  * Who wrote when in the last ended session. Its messages are in its report, which is as large as a campaign: this alone
  * tells whether somebody has yet to read there.
  */
-const lastTalkSchema = z.object({
+export const lastTalkSchema = z.object({
   reportId: id,
   /** The last message of each writer in each conversation. */
   notes: z.array(

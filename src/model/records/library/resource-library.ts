@@ -6,7 +6,7 @@ import { type ResourcePack, resourcePackIdentity, resourcePackSchema } from './r
 
 export const mostPacks = 100
 
-const resourceLibrarySchema = z.strictObject({
+export const resourceLibrarySchema = z.strictObject({
   packs: z
     .array(resourcePackSchema)
     .max(mostPacks)

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { between, copper, id, timestamp, trimmed } from '../fields.ts'
 import { tradeSideSchema } from './barter-trade.ts'
 import { barterLineKeys, barterModes, barterReplies } from './npc-barter-words.ts'
@@ -64,7 +65,7 @@ export const barterAttemptSchema = z.strictObject({
   decidedAt: timestamp.optional(),
   dmReason: trimmed(0, 1000).optional(),
   showReason: z.boolean().optional(),
-  values: barterValuesSchema.optional(),
+  values: dmOnly(barterValuesSchema.optional()),
   /** The DM let the character try again at once. */
   cleared: z.boolean().optional(),
 })

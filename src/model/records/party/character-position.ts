@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { id, trimmed } from '../fields.ts'
 
 /** A timed absence from the party. Its minutes count from the start of day 0. */
@@ -28,7 +29,7 @@ export const characterPositionSchema = z.strictObject({
   sheetVisible: z.boolean(),
   /** The group split off from the party that the character travels with. */
   groupId: id.optional(),
-  downtime: characterDowntimeSchema.optional(),
+  downtime: dmOnly(characterDowntimeSchema.optional()),
   /** Only in a player's copy: the character can be met nowhere. */
   away: z.literal(true).optional(),
   /** Only in a player's copy: the ship that an own character is aboard, which may be somebody else's. */

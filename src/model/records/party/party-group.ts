@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { id, timestamp, trimmed } from '../fields.ts'
 import { partyPositionSchema } from './party-position.ts'
 
@@ -26,8 +27,8 @@ export const partyGroupSchema = z.strictObject({
   position: partyPositionSchema.optional(),
   hidden: z.boolean().optional(),
   createdAt: timestamp,
-  mergedAt: timestamp.optional(),
-  mergedInto: id.optional(),
+  mergedAt: dmOnly(timestamp.optional()),
+  mergedInto: dmOnly(id.optional()),
 })
 
 export type PartyGroup = z.infer<typeof partyGroupSchema>

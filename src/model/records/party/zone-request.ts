@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { id, timestamp } from '../fields.ts'
 import { squareIndex } from '../world/square-position.ts'
 import { voteMajorities } from './split-rule.ts'
@@ -31,9 +32,9 @@ export const zoneRequestSchema = z.strictObject({
   tally: z.strictObject({ yes: count, no: count, waiting: count, mine: vote.optional() }).optional(),
   sessionId: z.string().max(150).optional(),
   decidedAt: timestamp.optional(),
-  groupId: z.string().max(150).optional(),
+  groupId: dmOnly(z.string().max(150).optional()),
   /** Where the token stood when the player asked. */
-  tokenAt: z.string().max(300).optional(),
+  tokenAt: dmOnly(z.string().max(300).optional()),
 })
 
 export type ZoneRequest = z.infer<typeof zoneRequestSchema>

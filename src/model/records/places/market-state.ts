@@ -5,7 +5,7 @@ import { id } from '../fields.ts'
 import { fitsInPlace, marketLocationSchema } from './market-location.ts'
 
 /** The campaign's places, and the one where the party is; null: nowhere in particular, every shop is within reach. */
-const marketStateSchema = z
+export const marketStateSchema = z
   .object({ locations: z.array(marketLocationSchema), currentLocationId: id.nullable() })
   .superRefine(({ locations, currentLocationId }, context) => {
     const fault = (message: string) => context.addIssue({ code: 'custom', message })

@@ -60,7 +60,7 @@ export type SettlementLadderChoice = z.infer<typeof settlementLadderFormSchema>
 export const mostSettlements = 1000
 export const tooManySettlements = `A campaign keeps at most ${mostSettlements} settlement profiles.`
 
-const settlementsSchema = z.object({
+export const settlementsSchema = z.object({
   ladder: z.enum(settlementLadderKeys).optional(),
   /** The campaign's own names for tiers. */
   names: z.record(tierKey, tierName).optional(),

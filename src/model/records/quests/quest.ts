@@ -1,6 +1,7 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import type { Reader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { factionId, maxRenown, minRenown } from '../factions/faction.ts'
 import { day, fraction, id, storedId, time, trimmed } from '../fields.ts'
 import { sectionReader } from '../section-reader.ts'
@@ -80,8 +81,7 @@ const bodyFields = {
   markers: z.array(questMarkerSchema).max(10).default([]),
   areas: z.array(questAreaSchema).max(30).default([]),
   rewardText: z.string().max(300).optional(),
-  /** For the DM. */
-  dmNotes: z.string().max(4000).optional(),
+  dmNotes: dmOnly(z.string().max(4000).optional()),
 }
 
 export const questBodySchema = z.strictObject({
@@ -144,13 +144,13 @@ const questSchema = z.object({
   renownRewards: z.array(questRenownRewardSchema).max(mostRenownRewards).optional(),
   renownAppliedAt: time.optional(),
   /** The places of the rewards that came to nothing: their faction was deleted, or they reached nobody. */
-  renownSkipped: z.array(z.int().min(0)).max(mostRenownRewards).optional(),
+  renownSkipped: dmOnly(z.array(z.int().min(0)).max(mostRenownRewards).optional()),
   log: z.array(questLogEntrySchema).max(mostLogEntriesInAll).default([]),
   createdAt: time,
   /** The last change that those who know the quest can notice. */
   updatedAt: time,
   /** The last change of any kind. */
-  editedAt: time.optional(),
+  editedAt: dmOnly(time.optional()),
   revision: z.int().min(0),
   /** When players first learned of it; hiding it again takes nothing back. */
   revealedAt: time.optional(),
@@ -160,7 +160,9 @@ const questSchema = z.object({
 
 export type Quest = z.infer<typeof questSchema>
 
-const readStoredQuests = sectionReader(z.strictObject({ quests: z.array(questSchema).max(mostQuests) }))
+export const questsSchema = z.strictObject({ quests: z.array(questSchema).max(mostQuests) })
+
+const readStoredQuests = sectionReader(questsSchema)
 
 const noQuests = deepFreeze({ quests: [] as Quest[] })
 

@@ -42,7 +42,7 @@ export const shopListSchema = z.strictObject({
 
 export type ShopList = z.infer<typeof shopListSchema>
 
-const shopListLibrarySchema = z.strictObject({
+export const shopListLibrarySchema = z.strictObject({
   lists: z.array(shopListSchema).default([]),
   /** By the id of the shop: the list that its stock was last swapped for. */
   active: z.record(storedId, id).optional(),

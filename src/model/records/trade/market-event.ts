@@ -1,5 +1,6 @@
 import { listReader, recordReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { between, id, trimmed } from '../fields.ts'
 import { uniqueList } from '../unique-list.ts'
 import { marketCategories } from './market-category.ts'
@@ -33,7 +34,7 @@ export const marketEventSchema = z
     endDay: campaignDay,
     /** Players learn only what it does to prices. */
     secret: z.literal(true).optional(),
-    note: z.string().max(500).optional(),
+    note: dmOnly(z.string().max(500).optional()),
   })
   .refine(({ startDay, endDay }) => endDay >= startDay, "An event can't end before it starts.")
 
@@ -45,7 +46,7 @@ export const readMarketEvents = recordReader(
 )
 
 /** In a player's copy: all that events do to a shop's prices on one day, where the player may not know each of them. */
-const marketAdjustmentSchema = z.strictObject({
+export const marketAdjustmentSchema = z.strictObject({
   shopId: id,
   /** Absent: for goods of any category without an adjustment of its own. */
   category,

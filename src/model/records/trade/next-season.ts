@@ -4,7 +4,7 @@ import { z } from '../../base/schema.ts'
 import { sectionReader } from '../section-reader.ts'
 import { seasonDrawSchema, seasonQuoteSchema } from './trade-season.ts'
 
-const nextSeasonSchema = z.strictObject({
+export const nextSeasonSchema = z.strictObject({
   /** Nothing is ever rolled again: a proposal that is prepared anew comes to the same. */
   draws: z.array(seasonDrawSchema).default([]),
   /** Waits for the DM. */

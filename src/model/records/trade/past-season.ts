@@ -4,7 +4,7 @@ import { z } from '../../base/schema.ts'
 import { day, id, time } from '../fields.ts'
 
 /** A season that came. */
-const pastSeasonSchema = z.strictObject({
+export const pastSeasonSchema = z.strictObject({
   id,
   at: time,
   day,

@@ -8,7 +8,7 @@ import { tradeExchangeSchema } from './trade-exchange.ts'
 import { tradeReceiptSchema } from './trade-receipt.ts'
 
 /** What trades change. Seasons stand in sections of their own, or every trade would write all that ever came. */
-const tradeEconomySchema = z.strictObject({
+export const tradeEconomySchema = z.strictObject({
   settings: tradeEconomySettingsSchema.prefault({}),
   /** The number of the current trade season. */
   epoch: z.int().min(0).default(0),

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { copper, id, key, name, time, trimmed } from '../fields.ts'
 import { tradeUnits } from './trade-exchange.ts'
 
@@ -20,19 +21,21 @@ export const tradeReceiptSchema = z.strictObject({
   /** `shop`: through a stock line that is tied to a commodity; `manager`: ordered for a property. */
   origin: z.enum(['exchange', 'shop', 'manager']),
   propertyId: id.optional(),
-  operationId: receiptId.optional(),
+  operationId: dmOnly(receiptId.optional()),
   reversalOf: receiptId.optional(),
   reversalReason: trimmed(1, 2000).optional(),
   /** What it takes to undo the trade to the copper. */
-  settlement: z
-    .strictObject({
-      version: z.literal(1),
-      treasuryPurseId: id,
-      /** The goods that changed hands, as JSON text. */
-      holding: z.string().min(2),
-      storageOwnerId: id.optional(),
-    })
-    .optional(),
+  settlement: dmOnly(
+    z
+      .strictObject({
+        version: z.literal(1),
+        treasuryPurseId: id,
+        /** The goods that changed hands, as JSON text. */
+        holding: z.string().min(2),
+        storageOwnerId: id.optional(),
+      })
+      .optional(),
+  ),
 })
 
 export type TradeReceipt = z.infer<typeof tradeReceiptSchema>

@@ -23,7 +23,7 @@ const poolClaimSchema = z.strictObject({
 
 export type PoolClaim = z.infer<typeof poolClaimSchema>
 
-const lootClaimsSchema = z.strictObject({
+export const lootClaimsSchema = z.strictObject({
   claims: z.array(poolClaimSchema).max(20_000).default([]),
   /** Who came last in a round-robin: the next one goes on from there. */
   rotation: z.strictObject({ lastPurseId: id }).optional(),

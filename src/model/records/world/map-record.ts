@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { fraction, id, image, name, visibility } from '../fields.ts'
 import { mapConnectionsSchema } from './connected-map.ts'
 import { mapGridSchema } from './map-grid.ts'
@@ -39,7 +40,7 @@ export const mapRecordSchema = z.strictObject({
   grid: mapGridSchema.optional(),
   scale: mapScaleSchema.optional(),
   tokens: z.array(mapTokenSchema).max(mostTokens).optional(),
-  encounterId: id.optional(),
+  encounterId: dmOnly(id.optional()),
 })
 
 export type MapAnchor = z.infer<typeof mapAnchorSchema>

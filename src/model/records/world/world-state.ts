@@ -23,7 +23,7 @@ import { moveRequestSchema } from './move-request.ts'
 import { tabletopSessionSchema } from './tabletop-session.ts'
 
 /** Where everybody is: maps and what stands on them, the party and its ways, and the people it meets. */
-const worldStateSchema = z.strictObject({
+export const worldStateSchema = z.strictObject({
   combat: combatPresentationSchema.optional(),
   tabletop: tabletopSessionSchema.optional(),
   characterPositions: z.array(characterPositionSchema).max(10_000).default([]),

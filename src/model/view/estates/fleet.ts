@@ -13,7 +13,7 @@ export const ownFleet = viewPart(
     const fleet = readFleet(table.journal.fleet)
     const atOpen = <T extends { propertyId: string }>(records: readonly T[]) =>
       records.filter((record) => open.has(record.propertyId))
-    const vessels = atOpen(fleet.vessels).map((vessel) => ({ ...vessel, dmNotes: '' }))
+    const vessels = atOpen(fleet.vessels)
     const berths = new Set(vessels.map(({ facilityId }) => facilityId))
     return {
       vessels,

@@ -26,12 +26,11 @@ const ownOperations = viewPart(
       sites: atOpen(all.sites).map((site) => ({
         ...site,
         accessPurseIds: site.accessPurseIds.filter((purseId) => own.has(purseId)),
-        notes: '',
       })),
       withdrawals: atOpen(all.withdrawals).filter(({ requestedBy }) => requestedBy === actor.id),
       jobs: atOpen(all.jobs),
       staff: atOpen(all.staff),
-      rentals: atOpen(all.rentals).map((rental) => ({ ...rental, notes: '' })),
+      rentals: atOpen(all.rentals),
       letters: atOpen(all.letters),
       shipments: atOpen(all.shipments),
       standingOrders: atOpen(all.standingOrders),

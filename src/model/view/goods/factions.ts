@@ -20,7 +20,7 @@ export const unknownFactions = viewPart(
 
 /** What a faction gives to those whom it owes, and what the viewer's characters asked it for. */
 function shownFavors({ favorMarket, favorRequests }: Faction, own: ReadonlySet<string>) {
-  const entries = favorMarket?.filter((entry) => !entry.hidden).map(({ secret: _, note: _note, ...entry }) => entry)
+  const entries = favorMarket?.filter((entry) => !entry.hidden)
   const requests = favorRequests
     ?.filter(({ characterId }) => own.has(characterId))
     .map(({ secret, ...request }) => ({ ...request, ...(request.status === 'approved' && secret && { secret }) }))

@@ -2,7 +2,6 @@ import { unfrozen } from '../../base/frozen.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
 import { toldHolding, withoutAttunement } from '../../rules/items/told-holding.ts'
 import { controlsPartyCharacter } from '../../rules/party/companion-funds.ts'
-import { holdingForPlayers } from '../for-players.ts'
 import { openProperties } from '../estates/open-properties.ts'
 import { ownPurses, seat, setting } from '../setting.ts'
 import { openSheets } from '../people/open-sheets.ts'
@@ -39,7 +38,6 @@ export const shownHoldings = viewPart(
           open.has(id) ||
           (custody && open.has(custody.propertyId)),
       )
-      .map(holdingForPlayers)
       .map((holding) => (sheets.has(holding.purseId) ? holding : withoutAttunement(holding))),
 )
 

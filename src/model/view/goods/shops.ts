@@ -5,7 +5,6 @@ import { playerPayouts } from '../../rules/market/quote-sale.ts'
 import { atGroupLocation, shopVisitable } from '../../rules/party/reach.ts'
 import { charismaScore } from '../../rules/prices/negotiator.ts'
 import { type ShopRates, shopRates, shopRules } from '../../rules/prices/shop-rules.ts'
-import { listingForPlayers, shopForPlayers } from '../for-players.ts'
 import { openSheets } from '../people/open-sheets.ts'
 import { ownStandpoints, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
@@ -14,7 +13,7 @@ import { pricing } from './prices.ts'
 
 export const visitableShops = viewPart(
   (viewing) => [viewing.table.shops, setting(viewing), ownStandpoints(viewing)],
-  (shops, table, groupIds) => shops.filter((shop) => shopVisitable(shop, table, groupIds)).map(shopForPlayers),
+  (shops, table, groupIds) => shops.filter((shop) => shopVisitable(shop, table, groupIds)),
 )
 
 export const shownShopIds = viewPart(
@@ -66,10 +65,8 @@ export const shownShops = viewPart(
 export const shownListings = viewPart(
   (viewing) => [viewing.table.listings, setting(viewing), ownStandpoints(viewing)],
   (listings, table, groupIds) =>
-    listings
-      .filter(
-        (listing) =>
-          listing.quantity !== 0 && listing.status !== 'withdrawn' && atGroupLocation(listing, table, groupIds),
-      )
-      .map(listingForPlayers),
+    listings.filter(
+      (listing) =>
+        listing.quantity !== 0 && listing.status !== 'withdrawn' && atGroupLocation(listing, table, groupIds),
+    ),
 )

@@ -1,6 +1,5 @@
 import { unfrozen } from '../../base/frozen.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
-import { stockLineForPlayers } from '../for-players.ts'
 import { viewPart } from '../viewing.ts'
 import { shownExchangeIds } from './exchanges.ts'
 import { shownShopIds } from './shops.ts'
@@ -11,8 +10,7 @@ export const shownStock = viewPart(
   (stock, shopIds, exchangeIds) =>
     unfrozen(stock)
       .filter((line) => shopIds.has(line.shopId))
-      .map((stored): StockLine => {
-        const line = stockLineForPlayers(stored)
+      .map((line): StockLine => {
         if (!line.tradeExchangeId || exchangeIds.has(line.tradeExchangeId)) return line
         const { tradeExchangeId: _, commodityId: _commodity, ...rest } = line
         return rest

@@ -23,7 +23,7 @@ export const shownMarketEvents = viewPart(
         if (secret || scope.kind === 'realm') return !secret
         return scope.kind === 'shop' ? shopIds.has(scope.shopId) : locationIds.has(scope.locationId)
       })
-      .map(({ note: _, ...event }) => ({ ...event, startDay: day, endDay: day + 1 })),
+      .map((event) => ({ ...event, startDay: day, endDay: day + 1 })),
 )
 
 /** Each shop's rates as the events and factions that the viewer knows make them, in the order of `tradeTerms`. */

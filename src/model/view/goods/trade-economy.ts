@@ -11,10 +11,7 @@ const economy = ({ table }: Viewing) => readTradeEconomy(table.journal.tradeEcon
 
 const shownReceipts = viewPart(
   (viewing) => [economy(viewing).receipts, ownPurses(viewing)],
-  (receipts, own) =>
-    receipts
-      .filter((receipt) => own.has(receipt.purseId))
-      .map(({ settlement: _, operationId: _operation, ...receipt }) => receipt),
+  (receipts, own) => receipts.filter((receipt) => own.has(receipt.purseId)),
 )
 
 /** The goods that something else in the view speaks of. */

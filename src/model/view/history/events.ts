@@ -40,7 +40,7 @@ export const shownEvent = viewPart(
       const event = isPool ? poolEvent(stored) : stored
       if (!event) return undefined
       const target = targetOf(event)
-      const { change: _, purseId, propertyId, ...rest } = event
+      const { purseId, propertyId, ...rest } = event
       const isOwn = purseId !== undefined && own.has(purseId)
       if (!target || !(isPool || isOwn || (propertyId ? open.has(propertyId) : !purseId))) return undefined
       const { shopId = '', merchant } = target

@@ -19,7 +19,7 @@ export const shownPositions = viewPart(
     const returning = new Set(aboard.flatMap(({ purseId, returnInParty }) => (returnInParty ? purseId : [])))
     return readWorld(table.journal.world)
       .characterPositions.filter(({ purseId }) => shownIds.has(purseId))
-      .map(({ downtime: _, groupId, ...position }) => ({
+      .map(({ groupId, ...position }) => ({
         ...position,
         ...(shipNames.has(position.purseId) && { shipName: shipNames.get(position.purseId) }),
         ...(isAwayFromPlaces(table, { id: position.purseId }) && { away: true as const }),

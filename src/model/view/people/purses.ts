@@ -9,7 +9,6 @@ import { standpointOf } from '../../rules/party/party-groups.ts'
 import { hiddenName } from '../../rules/party/public-name.ts'
 import { openPropertyOwners } from '../estates/open-properties.ts'
 import { workingPurses } from '../estates/operations.ts'
-import { purseForPlayers } from '../for-players.ts'
 import { shownExchanges } from '../goods/exchanges.ts'
 import { ownFunds, shownHoldings } from '../goods/holdings.ts'
 import { questCompanions } from '../quests/told-quests.ts'
@@ -114,7 +113,7 @@ const shownPurse = viewPart(
   (own, visible, sheets, known) =>
     remembered((purse: Purse): Purse => {
       const { id, name, kind, coins, nonParty, control, sheet, portrait, sheetRevision, attunementLimit } = purse
-      if (own.has(id) && sheets.has(id)) return purseForPlayers(purse)
+      if (own.has(id) && sheets.has(id)) return purse
       return {
         id,
         name: visible.has(id) ? name : hiddenName,

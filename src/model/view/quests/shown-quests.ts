@@ -6,7 +6,6 @@ import { controlsPartyCharacter } from '../../rules/party/companion-funds.ts'
 import { mapPointOf } from '../../rules/quests/quest-map.ts'
 import { findQuestReceipts, receiptKey } from '../../rules/quests/quest-receipt.ts'
 import { receiptLinkLabel } from '../../rules/quests/receipt-link-label.ts'
-import { questForPlayers } from '../for-players.ts'
 import { unknownFactions } from '../goods/factions.ts'
 import { shownLine } from '../history/ledger.ts'
 import { fellows } from '../people/purses.ts'
@@ -97,7 +96,7 @@ const questList = viewPart(
       return map !== undefined && mapPointOf(map, markerId) !== undefined
     }
     return quests.map((quest): Quest => {
-      const { giverNpcId, giverFactionId, renownRewards = [], renownAppliedAt, ...rest } = questForPlayers(quest)
+      const { giverNpcId, giverFactionId, renownRewards = [], renownAppliedAt, ...rest } = quest
       const { objectives, renownSkipped = [] } = quest
       const isKnown = (objectiveId: string | undefined) => !objectiveId || findById(objectives, objectiveId)
       const rewards = renownRewards.flatMap((reward, place) =>

@@ -45,7 +45,7 @@ export const shownGroups = viewPart(
     if (active.length === 0) return {}
     const shown = active.map((group) => {
       if (group.hidden && !own.includes(group.id)) return elsewhere(group)
-      const { mergedAt: _, mergedInto: _into, position, ...rest } = group
+      const { position, ...rest } = group
       return { ...rest, ...(position && { position: onShownMap(position, mapIds) }) }
     })
     return { groups: shown, ...(mainGroup && { mainGroup }) }

@@ -10,7 +10,6 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { isSceneOpen } from '../../rules/maps/movement.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { anyOf } from '../any-of.ts'
-import { mapForPlayers } from '../for-players.ts'
 import { openLand } from '../estates/open-properties.ts'
 import { ownPurses, seat, setting } from '../setting.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
@@ -48,7 +47,7 @@ const playerMap = viewPart(
   ],
   (figures, table, actor, land, ways, { tabletopProjected = false }) =>
     remembered((map: MapRecord): MapRecord => {
-      const shown = mapForPlayers(tabletopProjected ? map : playerMapView(table, map, actor))
+      const shown = tabletopProjected ? map : playerMapView(table, map, actor)
       const { tokens: seen, markers, propertyId, connected, ...rest } = shown
       // Nobody forgets the entrance that they went through, though nobody sees it now.
       const isShownLink = (link: MapLink) =>

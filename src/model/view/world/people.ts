@@ -7,7 +7,6 @@ import { npcBarterLine, npcTradesAlone } from '../../rules/npcs/barter/barter-li
 import { readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { controlsNpc, isNpcVisible, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { hasLetter, isKept } from '../../rules/npcs/thread-messages.ts'
-import { npcForPlayers } from '../for-players.ts'
 import { ownStandpoints, ownPurses, seat, setting } from '../setting.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
 
@@ -46,7 +45,7 @@ export const shownNpcs = viewPart(
     readWorld(table.journal.world)
       .npcs.filter(({ id }) => met.has(id) || lent.has(id))
       .map((npc) => {
-        const { barter, ...shown } = npcForPlayers(npc)
+        const { barter, ...shown } = npc
         if (!npcTradesAlone(npc) || !(barter || rules)) return shown
         const lines = firstWords.map((key) => [key, npcBarterLine(npc, rules ?? usualRules, key)])
         return { ...shown, barter: { lines: Object.fromEntries(lines) } }
@@ -69,7 +68,7 @@ export const shownBarter = viewPart(
 )
 
 const shownAttempt = remembered((attempt: NpcBarterAttempt): NpcBarterAttempt => {
-  const { values: _, dmReason, showReason, quote, ...rest } = attempt
+  const { dmReason, showReason, quote, ...rest } = attempt
   return {
     ...rest,
     account: 'private',

@@ -1,6 +1,6 @@
 import { readWorld, type WorldState } from '../../records/world/world-state.ts'
 import { assemble } from '../assemble.ts'
-import { dmOnly } from '../not-shown.ts'
+import { notShown } from '../not-shown.ts'
 import { partyCharacters } from '../people/purses.ts'
 import { shownPositions } from '../people/positions.ts'
 import type { ViewPart } from '../viewing.ts'
@@ -13,7 +13,7 @@ import { shownMoveRequests, shownZoneRequests, shownZones } from './zones.ts'
 
 /** What a player sees of each part of the world. */
 const world = assemble<WorldState>({
-  combat: dmOnly,
+  combat: notShown,
   tabletop: shownSession,
   characterPositions: shownPositions,
   partyCharacters,

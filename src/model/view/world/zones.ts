@@ -78,22 +78,20 @@ export const shownZoneRequests = viewPart(
     const knownKey = (key: string) => (keys.has(key) ? key : 'map:elsewhere')
     const isShown = (request: ZoneRequest) =>
       actor.purseIds.includes(request.purseId) || (request.status === 'open' && isAsked(request))
-    return anyOf(requests?.filter(isShown))?.map(
-      ({ seatId: _, tokenAt: _at, groupId: _group, votes, tally, ...request }) => {
-        const isKnown = mapIds.has(request.toMapId)
-        const mine = ownVote({ ...request, seatId: '', votes })
-        const count = votes ? { ...zoneVoteTally({ votes }), ...(mine && { mine: mine.vote }) } : tally
-        return {
-          ...request,
-          seatId: '',
-          fromMapId: request.fromMapId !== null && mapIds.has(request.fromMapId) ? request.fromMapId : null,
-          toMapId: isKnown ? request.toMapId : 'elsewhere',
-          at: isKnown ? request.at : { column: 0, row: 0 },
-          fromZone: knownKey(request.fromZone),
-          toZone: knownKey(request.toZone),
-          ...(count && { tally: count }),
-        }
-      },
-    )
+    return anyOf(requests?.filter(isShown))?.map(({ seatId: _, votes, tally, ...request }) => {
+      const isKnown = mapIds.has(request.toMapId)
+      const mine = ownVote({ ...request, seatId: '', votes })
+      const count = votes ? { ...zoneVoteTally({ votes }), ...(mine && { mine: mine.vote }) } : tally
+      return {
+        ...request,
+        seatId: '',
+        fromMapId: request.fromMapId !== null && mapIds.has(request.fromMapId) ? request.fromMapId : null,
+        toMapId: isKnown ? request.toMapId : 'elsewhere',
+        at: isKnown ? request.at : { column: 0, row: 0 },
+        fromZone: knownKey(request.fromZone),
+        toZone: knownKey(request.toZone),
+        ...(count && { tally: count }),
+      }
+    })
   },
 )
