@@ -7,6 +7,11 @@ import type { Holding } from '../records/items/holding.ts'
 import type { ZoneRequest } from '../records/party/zone-request.ts'
 import type { MarketState } from '../records/places/market-state.ts'
 import { emptyWorld, type WorldState } from '../records/world/world-state.ts'
+import { blankCharacterSheet } from '../records/characters/blank-sheet.ts'
+import { mapGridSchema } from '../records/world/map-grid.ts'
+import { mapTokenSchema } from '../records/world/map-token.ts'
+import { tabletopSettingsSchema } from '../records/world/tabletop-settings.ts'
+import { seesNothing } from '../rules/maps/sight.ts'
 import { campaign, dm, holding, player, position, purse, shop, stockLine } from '../testing/campaign.ts'
 import { largeCampaign } from '../testing/large-campaign.ts'
 import { millOperations, workingMill } from '../testing/mill.ts'
@@ -221,6 +226,43 @@ test('a hidden group is elsewhere, for all but its own', () => {
   const groupOf = (id: string) => playerView(table, player(id)).journal.world?.groups?.[0]
   expect(groupOf('ana')).toMatchObject({ locationId: null, position: { description: 'Elsewhere' } })
   expect(groupOf('ben')).toMatchObject({ locationId: 'port' })
+})
+
+test.each([
+  ['one who shows the sheet', true, false, 'Mira'],
+  ['one who keeps it closed', false, false, undefined],
+  ['but by name in a divided party', false, true, 'Mira'],
+])('players know a companion whose money they can’t count: %s', (_, sheetVisible, isSplit, name) => {
+  const sheeted = purses.map((each) => (each === mira ? { ...each, sheet: blankCharacterSheet() } : each))
+  const scouts = { id: 'g', name: 'Scouts', colour: 'blue', status: 'active', locationId: null, createdAt: 1 } as const
+  const characterPositions = [position({ purseId: 'mira', sheetVisible, ...(isSplit && { groupId: 'g' }) })]
+  const world = worldOf({ characterPositions, ...(isSplit && { groups: [scouts] }) })
+  const seen = playerView(campaign({ purses: sheeted, journal: { world } }), ana).purses.find(({ id }) => id === 'mira')
+  expect(seen?.name).toBe(name)
+  expect(seen?.sheet !== undefined).toBe(sheetVisible)
+  expect(seen?.coins.gp ?? 0).toBe(0)
+})
+
+test('a map is hidden while nobody there sees for a player, whoever that is', () => {
+  const token = { id: 't', label: 'Mira', kind: 'character', entityId: 'mira', column: 1, row: 1, visibility: 'party' }
+  const isDark = (...tokens: object[]) => {
+    const map = {
+      id: 'm',
+      name: 'Cave',
+      image: '/art/cave.webp',
+      locationId: null,
+      visible: true,
+      anchors: [],
+      markers: [],
+      grid: mapGridSchema.parse({ columns: 9, rows: 9 }),
+      tokens: tokens.map((each) => mapTokenSchema.parse(each)),
+      tabletop: tabletopSettingsSchema.parse({ vision: 'party' }),
+    }
+    const [seen] =
+      playerView(campaign({ purses, journal: { world: worldOf({ maps: [map] }) } }), ana).journal.world?.maps ?? []
+    return seen && seesNothing(seen)
+  }
+  expect([isDark(), isDark(token), isDark({ ...token, vision: { enabled: false } })]).toEqual([true, false, true])
 })
 
 test('a vote tells how it stands, not who asked or who voted how', () => {

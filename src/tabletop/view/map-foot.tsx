@@ -50,7 +50,7 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
   const { fog, vision } = mapTabletopSettings(map)
   const isDm = seat.role === 'dm'
   const asked = waitingMoves(table, map.id)
-  const isDark = !isDm && seesNothing(table, map, seat)
+  const isDark = !isDm && seesNothing(map)
   const { isStale } = useLedgerState()
   const isPaused = useRoomLink().viewOnly === true
   return (

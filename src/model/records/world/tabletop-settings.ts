@@ -83,7 +83,7 @@ export const tabletopSettingsSchema = z.strictObject({
   media: mapMediaRefSchema.optional(),
   frames: z.array(playerViewFrameSchema).max(maxPlayerViews).default([]),
   fog: fogStateSchema.prefault({}),
-  /** Only on a player's copy, which never tells where the fog lies: it covers everything. */
+  /** Only on a player's copy, which tells neither where the fog lies nor whose eyes count: all of the map is hidden. */
   allFog: z.literal(true).optional(),
   fogUndo: z.array(fogHistoryEntrySchema).max(20).default([]),
   fogRedo: z.array(fogHistoryEntrySchema).max(20).default([]),

@@ -16,7 +16,7 @@ type Mover = Pick<Actor, 'role' | 'purseIds'>
 export function characterToPlace(table: CampaignTable, map: MapRecord, actor: Mover): Purse | undefined {
   if (!map.grid || actor.role !== 'player' || mapMovementMode(map) !== 'auto') return undefined
   // Only a square that is seen can be chosen.
-  if (seesNothing(table, map, actor)) return undefined
+  if (seesNothing(map)) return undefined
   const free = unlockedPurseIds(map, actor)
   return table.purses.find(
     (purse) =>

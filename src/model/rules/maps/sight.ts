@@ -88,10 +88,9 @@ export function visionSources(table: CampaignTable, map: MapRecord, actor: Viewe
   return characterEyes(table, map).filter(({ purseId }) => !isOwnOnly || actor.purseIds.includes(purseId))
 }
 
-/** Whether a map is all dark to a player, as the player's own copy of it tells. */
-export function seesNothing(table: CampaignTable, map: MapRecord, actor: Viewer): boolean {
-  const { allFog, vision } = mapTabletopSettings(map)
-  return allFog === true || (vision !== 'off' && visionSources(table, map, actor).length === 0)
+/** Whether a map is all dark to a player, as the player's own copy of it tells: it may lack those whose eyes count. */
+export function seesNothing(map: MapRecord): boolean {
+  return mapTabletopSettings(map).allFog === true
 }
 
 /** What tells of any point of a map whether somebody sees it. */

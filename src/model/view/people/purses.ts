@@ -1,11 +1,16 @@
 import { emptyCoins } from '../../base/money/coins.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import { isCharacterVisible, isInParty, isPlayerCharacter } from '../../rules/party/character-placement.ts'
+import {
+  isCharacterVisible,
+  isInParty,
+  isNpcCharacter,
+  isPlayerCharacter,
+} from '../../rules/party/character-placement.ts'
 import { canSeeCompanionFunds, controlsPartyCharacter } from '../../rules/party/companion-funds.ts'
 import { areTogether } from '../../rules/party/group-members.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
-import { standpointOf } from '../../rules/party/party-groups.ts'
+import { isPartySplit, standpointOf } from '../../rules/party/party-groups.ts'
 import { hiddenName } from '../../rules/party/public-name.ts'
 import { openPropertyOwners } from '../estates/open-properties.ts'
 import { workingPurses } from '../estates/operations.ts'
@@ -68,12 +73,23 @@ export const fellows = viewPart(
     ),
 )
 
+/** The DM's characters in the groups of a divided party: everybody who is seen there has a name. */
+const groupCompanions = viewPart(
+  (viewing) => [setting(viewing), visiblePurses(viewing)],
+  (table, visible) =>
+    isPartySplit(table)
+      ? table.purses.filter((purse) => visible.has(purse.id) && isNpcCharacter(table, purse) && isInParty(table, purse))
+      : [],
+)
+
 /** The purses that anything in the view names. */
 export const shownPurseIds = viewPart(
   (viewing) => [
     ownPurses(viewing),
     ownFunds(viewing),
     companions(viewing),
+    groupCompanions(viewing),
+    openSheets(viewing),
     playerCharacters(viewing),
     metNpcIds(viewing),
     shownExchanges(viewing),
@@ -84,11 +100,28 @@ export const shownPurseIds = viewPart(
     shownHoldings(viewing),
     questCompanions(viewing),
   ],
-  (own, funds, known, characters, npcs, exchanges, conversations, trades, owners, workers, holdings, told) =>
+  (
+    own,
+    funds,
+    known,
+    travelling,
+    sheets,
+    characters,
+    npcs,
+    exchanges,
+    conversations,
+    trades,
+    owners,
+    workers,
+    holdings,
+    told,
+  ) =>
     new Set([
       ...own,
       ...funds,
       ...known,
+      ...travelling.map(({ id }) => id),
+      ...sheets,
       ...(characters ?? []).map(({ id }) => id),
       ...npcs,
       ...exchanges.map(({ purseId }) => purseId),

@@ -53,16 +53,20 @@ export function playerMapView(table: CampaignTable, map: MapRecord, actor: Viewe
         .filter((token) => token.visibility === 'party' && grid && isSeen(tokenImagePoint(grid, token)))
         .map((token) => shownToken(token, actor.purseIds)),
     }),
-    tabletop: shownSettings(settings, actor.purseIds, party, isSeen),
+    tabletop: shownSettings(settings, { purseIds: actor.purseIds, party, isBlind: sources.length === 0, isSeen }),
   }
 }
 
-function shownSettings(
-  settings: TabletopSettings,
-  purseIds: readonly string[],
-  party: boolean,
-  isSeen: (point: MapPoint) => boolean,
-): TabletopSettings {
+interface Eyes {
+  purseIds: readonly string[]
+  /** The whole party's. */
+  party: boolean
+  /** Nobody on the map sees for them. */
+  isBlind: boolean
+  isSeen: (point: MapPoint) => boolean
+}
+
+function shownSettings(settings: TabletopSettings, { purseIds, party, isBlind, isSeen }: Eyes): TabletopSettings {
   const { revision, coveredAt, vision, fog, lockedPurseIds = [], gridHidden, movement, initialView } = settings
   const isOwnView = !party && vision === 'individual'
   const audiences = isOwnView ? purseIds.map((id) => `purse:${id}`) : ['party']
@@ -89,7 +93,7 @@ function shownSettings(
     ...(initialView && { initialView }),
     ...(locked.length > 0 && { lockedPurseIds: locked }),
     ...(media && { media }),
-    ...(isAllFog(fog) && { allFog: true }),
+    ...((isAllFog(fog) || (vision !== 'off' && isBlind)) && { allFog: true }),
     fog: { enabled: fog.enabled },
     templates: settings.templates
       .filter((template) => template.visibility === 'party' && isSeen(template.origin))
