@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
-import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { markAttention, publishNoRoom, publishRoomState, publishSeat } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { forgetRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -81,13 +81,24 @@ test('a window goes along into the room that another one made of the campaign', 
   vi.unstubAllGlobals()
 })
 
-test('a player who comes back without a connection hears that, and not that the character is gone', async () => {
+test.each([
+  ['comes back', true],
+  ['joins', false],
+])('a player who %s without a connection hears that, and not that the character is gone', async (_, isSeated) => {
   vi.stubGlobal('sessionStorage', new MemoryStorage())
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   setGuestSession(true)
-  const seat = { code: 'ROOM', token: 't', seatId: 's', purseIds: ['ana'], revision: 0, pending: [], batchId: 'b' }
-  saveRoomSeat({ ...seat, role: 'player' })
+  await changeCampaign(() => campaign({ purses: [] }))
+  const own = { code: 'ROOM', token: 't', seatId: 's', purseIds: ['ana'], revision: 0, pending: [], batchId: 'b' }
+  const seat = { ...own, role: 'player' } as const
+  if (isSeated) saveRoomSeat(seat)
   const stop = followCampaign()
+  if (!isSeated) {
+    await expect.poll(() => getSnapshot().ready).toBe(true)
+    saveRoomSeat(seat)
+    publishSeat(seat)
+    markAttention(new TypeError('Failed to fetch'))
+  }
   const fault = "The room can't be reached just now. Your character comes back with the connection."
   await expect.poll(getSnapshot).toEqual({ ready: false, fault })
   await changeCampaign(() => campaign())

@@ -11,7 +11,7 @@ import { campaignDatabaseName } from '#storage/state/active-campaign.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
 import { loadRoomClient, resumeRoomOnLoad } from '#rooms/resume-room.ts'
-import { getRoomState } from '#rooms/room-state-store.ts'
+import { getRoomState, hasRoomCampaign } from '#rooms/room-state-store.ts'
 import { sheetLinksPrefix } from '#rooms/account-service/character-sheet-change.ts'
 import { valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
@@ -65,6 +65,7 @@ let tableForSeat: ((table: CampaignTable) => CampaignTable) | undefined
  */
 async function present(table: CampaignTable): Promise<void> {
   whole = table
+  if (readRoomSeat() && !hasRoomCampaign(table)) return awaitRoom()
   const seat = getSeat()
   if (seat.role === 'dm') {
     if (table !== snapshot.table || snapshot.isStale) show({ ready: true, table })
@@ -72,6 +73,17 @@ async function present(table: CampaignTable): Promise<void> {
   }
   tableForSeat ??= (await import('#storage/ops/table-for-seat.ts')).tableForSeat
   if (getSeat() === seat && whole === table) show({ ready: true, table: tableForSeat(table) })
+}
+
+/** The room's client tells when it can't be asked. */
+function awaitRoom(): void {
+  const fault = getRoomState().error && unreached()
+  if (snapshot.ready || (snapshot.fault ?? '') !== fault) show({ ready: false, ...(fault && { fault }) })
+}
+
+function unreached(): string {
+  const what = getSeat().role === 'dm' ? 'campaign' : 'character'
+  return `The room can't be reached just now. Your ${what} comes back with the connection.`
 }
 
 function followSeat(): () => void {
@@ -147,11 +159,6 @@ async function prepareCampaign(): Promise<CampaignTable> {
   return isPreviewing() ? readCampaign() : prepareTable().catch(readCampaign)
 }
 
-function unreached(): string {
-  const what = getSeat().role === 'dm' ? 'campaign' : 'character'
-  return `The room can't be reached just now. Your ${what} comes back with the connection.`
-}
-
 /** How long a burst of changes in other windows is gathered before one reading. */
 const burst = 100
 
@@ -163,9 +170,6 @@ export function followCampaign(): () => void {
   let isOpen = true
   const readBefore = takeAhead()
   const first = readBefore ?? prepareCampaign()
-  // A room's campaign that this device has never had is empty until the room answers, as if all of it were gone.
-  const isNew = (readRoomSeat()?.revision ?? 1) <= 0
-  const isArriving = () => isNew && readRoomSeat() !== null && getRoomState().lastSync === 0
   async function reload(): Promise<void> {
     await first.catch(() => {})
     await showTable(readCampaign)
@@ -173,7 +177,7 @@ export function followCampaign(): () => void {
   async function showTable(read: () => Promise<CampaignTable>): Promise<void> {
     try {
       const table = await read()
-      if (isOpen && !(isArriving() && table.purses.length === 0)) await present(table)
+      if (isOpen) await present(table)
     } catch (error) {
       if (isOpen) tellFault(error)
     }
@@ -201,11 +205,7 @@ export function followCampaign(): () => void {
     // Another window may have changed something since.
     if (readBefore) void reload()
   })
-  void resumeRoomOnLoad().then(async () => {
-    if (!isNew) return
-    await reload()
-    if (isOpen && isArriving() && !snapshot.ready) show({ ready: false, fault: unreached() })
-  })
+  void resumeRoomOnLoad()
   return () => {
     isOpen = false
     whole = undefined

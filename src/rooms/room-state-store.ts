@@ -1,4 +1,5 @@
 import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { showNotice } from '#platform/notices.ts'
@@ -44,6 +45,14 @@ export function publishSeat(seat: RoomSeat): void {
   if (ownSeat) setSeat(ownSeat)
   const status = pending.length > 0 ? 'pending' : 'saving'
   publishRoomState({ joined: true, code, sessionId, role, seatId, live, pending: pending.length, status, lastSync: 0 })
+}
+
+/**
+ * Whether this device has the campaign of its room. One that it never had is empty until the room answers, as if all of it
+ * were gone.
+ */
+export function hasRoomCampaign({ purses }: CampaignTable): boolean {
+  return state.lastSync > 0 || purses.length > 0 || (readRoomSeat()?.revision ?? 0) > 0
 }
 
 /** The way out of a room. */

@@ -48,7 +48,6 @@ export async function applyRoomResponse(answer: RoomResponse, settled?: readonly
     ...(userId !== undefined && { userId }),
     sessionId: remote.playSession ?? sessionId,
     purseIds,
-    revision,
     live: remote.live,
     pending,
     batchId: isNewBatch ? randomId() : seat.batchId,
@@ -62,7 +61,8 @@ export async function applyRoomResponse(answer: RoomResponse, settled?: readonly
   const conflict = rewrites ? await rewriteOrConflict(remote) : undefined
   const { error } = getRoomState()
   const isSolved = rewrites && !conflict && error === standingConflict(seat)
-  if (conflict) saveRoomSeat({ ...expectRoomSeat(), revision: seat.revision })
+  // Only now this device has it, whenever its browser ends.
+  if (!conflict && seat.revision !== revision) saveRoomSeat({ ...expectRoomSeat(), revision })
   holdRevision(next, { revision, userId, sessionId, ...(conflict && { conflict }) })
   if (next.role === 'player') followPlayerSeat(next, remote)
   else warnOfSize(remote)
@@ -144,7 +144,8 @@ const differsElsewhere =
 
 /** Who does this seat's pending actions on the device's copy. */
 export function previewActor({ seatId, role, purseIds }: RoomSeat, seats: readonly SeatEntry[]): Actor {
-  return { id: seatId, name: seats.find(({ id }) => id === seatId)?.name ?? 'Player', role, purseIds }
+  const name = seats.find(({ id }) => id === seatId)?.name ?? (role === 'dm' ? 'Dungeon master' : 'Player')
+  return { id: seatId, name, role, purseIds }
 }
 
 /** Gives what stands in the way when the pending actions don't fit any more; they are left to the user then. */

@@ -6,6 +6,7 @@ import { applyCommand } from '#model/engine/apply-command.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
 import { isSeatTakenOver } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
@@ -15,7 +16,7 @@ import { applyEdit, type CampaignEdit } from '#storage/rules/apply-edit.ts'
 import type { ActionContext } from '#storage/state/action-context.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import type { CommandOutcome } from '../command-outcome.ts'
-import { getRoomState, markAttention } from '../room-state-store.ts'
+import { getRoomState, hasRoomCampaign, markAttention } from '../room-state-store.ts'
 import { previewActor } from './apply-answer.ts'
 import { type Kept, keepForRoom, type Shown, takeBack } from './keep-for-room.ts'
 import { refreshRoom, refreshRoomState } from './refresh-room.ts'
@@ -68,8 +69,7 @@ function act<Outcome>(context: ActionContext | undefined, { inTurn, keep }: Acti
       .then(tell, fail)
     if (!keep) return
     void untilHeldUp(() => hasBegun).then(async () => {
-      // Until the room has answered once, this device may not have its campaign.
-      if (hasBegun || getRoomState().lastSync === 0) return
+      if (!(await isCampaignHere()) || hasBegun) return
       // What doesn't fit the campaign as it was last heard of may still fit the newest.
       kept = keep(check).catch(() => undefined)
       const outcome = await kept
@@ -234,13 +234,16 @@ async function hearNews(seat: RoomSeat, check: Check, isAsked = false): Promise<
     try {
       await refreshRoomState(true)
     } catch (error) {
-      if ((error instanceof Refusal && !isBusy(error)) || getRoomState().lastSync === 0) throw error
+      if ((error instanceof Refusal && !isBusy(error)) || !(await isCampaignHere())) throw error
       silence = error
     }
   }
   check()
   return silence
 }
+
+/** Without its campaign, nothing that is done on this device could be shown. */
+const isCampaignHere = () => readCampaign().then(hasRoomCampaign, () => false)
 
 const actorNow = () => previewActor(expectRoomSeat(), getRoomState().seats)
 

@@ -627,13 +627,18 @@ test('a device whose account was recovered on another one says so, and one that 
   ])
 })
 
-test('a device that finds no server knows how the room was played', async () => {
+test('a device that finds no server knows how the room was played, and goes on', async () => {
   const dm = await openRoom('live', party())
   dm.line = 'cut'
   await buy(dm, 'torch', 'ana')
   await dm.reload()
   await dm.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
   expect(state(dm)).toMatchObject({ joined: true, lastSync: 0, pending: 1, live: true })
+  expect(await buy(dm, 'torch', 'ana')).toMatchObject({ status: 'pending' })
+  expect(money(await tableOf(dm), 'ana')).toBe(1998)
+  dm.line = 'up'
+  await expect.poll(() => state(dm), { timeout: 10_000 }).toMatchObject({ pending: 0, status: 'synced' })
+  expect(money(await tableOf(dm), 'ana')).toBe(1998)
 })
 
 test('whoever closed the tab goes on in the next one, with the turn that was begun', async () => {
