@@ -38,6 +38,11 @@ tellCutText()
 
 const isCampaignPage = !isOpenToAll(pageKindAt(window.location.pathname))
 if (isCampaignPage) askAccountEarly()
+/** On the website, too: what is kept there would pass for newer than all that was lost. */
+const restored = restoreLostTexts().then((isAny) => {
+  // Somebody may have signed in, or handed the device over, just before the browser died.
+  if (isAny && isCampaignPage) askAccountEarly()
+})
 
 // The phone's app hears of its own Back button.
 if (!isPhoneApp()) closeOnBack(() => router.history.location.state)
@@ -45,11 +50,7 @@ const router = createAppRouter()
 // A notice that was pressed leads on in the page that is open.
 navigator.serviceWorker?.addEventListener('message', ({ data }) => navigateTo(router, data.open))
 /** The screen of the address loads at once, but nothing of it runs yet. */
-const loaded = Promise.all([
-  router.load(),
-  isCampaignPage && CampaignProviders.preload?.(),
-  isCampaignPage && restoreLostTexts(),
-])
+const loaded = Promise.all([router.load(), isCampaignPage && CampaignProviders.preload?.(), isCampaignPage && restored])
 
 /** Draws the screen of the address in place of what stands there, or takes over what the server drew. */
 export async function showApp(draw: (page: ReactNode) => void, isDrawn: boolean): Promise<void> {

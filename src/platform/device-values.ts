@@ -1,5 +1,11 @@
+import { createListeners } from './listeners.ts'
+
 /** Small texts that a device keeps for good, or a window until it closes. */
 type ValueArea = 'localStorage' | 'sessionStorage'
+
+const keptTexts = createListeners<[key: string, text: string | null]>()
+/** Tells of each text that the device keeps for good from now on, or forgets. */
+export const followKeptTexts = keptTexts.subscribe
 
 /** A kept text; null where there is none, and where the browser keeps nothing at all. */
 export function readValue(key: string, area: ValueArea = 'localStorage'): string | null {
@@ -15,12 +21,14 @@ export function keepValue(key: string, value: string | null, area: ValueArea = '
   try {
     const store = globalThis[area]
     if (!store) return false
+    if (store.getItem(key) === value) return true
     if (value === null) store.removeItem(key)
     else store.setItem(key, value)
-    return true
   } catch {
     return false
   }
+  if (area === 'localStorage') keptTexts.notify(key, value)
+  return true
 }
 
 /** The keys that begin with a text. */

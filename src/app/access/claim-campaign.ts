@@ -3,7 +3,6 @@ import { keepValue, readValue } from '#platform/device-values.ts'
 import { askToKeepStorage } from '#platform/kept-storage.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
-import { keepTwice } from '#storage/device/kept-twice.ts'
 import { ownerKey } from '#storage/state/campaign-owner.ts'
 import { defaultSeat, readNoticeSeat, setSeat } from '#storage/device/seat.ts'
 import { isCampaignStored } from '#storage/db/campaign-db.ts'
@@ -33,7 +32,6 @@ export async function claimDeviceCampaign(userId: string): Promise<void> {
   )
   leaveGuestSession()
   setSeat(defaultSeat)
-  keepTwice()
   askToKeepStorage()
 }
 

@@ -7,7 +7,6 @@ import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { recordOfText } from '#model/rules/journal/deferred-report.ts'
 import { readCampaignIn } from '#storage/db/change-table.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
-import { keepTwice } from '#storage/device/kept-twice.ts'
 import { readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { type ActionContext, captureActionContext } from '#storage/state/action-context.ts'
@@ -94,7 +93,6 @@ function withoutSessions(table: CampaignTable): CampaignTable {
 async function enterRoom(created: CreatedRoom, { id, name }: CampaignEntry): Promise<void> {
   const seat = { ...created, role: 'dm', purseIds: [], revision: 0, pending: [], batchId: randomId() } as const
   saveRoomSeat(seat, id)
-  keepTwice()
   must(id === getActiveCampaignId(), `The room is ready. Open “${name}” again to play there.`)
   publishSeat(seat)
   startRoomPolling()

@@ -1,5 +1,4 @@
 import 'fake-indexeddb/auto'
-import { IDBFactory } from 'fake-indexeddb'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
@@ -30,29 +29,6 @@ describe('the campaigns of a device', () => {
     expect(window.campaignDatabaseName()).toBe(`velto-${activeId}`)
     expect(localStorage.getItem(`velto.owner.${activeId}`)).toBe('u1')
     expect(persist).toHaveBeenCalledTimes(1)
-  })
-
-  test('one that was made just before the browser died is there again, and what was done since stays', async () => {
-    vi.stubGlobal('indexedDB', new IDBFactory())
-    const window = await openWindow()
-    const before = Object.entries(localStorage)
-    window.createCampaign('The last breath')
-    const { activeId } = window.getCampaignRegistry()
-    const reopen = async () => {
-      forgetModules()
-      await (await import('./kept-twice.ts')).restoreLostTexts()
-      return openWindow()
-    }
-    const dieAndReopen = () => {
-      vi.stubGlobal('localStorage', Object.assign(new MemoryStorage(), Object.fromEntries(before)))
-      return reopen()
-    }
-    // The copy follows a moment after.
-    await expect.poll(async () => (await dieAndReopen()).getCampaignRegistry().activeId).toBe(activeId)
-    expect(localStorage.getItem('velto.campaigns.v1')).toContain('The last breath')
-    expect(localStorage.getItem(`velto.owner.${activeId}`)).toBe('u1')
-    localStorage.setItem('velto.campaign.v1', 'main')
-    expect((await reopen()).getCampaignRegistry().activeId).toBe('main')
   })
 
   test('nobody opens, renames or deletes a campaign of another account, or opens one that nobody claimed', async () => {

@@ -18,7 +18,6 @@ import { roomLink } from '../state/room-link.ts'
 import { belongsToSomebodyElse, ownerKey } from '../state/campaign-owner.ts'
 import { verifiedAccountId } from '../state/verified-account.ts'
 import { markSafe } from './backup-keys.ts'
-import { keepTwice } from './kept-twice.ts'
 import { getSeat, resetSeat, seatKey, type Seat } from './seat.ts'
 
 /** The campaigns of this device, and the one that this window shows. */
@@ -104,7 +103,6 @@ function keepList(campaigns: readonly CampaignEntry[]): boolean {
 function adopt(next: CampaignRegistry): void {
   registry = next
   setActiveCampaignId(next.activeId)
-  keepTwice()
 }
 
 const noRoom =

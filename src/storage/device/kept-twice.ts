@@ -1,55 +1,75 @@
-import { keepValue, readValue, valueKeys } from '#platform/device-values.ts'
+import { followKeptTexts, keepValue, readValue } from '#platform/device-values.ts'
 import { endWhenLeft, idbRequest, idbTransaction } from '../db/idb.ts'
 
 /*
- * Browsers write small texts to the disk some seconds late, but databases at once. One that dies in between would have a
- * campaign, and no longer know of it. So the texts that lead to campaigns, and to the rooms of their DM, are kept in a
- * database as well.
+ * Browsers write small texts to the disk seconds late, or minutes where there are many, but databases at once. One that
+ * dies in between would have a campaign and no longer know of it, of what waits for its room, or that a player has the
+ * device. So each text that a device keeps is written to a database as well.
  */
 
-/** How the keys of these texts begin: the list, the open campaign, its owner, and who sits there on the device and online. */
-const keyStarts = ['velto.campaign', 'velto.owner.', 'velto.seat.v1', 'velto.cloud.v2.']
-/** Grows with every copy. Where the small texts know only of an earlier one, they were set back. */
-const countKey = 'coinreckon.kept-twice.v1'
-
-interface Copy {
+interface KeptText {
+  key: string
+  /** Null: it was forgotten. */
+  text: string | null
   count: number
-  texts: readonly (readonly [key: string, text: string])[]
 }
 
-/** Keeps the texts as they are now. Trouble with the copy only matters if the browser dies at this very moment. */
-export function keepTwice(): void {
+/** Grows with every text. Where the small texts know only of an earlier one, they were set back. */
+const countKey = 'coinreckon.kept-twice.v1'
+
+const keptHere = new Set<string>()
+const unwritten = new Map<string, KeptText>()
+let writing: Promise<unknown> = Promise.resolve()
+
+followKeptTexts((key, text) => {
+  if (key === countKey) return
   const count = Math.max(Date.now(), Number(readValue(countKey)) + 1)
   // Where it can't be counted, it would pass for newer than all that follows.
   if (!keepValue(countKey, String(count))) return
-  const texts = keyStarts
-    .flatMap((start) => valueKeys(start))
-    .flatMap((key) => {
-      const text = readValue(key)
-      return text === null ? [] : [[key, text] as const]
-    })
-  void withCopies('readwrite', (copies) => idbRequest(copies.put({ count, texts } satisfies Copy, 'latest')))
+  keptHere.add(key)
+  // What comes at a stretch is written together.
+  if (unwritten.size === 0) writing = writing.then(writeDown)
+  unwritten.set(key, { key, text, count })
+})
+
+async function writeDown(): Promise<void> {
+  const texts = Array.from(unwritten.values())
+  unwritten.clear()
+  await withTexts('readwrite', (kept) => Promise.all(texts.map((text) => idbRequest(kept.put(text)))))
 }
 
-/** Brings back what the browser hadn't written down before it died. Nothing may read the list of campaigns before. */
-export async function restoreLostTexts(): Promise<void> {
-  const copy = await withCopies('readonly', (copies) => idbRequest<Copy | undefined>(copies.get('latest')))
-  if (!copy || copy.count <= Number(readValue(countKey))) return
-  for (const [key, text] of copy.texts) keepValue(key, text)
-  keepValue(countKey, String(copy.count))
+/**
+ * Brings back what the browser hadn't written down before it died, and says whether there was anything. Nothing may read
+ * the list of campaigns before.
+ */
+export async function restoreLostTexts(): Promise<boolean> {
+  const known = Number(readValue(countKey))
+  const lost = await withTexts('readonly', (kept) =>
+    idbRequest<KeptText[]>(kept.index('count').getAll(IDBKeyRange.lowerBound(known, true))),
+  )
+  // What this page has kept since then is newer.
+  const missing = lost?.filter(({ key }) => !keptHere.has(key)) ?? []
+  for (const { key, text } of missing) keepValue(key, text)
+  return missing.length > 0
 }
 
-async function withCopies<T>(
+/** Trouble with the database only matters if the browser dies at this very moment. */
+async function withTexts<T>(
   mode: IDBTransactionMode,
-  work: (copies: IDBObjectStore) => Promise<T>,
+  work: (kept: IDBObjectStore) => Promise<T>,
 ): Promise<T | undefined> {
   try {
-    const request = indexedDB.open('coinreckon-kept-twice', 1)
-    request.onupgradeneeded = () => request.result.createObjectStore('copies')
+    const request = indexedDB.open('coinreckon-kept-twice', 2)
+    request.onupgradeneeded = () => {
+      const db = request.result
+      // Earlier versions kept a few of them here, all in one record.
+      if (db.objectStoreNames.contains('copies')) db.deleteObjectStore('copies')
+      db.createObjectStore('texts', { keyPath: 'key' }).createIndex('count', 'count')
+    }
     const db = await idbRequest(request)
     try {
-      const transaction = endWhenLeft(db.transaction('copies', mode, { durability: 'strict' }))
-      const [result] = await Promise.all([work(transaction.objectStore('copies')), idbTransaction(transaction)])
+      const transaction = endWhenLeft(db.transaction('texts', mode, { durability: 'strict' }))
+      const [result] = await Promise.all([work(transaction.objectStore('texts')), idbTransaction(transaction)])
       return result
     } finally {
       db.close()
