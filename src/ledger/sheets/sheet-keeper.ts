@@ -39,6 +39,9 @@ const gathering = 250
  */
 const mostTries = 8
 
+/** How often it is tried again: no browser tells when a server is back that gave nothing but errors. */
+const retryTime = 5000
+
 type SheetSave = Required<Pick<SheetRequests['sheets/save']['request'], 'sheet' | 'before' | 'requestKey'>>
 
 /** Where a sheet is kept. */
@@ -124,9 +127,10 @@ export function keepSheet(source: SheetSource) {
 
   const isTappedOnly = () => kept.draft.taps.length > 0 && !hasEdits(kept.draft)
 
-  async function saveWaiting(): Promise<void> {
+  /** What went wrong stays on the screen while it is tried again `byItself`. */
+  async function saveWaiting(byItself: boolean): Promise<void> {
     isCutOff = false
-    show({ isSaving: true, error: '', notice: '' })
+    show({ isSaving: true, notice: '', ...(!byItself && { error: '' }) })
     globalThis.window?.addEventListener('beforeunload', askToStay)
     try {
       if (unanswered) await deliver(unanswered)
@@ -137,6 +141,7 @@ export function keepSheet(source: SheetSource) {
         isAsked = false
         await sendAgain()
       }
+      show({ error: '' })
     } catch (error) {
       isAsked = false
       isCutOff = !isAnswered(error)
@@ -149,8 +154,8 @@ export function keepSheet(source: SheetSource) {
     show({ isSaving: false })
   }
 
-  function saveSoon(): Promise<void> {
-    if (!kept.isSaving) saving = saveWaiting()
+  function saveSoon({ byItself = false } = {}): Promise<void> {
+    if (!kept.isSaving) saving = saveWaiting(byItself)
     return saving
   }
 
@@ -163,7 +168,12 @@ export function keepSheet(source: SheetSource) {
   }
 
   function retry(): void {
-    if (unanswered || (isCutOff && isTappedOnly())) void saveSoon()
+    if (unanswered || (isCutOff && isTappedOnly())) void saveSoon({ byItself: true })
+  }
+
+  /** Saving would take the field away from under whoever is writing. */
+  function retryUnnoticed(): void {
+    if (!hasEdits(kept.draft)) retry()
   }
 
   return {
@@ -176,8 +186,12 @@ export function keepSheet(source: SheetSource) {
     },
     /** Saves what a broken line kept back as soon as there is a connection again; gives the way to stop. */
     followConnection: () => {
+      const timer = setInterval(retryUnnoticed, retryTime)
       window.addEventListener('online', retry)
-      return () => window.removeEventListener('online', retry)
+      return () => {
+        clearInterval(timer)
+        window.removeEventListener('online', retry)
+      }
     },
     change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
     changeHitPoints: (by: 1 | -1): void => {

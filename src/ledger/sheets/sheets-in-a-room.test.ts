@@ -81,7 +81,10 @@ test('what waits for the end of the turn comes before a roll', async () => {
   })
 })
 
-test('presses that a broken line kept back are saved once there is a connection again', async () => {
+test.each([
+  ['a broken line', 'cut', 'can’t be reached'],
+  ['a room that is out of order', 'fault', 'could not do this'],
+] as const)('presses that %s kept back are saved as soon as it is mended', async (_, line, told) => {
   const { dm } = await openRoom('live')
   await dm.reload()
   const { stored, kept } = await sheetsOf(dm)
@@ -90,13 +93,14 @@ test('presses that a broken line kept back are saved once there is a connection 
     vi.stubGlobal('window', connection)
     onTestFinished(() => void vi.unstubAllGlobals())
     const stop = kept.followConnection()
-    dm.line = 'cut'
+    dm.line = line
     kept.changeHitPoints(-1)
     await kept.save()
-    expect(kept.current().error).toContain('can’t be reached')
+    expect(kept.current().error).toContain(told)
     dm.line = 'up'
-    connection.dispatchEvent(new Event('online'))
-    await expect.poll(stored).toMatchObject({ sheet: { hp: 19 } })
+    // Of errors, no browser tells when they end.
+    if (line === 'cut') connection.dispatchEvent(new Event('online'))
+    await expect.poll(stored, { timeout: 10_000 }).toMatchObject({ sheet: { hp: 19 } })
     expect(kept.current()).toMatchObject({ error: '', draft: { taps: [] } })
     stop()
   })
