@@ -230,7 +230,15 @@ function usePendingLines() {
   return commands.map(({ id }, index) => ({ id, line: (told?.ids === ids && told.lines[index]) || '…' }))
 }
 
+/** What comes of it: the DM goes on alone with the campaign, a player has no other. */
+const disconnected = {
+  dm: 'The room stays open without you, and what you do on this device from then on doesn’t reach it. To go back, press “Resume” in My account, then “Import recovery file” in Multiplayer.',
+  player:
+    'This does not close the server room or release your character; the DM may need to release it before you rejoin.',
+}
+
 function PendingButtons({ canRetry, hasFailed }: { canRetry: boolean; hasFailed: boolean }) {
+  const { role } = useRoomState()
   const discard = async () => {
     const isSure = await askConfirm({
       title: 'Discard pending actions?',
@@ -243,7 +251,7 @@ function PendingButtons({ canRetry, hasFailed }: { canRetry: boolean; hasFailed:
   const disconnect = async () => {
     const isSure = await askConfirm({
       title: 'Disconnect from this campaign?',
-      body: 'A recovery file of your pending actions will download first. This does not close the server room or release your character; the DM may need to release it before you rejoin.',
+      body: `A recovery file of your pending actions will download first. ${disconnected[role]}`,
       tone: 'danger',
       confirmLabel: 'Export and disconnect',
     })
