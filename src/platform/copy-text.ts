@@ -16,20 +16,22 @@ export async function copyText(text: string | Promise<string>): Promise<void> {
     () => true,
     () => false,
   )
-  if (!isWritten) copySelected(await text)
+  if (!isWritten) copyByCommand(await text)
 }
 
-/** Browsers keep the clipboard from pages on plain connections, or refuse it, but copy what is selected there. */
-function copySelected(text: string): void {
-  const focused = document.activeElement
-  const field = document.createElement('textarea')
-  field.value = text
-  // Or a phone opens its keyboard for it.
-  field.readOnly = true
-  document.body.append(field)
-  field.select()
+/**
+ * Browsers keep the clipboard from pages on plain connections, or refuse it, but ask there what a copy is to hold. Nothing
+ * can be selected for that: while a dialog is open, all else is out of reach.
+ */
+function copyByCommand(text: string): void {
+  let isGiven = false
+  const give = (event: ClipboardEvent) => {
+    event.clipboardData?.setData('text/plain', text)
+    event.preventDefault()
+    isGiven = true
+  }
+  document.addEventListener('copy', give)
   const isCopied = document.execCommand('copy')
-  field.remove()
-  if (focused instanceof HTMLElement) focused.focus()
-  must(isCopied, 'This browser did not let the text be copied.')
+  document.removeEventListener('copy', give)
+  must(isCopied && isGiven, 'This browser did not let the text be copied.')
 }

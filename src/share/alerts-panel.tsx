@@ -6,16 +6,22 @@ import { noticesEnabled, setNoticesEnabled } from '#platform/notices.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 
+/** At another address, browsers refuse without asking anybody. */
+const isPlain = globalThis.isSecureContext === false
+const onlySecure = 'Browsers allow notifications only on a secure (https) address.'
+
 /** What this device tells of the room while the user looks elsewhere. */
 export function AlertsPanel() {
   const [isOn, setOn] = useState(noticesEnabled)
   const [hint, setHint] = useState(
-    'Receive notifications for messages, mode changes, and turns while Coinreckoner is running. Browser permission is required.',
+    isPlain
+      ? onlySecure
+      : 'Receive notifications for messages, mode changes, and turns while Coinreckoner is running. Browser permission is required.',
   )
   const change = async (wanted: boolean) => {
     const on = await setNoticesEnabled(wanted)
     setOn(on)
-    if (wanted && !on) setHint('This browser did not allow notifications.')
+    if (wanted && !on) setHint(isPlain ? onlySecure : 'This browser did not allow notifications.')
     else setHint(on ? 'Notifications are on for this browser on this device.' : 'Notifications are off.')
   }
   const download = async () => {

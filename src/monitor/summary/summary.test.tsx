@@ -51,8 +51,10 @@ test('a refused clipboard is gone around, and told only when nothing was copied'
   await open()
   vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('Not allowed'))
   const copied: string[] = []
-  const copySelected = vi.fn(() => copied.push(document.querySelector('textarea')?.value ?? '') === 1)
-  Object.assign(document, { execCommand: copySelected })
+  const clipboardData = { setData: (_: string, text: string) => copied.push(text) }
+  const copyOnce = () =>
+    document.dispatchEvent(Object.assign(new Event('copy'), { clipboardData })) && copied.length === 1
+  Object.assign(document, { execCommand: copyOnce })
   const copy = () =>
     userEvent.click(screen.getByRole('button', { name: 'Copy diagnostics: Website files', hidden: true }))
   await copy()
@@ -60,7 +62,6 @@ test('a refused clipboard is gone around, and told only when nothing was copied'
   expect(copied).toEqual([expect.stringMatching(/^Coinreckoner Field monitor · CRIT · Website files\n/)])
   await copy()
   await screen.findByText('Copy was blocked by the browser. Select the text above instead.')
-  expect(document.querySelector('textarea')).toBeNull()
 })
 
 test('a chart leaves its gaps empty, and noughts lie on its lower edge', () => {

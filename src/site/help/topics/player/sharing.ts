@@ -18,7 +18,7 @@ export const sharing: HelpGroup = {
       title: 'Chat and alerts',
       paragraphs: [
         'The chat has one conversation for the whole party and private ones with the DM and with each character. Your DM can read all of them.',
-        '“Alerts while the app is open” tells you when somebody writes or your turn comes. Nothing reaches you once the page is closed.',
+        '“Alerts while the app is open” tells you when somebody writes or your turn comes, only on a secure (https) address. Nothing reaches you once the page is closed.',
         'For what you want to remember, write a page in the “Journal”. Choose whether the party may read it.',
       ],
       links: [
