@@ -29,6 +29,8 @@ beforeEach(async () => {
 })
 afterEach(() => {
   keepVerifiedAccount(null)
+  // The next file may run in the same page.
+  localStorage.clear()
   vi.unstubAllGlobals()
 })
 
