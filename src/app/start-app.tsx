@@ -38,7 +38,6 @@ tellCutText()
 
 const isCampaignPage = !isOpenToAll(pageKindAt(window.location.pathname))
 if (isCampaignPage) askAccountEarly()
-/** On the website, too: what is kept there would pass for newer than all that was lost. */
 const restored = restoreLostTexts().then((isAny) => {
   // Somebody may have signed in, or handed the device over, just before the browser died.
   if (isAny && isCampaignPage) askAccountEarly()
@@ -49,8 +48,11 @@ if (!isPhoneApp()) closeOnBack(() => router.history.location.state)
 const router = createAppRouter()
 // A notice that was pressed leads on in the page that is open.
 navigator.serviceWorker?.addEventListener('message', ({ data }) => navigateTo(router, data.open))
-/** The screen of the address loads at once, but nothing of it runs yet. */
-const loaded = Promise.all([router.load(), isCampaignPage && CampaignProviders.preload?.(), isCampaignPage && restored])
+/**
+ * The screen of the address loads at once, but nothing of it runs yet. The website looks for the open campaign, too, and
+ * what it keeps would pass for newer than all that was lost.
+ */
+const loaded = Promise.all([router.load(), isCampaignPage && CampaignProviders.preload?.(), restored])
 
 /** Draws the screen of the address in place of what stands there, or takes over what the server drew. */
 export async function showApp(draw: (page: ReactNode) => void, isDrawn: boolean): Promise<void> {
