@@ -9,8 +9,10 @@ interface AccountAnswer {
   library?: AccountLibrary
 }
 
-/** A bad connection may never answer, and nobody should wait long for a campaign that is on the device. */
+/** A bad connection may never answer. */
 const patience = 8000
+/** Nobody should wait for a campaign that is on the device, when the device knows whose it is. */
+const shortPatience = 1500
 
 /** How long an answer holds that was asked for before the campaign opened. */
 const freshTime = 60_000
@@ -35,15 +37,18 @@ function keepForNext(answer: Promise<AccountAnswer>): void {
 }
 
 /** Who is signed in, as far as the account service tells in time. `onLate` hears when it tells after all. */
-export function askAccount(onLate?: () => void): Promise<AccountAnswer> {
+export function askAccount(isOwnerKnown: boolean, onLate?: () => void): Promise<AccountAnswer> {
   const answer = early ?? ask()
   early = undefined
   let isLate = false
   const tooLate = new Promise<AccountAnswer>((done) => {
-    setTimeout(() => {
-      isLate = true
-      done({ check: { result: 'unknown' } })
-    }, patience)
+    setTimeout(
+      () => {
+        isLate = true
+        done({ check: { result: 'unknown' } })
+      },
+      isOwnerKnown ? shortPatience : patience,
+    )
   })
   void answer.then(({ check }) => {
     if (!isLate || !onLate || check.result === 'unknown') return

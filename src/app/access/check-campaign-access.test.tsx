@@ -35,13 +35,13 @@ test('an owner who could not be checked is the DM again as soon as that succeeds
   expect((await check(undefined))?.owned).toBe(true)
 })
 
-test('an owner gets in although the connection never answers', async () => {
+test('an owner whom the device knows gets in at once although the connection never answers', async () => {
   await check('ann')
   vi.useFakeTimers()
   clearAccountSessionCache()
   vi.stubGlobal('fetch', () => new Promise(() => {}))
   const access = checkCampaignAccess(() => true)
-  await vi.advanceTimersByTimeAsync(8000)
+  await vi.advanceTimersByTimeAsync(1500)
   vi.useRealTimers()
   expect(await access).toMatchObject({ owned: true, unchecked: true })
 })

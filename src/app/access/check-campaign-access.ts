@@ -7,7 +7,7 @@ import { openLentCampaign } from '#storage/device/campaign-registry.ts'
 import { noteLending } from '#storage/device/seat.ts'
 import { askAccount } from './ask-account.ts'
 import { hasDeviceCampaign } from './claim-campaign.ts'
-import { decideCampaignOwnership } from './campaign-ownership.ts'
+import { type AccountCheck, decideCampaignOwnership } from './campaign-ownership.ts'
 import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
 
 /** The last account that was verified on this device: its campaigns open while the account service can't be reached. */
@@ -40,17 +40,14 @@ export async function checkCampaignAccess(
   const shownId = pinWindowCampaignId()
   // Devices that were lent by an earlier version only have a seat that says so.
   if ((readLending()?.campaignId ?? shownId) === shownId) noteLending()
-  const { check, library } = await askAccount(onLate)
+  const decide = (check: AccountCheck) =>
+    decideCampaignOwnership(check, readValue(ownerKey(getActiveCampaignId())), readValue(offlineOwnerKey))
+  const { check, library } = await askAccount(decide({ result: 'unknown' }).owned, onLate)
   if (!isCurrent()) return undefined
   const lending = readLending()
   const account = check.result === 'signed-in' ? check.userId : readValue(offlineOwnerKey)
   if (lending?.lenderId === account) openLentCampaign(lending.campaignId)
-  const decision = decideCampaignOwnership(
-    check,
-    readValue(ownerKey(getActiveCampaignId())),
-    readValue(offlineOwnerKey),
-  )
-  const { owned, unchecked, verifiedAccount, offlineOwner } = decision
+  const { owned, unchecked, verifiedAccount, offlineOwner } = decide(check)
   if (verifiedAccount !== undefined) keepVerifiedAccount(verifiedAccount)
   if (offlineOwner !== undefined) keepValue(offlineOwnerKey, offlineOwner)
   if (owned && !isReconnecting()) leaveGuestSession()
