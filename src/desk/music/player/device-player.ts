@@ -27,6 +27,14 @@ function gainOf(output: HTMLAudioElement): GainNode {
   return gain
 }
 
+/** Once it was played, a piece is on the device (`public/notify-sw.js`). */
+async function addressOfPiece(name: string): Promise<string> {
+  const address = `/audio/scenes/${name}.mp3`
+  // Only secure pages keep files.
+  const kept = await window.caches?.match(address).catch(() => undefined)
+  return kept ? URL.createObjectURL(await kept.blob()) : address
+}
+
 /** The one player of this page. */
 export const playlistPlayer = new PlaylistPlayer({
   open: openOutput,
@@ -36,7 +44,7 @@ export const playlistPlayer = new PlaylistPlayer({
     else output.volume = volume
   },
   source: async ({ id, bundled }) =>
-    bundled ? `/audio/scenes/${bundled}.mp3` : URL.createObjectURL(await localAudioStore().file(id)),
+    bundled ? addressOfPiece(bundled) : URL.createObjectURL(await localAudioStore().file(id)),
   revoke(address) {
     if (address.startsWith('blob:')) URL.revokeObjectURL(address)
   },

@@ -166,7 +166,7 @@ export class PlaylistPlayer {
       if (turn === this.#turn && is('playing')) void this.next(true)
     }
     output.onerror = () => {
-      if (turn === this.#turn) this.stop('This file could not play on this device. Try another audio format.')
+      if (turn === this.#turn) this.stop(this.#address?.startsWith('blob:') ? formatFault : lineFault)
     }
     // Keyboards and headphones have keys that pause and play the element itself.
     output.onpause = () => {
@@ -248,6 +248,8 @@ export class PlaylistPlayer {
   }
 }
 
+const formatFault = 'This file could not play on this device. Try another audio format.'
+const lineFault = 'This piece needs a connection. Press Play once there is one.'
 const startFault = 'Audio could not start. Check the file and device volume, then press Play.'
 
 function findPlaylist(library: AudioLibrary, id: string | undefined): AudioPlaylist | undefined {
