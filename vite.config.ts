@@ -10,6 +10,7 @@ import { emblems } from './tools/emblem-files.ts'
 import { fewFiles } from './tools/few-files.ts'
 import { landingPage } from './tools/landing-page.ts'
 import { licenses } from './tools/license-files.ts'
+import { offlineFiles } from './tools/offline-files.ts'
 import { ocrFiles } from './tools/ocr-files.ts'
 import { propertyFiles } from './tools/property-files.ts'
 import { siteSettings } from './tools/site-settings.ts'
@@ -37,6 +38,7 @@ export default defineConfig({
     landingPage(),
     licenses(),
     siteSettings(),
+    offlineFiles(),
     apiInDev(),
   ],
   server: { host: '127.0.0.1', port: 5301 },
@@ -47,11 +49,9 @@ export default defineConfig({
     chunkSizeWarningLimit: 600,
     modulePreload: { polyfill: false },
   },
-  // The worker that writes WebP is kept on devices as other engines are, which the service worker knows by this ending.
   worker: {
     format: 'es',
     rolldownOptions: {
-      output: { entryFileNames: 'assets/[name]-[hash].mjs', chunkFileNames: 'assets/[name]-[hash].mjs' },
       // What the page loads only when it is needed, a worker may need from its beginning.
       checks: { ineffectiveDynamicImport: false },
     },

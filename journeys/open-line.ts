@@ -3,6 +3,7 @@ import { onTestFinished } from 'vitest'
 
 /** A way to the server that can be cut: not every browser can be told to be without a connection. */
 export async function openLine(site: string) {
+  let end: string | undefined = site
   const sockets = new Set<Socket>()
   const keep = (socket: Socket) => {
     sockets.add(socket)
@@ -10,7 +11,8 @@ export async function openLine(site: string) {
     return socket.on('error', () => undefined).on('close', () => sockets.delete(socket))
   }
   const server = createServer((caller) => {
-    const callee = keep(connect(Number(new URL(site).port), '127.0.0.1'))
+    if (end === undefined) return void keep(caller).resume()
+    const callee = keep(connect(Number(new URL(end).port), '127.0.0.1'))
     keep(caller).pipe(callee).pipe(caller)
     // A connection that broke on one side alone would leave its request without an answer for good.
     callee.on('close', () => caller.destroySoon())
@@ -19,10 +21,18 @@ export async function openLine(site: string) {
   const listen = (port: number) => new Promise<void>((done) => server.listen(port, '127.0.0.1', done))
   await listen(0)
   const { port } = server.address() as AddressInfo
-  const cut = () => {
-    server.close()
+  const hangUp = () => {
     for (const socket of sockets) socket.destroy()
   }
+  const cut = () => {
+    server.close()
+    hangUp()
+  }
   onTestFinished(cut)
-  return { site: `http://127.0.0.1:${port}`, cut, mend: () => listen(port) }
+  /** To another server, or to nobody: then it takes every request, and never answers. */
+  const leadTo = (other?: string) => {
+    end = other
+    hangUp()
+  }
+  return { site: `http://127.0.0.1:${port}`, cut, mend: () => listen(port), leadTo }
 }

@@ -3,31 +3,35 @@
  * that a campaign opens, and every screen of it, without a connection. It also shows notices, and leads on from them.
  */
 
-/** One cache for each build; open windows may still need the files of the build before. */
+/** What the application consists of. The build writes it here, on this line (`tools/offline-files.ts`). */
+const build = { name: 'none', files: [], later: [] }
 const cachePrefix = 'coinreckoner-build-'
+const ownCache = cachePrefix + build.name
+/** Open windows may still need the files of the build before. */
 const keptBuilds = 2
-/** What reads PDF files and pictures: large, and only on devices that used it. It outlives the builds. */
-const engineCache = 'coinreckoner-engines'
-const isEngine = (pathname) => pathname.startsWith('/ocr/') || /^\/assets\/.*\.(?:mjs|wasm)$/.test(pathname)
+/** What is large, such as whatever reads pictures: only on devices that used it. It outlives the builds. */
+const laterCache = 'coinreckoner-engines'
 const emblemFolder = '/icons/game-icons/'
 /** Any address of the application brings the same page; the plain one may lead to the website instead. */
 const shell = '/party'
+/** Where the signal is weak, nothing fails and nothing comes: so long a page waits for the server. */
+const patience = 3000
 
 self.addEventListener('install', (event) => {
   self.skipWaiting()
   event.waitUntil(keepBuild())
 })
 
-self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
+self.addEventListener('activate', (event) => event.waitUntil(Promise.all([self.clients.claim(), forgetOldFiles()])))
 
 self.addEventListener('fetch', (event) => {
   const { request } = event
   const { origin, pathname } = new URL(request.url)
   if (request.method !== 'GET' || origin !== self.location.origin) return
   let answer
-  if (request.mode === 'navigate') answer = openPage(event)
-  else if (isEngine(pathname)) answer = openEngineFile(event)
-  else if (pathname.startsWith('/assets/')) answer = openFile(request)
+  if (request.mode === 'navigate') answer = openPage(request)
+  else if (build.later.includes(pathname)) answer = openLargeFile(event)
+  else if (pathname.startsWith('/assets/') || build.files.includes(pathname)) answer = openFile(request)
   else if (pathname.startsWith(emblemFolder)) answer = openEmblem(request, pathname.slice(emblemFolder.length))
   // The page hears of a failure, if it still waits: one that was left cancels its requests, which is no error here.
   if (answer) event.respondWith(answer.catch(() => Response.error()))
@@ -60,27 +64,25 @@ async function lead(url) {
   return page.focus()
 }
 
-async function openPage(event) {
-  try {
-    const page = await fetch(event.request)
-    // A failure here costs nothing: the next page that opens tries again.
-    event.waitUntil(keepBuild().catch(() => {}))
-    return page
-  } catch (error) {
-    for (const name of (await keptNames()).toReversed()) {
-      const page = await (await caches.open(name)).match(shell)
-      if (page) return page
-    }
-    throw error
-  }
+/** The page as the server gives it, or else the one that the device keeps. */
+async function openPage(request) {
+  const asked = fetch(request)
+  const silence = new Promise((done) => {
+    setTimeout(done, patience)
+  })
+  const page = await Promise.race([asked, silence]).catch(() => undefined)
+  // What stands before a server that is down answers in its place.
+  if (page && page.status < 500) return page
+  return (await caches.match(shell, { cacheName: ownCache })) ?? asked
 }
 
-/** A file under /assets/ never changes. One that the device can't read is fetched again. */
+/** A file under /assets/ never changes, whichever build it is of. One that the device can't read is fetched again. */
 async function openFile(request) {
-  return (await caches.match(request).catch(() => undefined)) ?? fetch(request)
+  const find = async (options) => caches.match(request, options).catch(() => undefined)
+  return (await find({ cacheName: ownCache })) ?? (await find()) ?? fetch(request)
 }
 
-/** The drawings of the newest build that is kept, by name: it has them in one file. */
+/** The drawings, by name: the build has them in one file. */
 let emblems
 
 async function openEmblem(request, name) {
@@ -91,62 +93,55 @@ async function openEmblem(request, name) {
 }
 
 async function readEmblems() {
-  for (const name of (await keptNames()).toReversed()) {
-    const cache = await caches.open(name)
-    const file = (await cache.keys()).find(({ url }) => url.includes('/assets/emblems-'))
-    if (file) return (await cache.match(file)).json()
-  }
-  return undefined
+  const file = build.files.find((path) => path.startsWith('/assets/emblems-'))
+  return (await caches.match(file, { cacheName: ownCache })).json()
 }
 
-async function openEngineFile(event) {
+async function openLargeFile(event) {
   const { request } = event
-  const cache = await caches.open(engineCache)
+  const cache = await caches.open(laterCache)
   const kept = await cache.match(request.url)
   if (kept) return kept
   const file = await fetch(request)
+  // Players ask for a piece of music in parts, which can't be kept.
+  const keeping = file.status === 200 ? cache.put(request.url, file.clone()) : cache.add(request.url)
   // Without room for it on the device, it works for now.
-  if (file.ok) event.waitUntil(keepEngineFile(cache, request.url, file.clone()).catch(() => {}))
+  event.waitUntil(keeping.catch(() => {}))
   return file
 }
 
-/** In place of the file's earlier versions, whose names differ in their hash or their folder. */
-async function keepEngineFile(cache, url, file) {
-  const plainName = (address) => address.replace(/-[\w-]{8}(?=\.\w+$)/, '').replace(/\/v\d+\//, '/')
-  await cache.put(url, file)
-  for (const { url: other } of await cache.keys())
-    if (other !== url && plainName(other) === plainName(url)) await cache.delete(other)
-}
-
-/** Oldest first. */
-async function keptNames() {
-  return (await caches.keys()).filter((name) => name.startsWith(cachePrefix))
-}
-
+/** Fetches what the device lacks. What was broken off goes on from there the next time that a page opens. */
 async function keepBuild() {
-  const response = await fetch('/.vite/manifest.json', { cache: 'no-cache' })
-  if (!response.ok) throw new Error('The list of files could not be read.')
-  const manifest = await response.json()
-  const name = cachePrefix + manifest['index.html'].file
-  const builds = await keptNames()
-  if (builds.includes(name)) return
-  // The site owner's monitor is of no use to anybody else, nor without a connection.
-  const parts = Object.entries(manifest).filter(([source]) => !source.startsWith('src/monitor/'))
-  const files = parts.flatMap(([, { file, css = [], assets = [] }]) => [file, ...css, ...assets])
-  const needed = new Set(files.filter((file) => /\.(?:js|css|woff2|svg|json)$/.test(file)))
-  const cache = await caches.open(name)
+  const cache = await caches.open(ownCache)
+  const kept = new Set(Array.from(await cache.keys(), ({ url }) => new URL(url).pathname))
+  const missing = build.files.filter((file) => !kept.has(file))
+  const keepEach = async () => {
+    for (let file = missing.pop(); file; file = missing.pop()) await keepFile(cache, file)
+  }
   try {
-    await cache.addAll([
-      shell,
-      '/favicon.svg',
-      '/art/property-default.webp',
-      ...Array.from(needed, (file) => `/${file}`),
-    ])
+    await Promise.all(Array.from({ length: 8 }, keepEach))
+    // Last, since it tells that a build is whole.
+    if (build.files.length > 0) await keepFile(cache, shell)
   } catch (error) {
-    // Half a build would look like a whole one.
-    await caches.delete(name)
+    // The room is for campaigns.
+    if (error.name === 'QuotaExceededError') await caches.delete(ownCache)
     throw error
   }
-  emblems = undefined
-  await Promise.all(builds.slice(0, 1 - keptBuilds).map((old) => caches.delete(old)))
+}
+
+async function keepFile(cache, path) {
+  const isLasting = path.startsWith('/assets/')
+  const known = isLasting && (await caches.match(path))
+  const file = known || (await fetch(path, { cache: isLasting ? 'default' : 'no-cache' }))
+  if (!file.ok) throw new Error(`${path} could not be read.`)
+  await cache.put(path, file)
+}
+
+async function forgetOldFiles() {
+  const builds = (await caches.keys()).filter((name) => name.startsWith(cachePrefix))
+  const areWhole = await Promise.all(builds.map((name) => caches.match(shell, { cacheName: name })))
+  const needed = builds.filter((_, index) => areWhole[index]).slice(-keptBuilds)
+  await Promise.all(builds.filter((name) => !needed.includes(name)).map((name) => caches.delete(name)))
+  const large = await caches.open(laterCache)
+  for (const { url } of await large.keys()) if (!build.later.includes(new URL(url).pathname)) await large.delete(url)
 }

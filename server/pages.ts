@@ -23,6 +23,7 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   const policyAt = pagePolicy(shell, settings.hostingPlatform)
   const manifest = await readFile(`${folder}/.vite/manifest.json`, 'utf8').catch(() => '{}')
   const filesOf = readPageFiles(manifest)
+  const worker = await readFile(`${folder}/notify-sw.js`, 'utf8').catch(() => '')
   const landing = await readFile(`${folder}/.vite/landing.html`, 'utf8').catch(() => '')
   // The build leaves this mark (`tools/site-settings.ts`).
   const hasAndroidApp = shell.includes('<meta name="android-release"')
@@ -65,8 +66,12 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   })
   app.get('/', admit, compress(), (context) => page(context, isFirstVisit(context) ? '/welcome' : '/'))
   app.get('/index.html', (context) => context.redirect('/'))
-  // Devices keep what it names together with the shell: after a build, the file would be another one's.
-  app.get('/.vite/manifest.json', (context) => context.body(manifest, 200, { 'content-type': 'application/json' }))
+  // It names what devices keep together with the shell: after a build, the file would be another one's.
+  app.get('/notify-sw.js', compress(), (context) =>
+    context.body(worker, 200, { 'content-type': 'text/javascript', 'cache-control': 'no-cache' }),
+  )
+  // Only this server reads what lies there.
+  app.get('/.vite/*', (context) => context.notFound())
   app.get('*', serveStatic({ root: folder, precompressed: true }))
   // Sources that no commit has are no fault.
   app.get(releaseIdentityPath, (context) => context.json(null))

@@ -157,18 +157,15 @@ describe('server functions', () => {
 
 test('a browser keeps the files of a build for ever, but asks anew which build is online', async () => {
   await mkdir(join(folder, 'assets'))
-  await mkdir(join(folder, '.vite'))
-  const manifest = '.vite/manifest.json'
-  for (const file of ['index.html', 'assets/page-1a2b3c4d.js']) await writeFile(join(folder, file), '')
-  await writeFile(join(folder, manifest), '{}')
+  for (const file of ['index.html', 'notify-sw.js', 'assets/page-1a2b3c4d.js']) await writeFile(join(folder, file), '')
   const app = new Hono()
   await servePages(app, folder, readSettings({}))
   const lifetime = async (path: string) => (await app.request(path)).headers.get('cache-control')
   expect(await lifetime('/assets/page-1a2b3c4d.js')).toContain('immutable')
-  expect(await lifetime(releaseIdentityPath)).toBe('no-cache')
+  expect([await lifetime(releaseIdentityPath), await lifetime('/notify-sw.js')]).toEqual(['no-cache', 'no-cache'])
   // What was built meanwhile belongs to another shell than the one that this server gives.
-  await writeFile(join(folder, manifest), '{"index.html":{"file":"new.js"}}')
-  expect(await (await app.request(`/${manifest}`)).json()).toEqual({})
+  await writeFile(join(folder, 'notify-sw.js'), 'const build = "next"')
+  expect(await (await app.request('/notify-sw.js')).text()).toBe('')
 })
 
 test('a page of the website names its own files, and no other page’s', () => {

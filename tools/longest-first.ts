@@ -15,6 +15,7 @@ const longest = [
   'journeys/screens.journey.ts',
   'journeys/help.journey.ts',
   'journeys/other-browsers.journey.ts',
+  'journeys/weekend.journey.ts',
   'journeys/music.journey.ts',
   'journeys/ship.journey.ts',
   'journeys/map-together.journey.ts',

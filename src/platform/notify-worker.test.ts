@@ -13,6 +13,7 @@ async function startWorker(pages: object[]) {
     registration: { showNotification: (title: string, options: object) => shown.push({ title, ...options }) },
     clients: { matchAll: async () => pages, openWindow },
   })
+  vi.stubGlobal('caches', { match: async () => new Response('kept') })
   vi.resetModules()
   await import(/* @vite-ignore */ '../../public/notify-sw.js' as string)
   const raise = async (name: string, event: object = {}) => {
@@ -20,7 +21,9 @@ async function startWorker(pages: object[]) {
     handlers.get(name)?.({ waitUntil: (work: unknown) => waiting.push(work), ...event })
     await Promise.all(waiting)
   }
-  return { raise, shown, openWindow }
+  const answer = (request: object) =>
+    new Promise<Response>((done) => handlers.get('fetch')?.({ request, respondWith: done }))
+  return { raise, shown, openWindow, answer }
 }
 
 test('a push tells of a message without its words, and each takes the place of the last', async () => {
@@ -40,4 +43,24 @@ test('a notice leads to the page that is open, which isn’t loaded anew, or els
   const closed = await startWorker([])
   await closed.raise('notificationclick', { notification: { close: vi.fn() } })
   expect(closed.openWindow).toHaveBeenCalledWith('/share?chat=1')
+})
+
+test('a page that the server doesn’t give in time, or at all, opens as the device keeps it', async () => {
+  const { answer } = await startWorker([])
+  const asked: [string, () => Promise<Response>][] = [
+    ['kept', () => Promise.reject(new TypeError('Failed to fetch'))],
+    ['kept', () => new Promise(() => {})],
+    // What stands before a server that is down.
+    ['kept', async () => new Response('Bad gateway', { status: 502 })],
+    ['given', async () => new Response('given')],
+    ['gone', async () => new Response('gone', { status: 404 })],
+  ]
+  vi.useFakeTimers()
+  for (const [opened, give] of asked) {
+    vi.stubGlobal('fetch', give)
+    const page = answer({ method: 'GET', mode: 'navigate', url: 'https://play.example/party' })
+    await vi.advanceTimersByTimeAsync(3000)
+    expect(await (await page).text()).toBe(opened)
+  }
+  vi.useRealTimers()
 })
