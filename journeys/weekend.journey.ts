@@ -134,10 +134,10 @@ test('a device that an earlier build served takes this one along for a weekend w
   await goTo(page, '/party')
   await takeBack(page)
 
-  const buy = async (window: Page) => {
+  const buy = async (window: Page, told = 'Purchase recorded.') => {
     await window.getByRole('main').getByRole('link', { name: 'The Full Sack' }).first().click()
     await window.getByRole('button', { name: /^Buy/ }).first().click()
-    await window.getByText('Purchase recorded.').waitFor()
+    await window.getByText(told).first().waitFor()
   }
   await goTo(page, '/market')
   await buy(page)
@@ -153,9 +153,19 @@ test('a device that an earlier build served takes this one along for a weekend w
   await startRoom(after)
   const { code, token } = await readSeat(after)
   const send: typeof fetch = (path, init) => fetch(`${stage().site}${path as string}`, init)
-  const { table } = await callServer('readCloudRoom', { code, token, tabletopProtocol, unsectioned: true }, send)
-  expect(table.holdings?.map(({ name, quantity }) => [name, quantity])).toEqual(
-    Array.from({ length: 3 }, () => ['Lantern', 1]),
-  )
-  expect(table.purses?.map(({ coins }) => coinsToCopper(coins))).toEqual([8500])
+  const inRoom = async () => {
+    const { table } = await callServer('readCloudRoom', { code, token, tabletopProtocol, unsectioned: true }, send)
+    const { holdings = [], purses = [] } = table
+    return [...holdings.map(({ name }) => name), ...purses.map(({ coins }) => coinsToCopper(coins))]
+  }
+  expect(await inRoom()).toEqual(['Lantern', 'Lantern', 'Lantern', 8500])
+
+  // Away again while the room is open, what is done waits for it, whatever becomes of the browser.
+  line.cut()
+  await goTo(after, '/market')
+  await buy(after, 'this waits on your device')
+  await crashBrowser(after)
+  await line.mend()
+  await open('/party')
+  await expect.poll(inRoom).toEqual(['Lantern', 'Lantern', 'Lantern', 'Lantern', 8000])
 })
