@@ -116,12 +116,12 @@ test('a campaign comes back as a new one on another device, without its private 
   const [copy] = await copies()
   const before = getCampaignRegistry()
   await restoreBackupAsNew(copy?.id ?? '', 'x'.repeat(55))
-  const { campaigns, activeId } = getCampaignRegistry()
+  const { campaigns, active } = getCampaignRegistry()
   expect(campaigns.map(({ name }) => name)).toEqual([
     ...before.campaigns.map(({ name }) => name),
     `${'x'.repeat(55)} (res`,
   ])
-  expect(activeId).toBe(campaigns.at(-1)?.id)
+  expect(active.id).toBe(campaigns.at(-1)?.id)
   expect(canonicalJson(await withTexts(await readCampaign()))).toBe(canonicalJson(table))
   const { catalog, lexicon, mapAssets } = await exportDeviceCampaign()
   expect(catalog).toEqual([{ ...item, id: 'hand', origin: 'hand' }])

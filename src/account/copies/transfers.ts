@@ -15,12 +15,12 @@ import { getRoomState, hasPendingCommands } from '#rooms/room-state-store.ts'
 import { backupRestoreReview } from '#storage/backup/backup-summary.ts'
 import { withCampaignDb } from '#storage/db/campaign-db.ts'
 import { backupCampaignKey } from '#storage/device/backup-keys.ts'
-import { createFilledCampaign, getCampaignRegistry, givenCampaignName } from '#storage/device/campaign-registry.ts'
+import { createFilledCampaign, givenCampaignName } from '#storage/device/campaign-registry.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { missingOriginal, readCachedMapAsset } from '#storage/map-assets/kept-map-assets.ts'
-import { campaignDatabaseName } from '#storage/state/active-campaign.ts'
+import { campaignDatabaseName, getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { untilVerified, verifiedAccountId } from '#storage/state/verified-account.ts'
@@ -60,8 +60,7 @@ export async function saveCloudBackup(replace?: string): Promise<void> {
 
 /** A device that took up a room may have no name of its own for the campaign, and all such copies would be called alike. */
 function openCampaignTitle(): string {
-  const { campaigns, activeId } = getCampaignRegistry()
-  const deviceName = campaigns.find(({ id }) => id === activeId)?.name ?? 'Campaign'
+  const { name: deviceName } = getActiveCampaign()
   const { joined, role, code, campaignName: roomName } = getRoomState()
   return campaignTitle({ deviceName, joined, role, code, roomName })
 }

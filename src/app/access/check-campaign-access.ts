@@ -1,7 +1,7 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { ownerKey } from '#storage/state/campaign-owner.ts'
-import { getActiveCampaignId, pinWindowCampaignId } from '#storage/state/active-campaign.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { keepVerifiedAccount, readLending } from '#storage/state/verified-account.ts'
 import { openLentCampaign } from '#storage/device/campaign-registry.ts'
 import { noteLending } from '#storage/device/seat.ts'
@@ -37,7 +37,7 @@ export async function checkCampaignAccess(
   isCurrent: () => boolean,
   onLate?: () => void,
 ): Promise<CampaignAccess | undefined> {
-  const shownId = pinWindowCampaignId()
+  const shownId = getActiveCampaignId()
   // Devices that were lent by an earlier version only have a seat that says so.
   if ((readLending()?.campaignId ?? shownId) === shownId) noteLending()
   const decide = (check: AccountCheck) =>

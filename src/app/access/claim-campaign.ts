@@ -6,14 +6,12 @@ import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/devi
 import { ownerKey } from '#storage/state/campaign-owner.ts'
 import { defaultSeat, readNoticeSeat, setSeat } from '#storage/device/seat.ts'
 import { isCampaignStored } from '#storage/db/campaign-db.ts'
-import { mainCampaign } from '#storage/state/campaign-entries.ts'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { getActiveCampaign, getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
 
 /** Whether the device keeps the campaign that is open on it. A new device only has its name. */
 export function hasDeviceCampaign(): Promise<boolean> {
-  const { campaigns, activeId } = getCampaignRegistry()
-  return isCampaignStored((campaigns.find(({ id }) => id === activeId) ?? mainCampaign).db)
+  return isCampaignStored(getActiveCampaign().db)
 }
 
 /** Whether the device's open campaign may become this account's. */
@@ -41,12 +39,11 @@ async function linkRoom(): Promise<void> {
     import('#storage/device/room/room-seat.ts'),
     import('#rooms/resume-room.ts'),
   ])
-  const { campaigns, activeId } = getCampaignRegistry()
-  const seat = readRoomSeatOf(activeId)
+  const { id, name } = getActiveCampaign()
+  const seat = readRoomSeatOf(id)
   if (seat?.role !== 'dm') return
   const { isAccessEnded } = await loadRoomTools()
   const { code, token } = seat
-  const name = campaigns.find(({ id }) => id === activeId)?.name ?? 'Campaign'
   try {
     await accountRequest('link', { code, token, name })
   } catch (error) {

@@ -2,6 +2,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { deleteCampaign, getCampaignRegistry } from '#storage/device/campaign-registry.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { tellRefusal } from './tell-refusal.ts'
 
@@ -20,7 +21,7 @@ export async function askToDelete({ id, name }: CampaignEntry, isOpen: boolean):
   try {
     const { campaigns } = getCampaignRegistry()
     await deleteCampaign(id)
-    const next = findById(campaigns, getCampaignRegistry().activeId)
+    const next = findById(campaigns, getActiveCampaignId())
     toast.success(`“${name}” was deleted.${isOpen ? ` ${next ? `“${next.name}”` : 'A new one'} is open now.` : ''}`)
     return true
   } catch (error) {

@@ -5,11 +5,12 @@ import {
   isDeletingCampaign,
   subscribeCampaignRegistry,
 } from '#storage/device/campaign-registry.ts'
-import { type CampaignEntry, mainCampaign } from '#storage/state/campaign-entries.ts'
+import type { ActiveCampaign } from '#storage/state/active-campaign.ts'
+import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
 
 interface Campaigns {
-  open: CampaignEntry
+  open: ActiveCampaign
   others: readonly CampaignEntry[]
   isDeleting: boolean
   /** An earlier deletion waits for the next load. */
@@ -18,10 +19,9 @@ interface Campaigns {
 
 /** The campaigns that this user has on this device. */
 export function useCampaigns(): Campaigns {
-  const { campaigns, activeId } = useSyncExternalStore(subscribeCampaignRegistry, getCampaignRegistry)
+  const { campaigns, active: open } = useSyncExternalStore(subscribeCampaignRegistry, getCampaignRegistry)
   const isDeleting = useSyncExternalStore(subscribeCampaignRegistry, isDeletingCampaign)
   const hasFailed = useSyncExternalStore(subscribeCampaignRegistry, campaignDeletionFailed)
-  const open = campaigns.find(({ id }) => id === activeId) ?? mainCampaign
-  const others = campaigns.filter((entry) => entry !== open && !belongsToSomebodyElse(entry.id))
+  const others = campaigns.filter((entry) => entry.db !== open.db && !belongsToSomebodyElse(entry.id))
   return { open, others, isDeleting, hasFailed }
 }

@@ -76,12 +76,12 @@ function Addresses() {
 
 function UnfinishedWork() {
   const room = useRoomState()
-  const { campaigns, activeId } = useSyncExternalStore(
+  const { campaigns, active } = useSyncExternalStore(
     subscribeCampaignRegistry,
     getCampaignRegistry,
     getInitialCampaignRegistry,
   )
-  const others = campaigns.filter(({ id }) => id !== activeId)
+  const others = campaigns.filter(({ id }) => id !== active.id)
   const unfinished = pendingWorkByCampaign(others).filter(({ pending }) => pending !== 0)
   return (
     <>

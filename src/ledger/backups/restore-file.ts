@@ -4,9 +4,10 @@ import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
 import { restoreCampaignBackup } from '#storage/backup/restore-backup.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
-import { getCampaignRegistry, givenCampaignName, renameCampaign } from '#storage/device/campaign-registry.ts'
+import { givenCampaignName, renameCampaign } from '#storage/device/campaign-registry.ts'
 import { mayUseSaves, readSeatLock } from '#storage/lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { assertDmSeat, assertMayReplaceCampaign } from '../guards.ts'
 import { publishTable } from '../snapshot.ts'
 
@@ -34,7 +35,7 @@ function takeOverName(backup: unknown): void {
   const { campaignName } = backup as CampaignBackup
   if (typeof campaignName !== 'string' || givenCampaignName() !== undefined) return
   try {
-    renameCampaign(getCampaignRegistry().activeId, campaignName)
+    renameCampaign(getActiveCampaignId(), campaignName)
   } catch {
     // The campaign is there by now, whatever it is called.
   }

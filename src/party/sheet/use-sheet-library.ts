@@ -8,8 +8,7 @@ import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
-import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 
 /** The place of an account's character that plays nowhere. */
 export const withoutCampaign = 'my account'
@@ -72,12 +71,12 @@ export function useSheetLibrary(): SheetLibrary {
       ...elsewhere.map(({ id, body, campaign_code }) => ({ id, name: body.name, place: placeOf(campaign_code) })),
     ])
   }, [inCampaign, list, joined, code])
-  const campaignId = getActiveCampaignId()
+  const { id: campaignId, name } = getActiveCampaign()
   const device =
     list && inCampaign && !joined
       ? {
           campaignId,
-          name: getCampaignRegistry().campaigns.find(({ id }) => id === campaignId)?.name ?? 'Campaign',
+          name,
           ownerId: list.userId,
           purses: inCampaign,
         }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
-import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
+import { keepVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { accountTokenKey, activeAccountKey, tokenInstallKey } from './account-markers.ts'
 import {
@@ -51,7 +51,7 @@ describe('with our own server', () => {
 
     keepVerifiedAccount(user?.id ?? null)
     await accountRequest('auth/sign-out', {})
-    expect([localStorage.length, sessionStorage.length]).toEqual([1, 0]) // the change of character sheets stays
+    expect([localStorage.length, verifiedAccountId()]).toEqual([1, null]) // the change of character sheets stays
     expect(await accountRequest('auth/get-session')).toEqual({})
     expect(changed).toHaveBeenCalledTimes(2)
     window.removeEventListener(accountChangedEvent, changed)

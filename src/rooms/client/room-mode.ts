@@ -10,7 +10,7 @@ import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { type ActionContext, captureActionContext } from '#storage/state/action-context.ts'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { getActiveCampaign, getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
@@ -47,8 +47,7 @@ export function setRoomMode(mode: 'live' | 'turns' | 'local'): Promise<void> {
 
 /** What players may be told of the name that the campaign has on this device. */
 export function sharedDeviceName(): string | undefined {
-  const { campaigns, activeId } = getCampaignRegistry()
-  return cleanCampaignName(campaigns.find(({ id }) => id === activeId)?.name)
+  return cleanCampaignName(getActiveCampaign().name)
 }
 
 /** The campaign that a room is made of: it takes a while, and another one may be open by then. */

@@ -1,6 +1,6 @@
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
 import { refuse } from '#model/base/refusal.ts'
-import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { accountRequest } from '../account-service/account-request.ts'
 import { cleanCampaignName } from '../campaign-names.ts'
 import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
@@ -13,9 +13,7 @@ export async function saveMembershipLink(): Promise<void> {
   const credential = await syncedRoomCredentials()
   const { joined, role, campaignName } = getRoomState()
   const roomName = joined && role === 'player' ? cleanCampaignName(campaignName) : undefined
-  const { campaigns, activeId } = getCampaignRegistry()
-  const deviceName = campaigns.find(({ id }) => id === activeId)?.name
-  await accountRequest('link', { ...credential, name: roomName ?? deviceName ?? 'Campaign' })
+  await accountRequest('link', { ...credential, name: roomName ?? getActiveCampaign().name })
 }
 
 /** The seat's credential, once the room has what was done in Live mode: another device would go on without it. */

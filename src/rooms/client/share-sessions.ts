@@ -143,9 +143,9 @@ async function findSnapshot({ id, at }: Lacking): Promise<string | undefined> {
   const named = (await readCampaign()).journal.reports?.find(isWanted)
   const own = named && (await wholeReport(named))
   if (own?.snapshot.startsWith('{') && own.error === undefined) return own.snapshot
-  const { campaigns, activeId } = getCampaignRegistry()
+  const { campaigns, active } = getCampaignRegistry()
   for (const { id: campaignId, db } of campaigns) {
-    if (campaignId === activeId || belongsToSomebodyElse(campaignId)) continue
+    if (campaignId === active.id || belongsToSomebodyElse(campaignId)) continue
     // One that can't be opened is no reason to keep back what others have.
     const snapshot = await readSnapshotIn(db, isWanted).catch(() => undefined)
     if (snapshot?.startsWith('{')) return snapshot

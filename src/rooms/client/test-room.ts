@@ -1,11 +1,11 @@
 import type { TestSetup } from '#model/rules/party/test-setup.ts'
-import { must, refuse } from '#model/base/refusal.ts'
+import { must } from '#model/base/refusal.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { deleteCampaignDb } from '#storage/db/campaign-db.ts'
-import { getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
+import { openCampaign } from '#storage/device/campaign-registry.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { getActiveCampaign, getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { accountRequest } from '../account-service/account-request.ts'
 import { getRoomState, hasPendingCommands, publishNoRoom } from '../room-state-store.ts'
 import { discardPending } from './pending-actions.ts'
@@ -28,15 +28,14 @@ const assertNothingPending = () => must(!hasPendingCommands(), 'Resolve pending 
 export async function startTestMode(setup: TestSetup): Promise<void> {
   assertNothingPending()
   const seat = await accountRequest('owner/test-mode', { action: 'create', ...setup })
-  keepValue(beforeKey, getCampaignRegistry().activeId)
+  keepValue(beforeKey, getActiveCampaignId())
   await resumeAccountCampaign(seat)
 }
 
 /** Closes the room, and empties this device's copy of its campaign. */
 export async function leaveTestMode(): Promise<void> {
   assertNothingPending()
-  const { campaigns, activeId } = getCampaignRegistry()
-  const test = campaigns.find(({ id }) => id === activeId) ?? refuse('This campaign is no longer on this device.')
+  const test = getActiveCampaign()
   await setRoomMode('local')
   // Another campaign may have been opened here meanwhile, and stays open as it is.
   if (getActiveCampaignId() !== test.id) return deleteCampaignDb(test.db)

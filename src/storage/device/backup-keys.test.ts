@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
+import { setActiveCampaignId } from '../state/active-campaign.ts'
 import { setRoomLink } from '../state/room-link.ts'
 import { backupCampaignKey, backupToReplace, lastDownloadedAt, markCampaignDownloaded } from './backup-keys.ts'
 
 beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()))
 afterEach(() => {
   setRoomLink(undefined)
+  setActiveCampaignId('main')
   vi.unstubAllGlobals()
 })
 
@@ -17,7 +19,7 @@ test('each campaign has one key, and every device’s first one its own', () => 
   expect(backupCampaignKey()).toBe(key)
   vi.stubGlobal('localStorage', new MemoryStorage())
   expect(backupCampaignKey()).not.toBe(key)
-  localStorage.setItem('velto.campaign.v1', 'account-u1-ABCD')
+  setActiveCampaignId('account-u1-ABCD')
   expect(backupCampaignKey()).toBe('device:account-u1-ABCD')
   setRoomLink({ ...joined, code: 'ABCD' })
   expect(backupCampaignKey()).toBe('room:ABCD')

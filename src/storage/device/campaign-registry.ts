@@ -3,8 +3,17 @@ import { randomId } from '#contract/cryptography.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { askToKeepStorage } from '#platform/kept-storage.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { onWindowFocus } from '#platform/window-focus.ts'
 import { closeCampaignDb, deleteCampaignDb } from '../db/campaign-db.ts'
-import { getActiveCampaignId, setActiveCampaignId, setDeviceCampaignId } from '../state/active-campaign.ts'
+import {
+  type ActiveCampaign,
+  deletionKey,
+  followActiveCampaign,
+  getActiveCampaign,
+  removedElsewhere,
+  setActiveCampaignId,
+  setDeviceCampaignId,
+} from '../state/active-campaign.ts'
 import {
   type CampaignEntry,
   campaignName,
@@ -14,6 +23,7 @@ import {
   storedCampaigns,
 } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
+import { sameValue } from '../state/room-state.ts'
 import { roomLink } from '../state/room-link.ts'
 import { belongsToSomebodyElse, ownerKey } from '../state/campaign-owner.ts'
 import { verifiedAccountId } from '../state/verified-account.ts'
@@ -23,12 +33,10 @@ import { getSeat, resetSeat, seatKey, type Seat } from './seat.ts'
 /** The campaigns of this device, and the one that this window shows. */
 interface CampaignRegistry {
   readonly campaigns: readonly CampaignEntry[]
-  readonly activeId: string
+  readonly active: ActiveCampaign
 }
 
-const deletionKey = 'velto.deletion.v1'
-
-const initial: CampaignRegistry = { campaigns: [mainCampaign], activeId: mainCampaign.id }
+const initial: CampaignRegistry = { campaigns: [mainCampaign], active: mainCampaign }
 const listeners = createListeners()
 let registry = initial
 let loaded = false
@@ -51,8 +59,7 @@ export function getCampaignRegistry(): CampaignRegistry {
 export function givenCampaignName(): string | undefined {
   // A guest's isn't in the list, and somebody who only joins a room gets none.
   if (isGuestSession()) return undefined
-  const id = getActiveCampaignId()
-  const name = storedCampaigns()?.find((campaign) => campaign.id === id)?.name
+  const { name } = getActiveCampaign()
   return name === mainCampaign.name || name === campaignName('') ? undefined : name
 }
 
@@ -66,13 +73,17 @@ export function isDeletingCampaign(): boolean {
 
 function load(): void {
   loaded = true
+  globalThis.window?.addEventListener('storage', ({ key }) => {
+    if (key === campaignsKey || key === null) follow()
+  })
+  // Pages that were asleep have missed what other windows told.
+  onWindowFocus(follow)
   const campaigns = storedCampaigns()
+  registry = readRegistry(campaigns ?? [])
   // An unreadable list is neither trusted nor written over: a backup, or another version, may still make sense of it.
   if (!campaigns) return
-  const known = campaigns.length > 0 ? campaigns : initial.campaigns
-  registry = { campaigns: known, activeId: listedOr(known, getActiveCampaignId()) }
-  keepList(known)
-  setDeviceCampaignId(registry.activeId)
+  keepList(registry.campaigns)
+  setDeviceCampaignId(registry.active.id)
   const journal = readValue(deletionKey)
   const deletion = readDeletion(journal)
   if (journal === null || !deletion) return
@@ -87,8 +98,17 @@ function load(): void {
   )
 }
 
-function listedOr(campaigns: readonly CampaignEntry[], ...ids: readonly (string | null | undefined)[]): string {
-  return ids.find((id) => campaigns.some((entry) => entry.id === id)) ?? campaigns[0]?.id ?? mainCampaign.id
+function readRegistry(campaigns: readonly CampaignEntry[]): CampaignRegistry {
+  return { campaigns: campaigns.length > 0 ? campaigns : initial.campaigns, active: getActiveCampaign() }
+}
+
+/** Takes up what other windows did to the campaigns, the one that is open here included. */
+function follow(): void {
+  const campaigns = storedCampaigns()
+  if (!campaigns) return
+  followActiveCampaign()
+  const next = readRegistry(campaigns)
+  if (!sameValue(next, registry)) show(next)
 }
 
 function show(next: CampaignRegistry): void {
@@ -100,19 +120,15 @@ function keepList(campaigns: readonly CampaignEntry[]): boolean {
   return keepValue(campaignsKey, JSON.stringify(campaigns))
 }
 
-function adopt(next: CampaignRegistry): void {
-  registry = next
-  setActiveCampaignId(next.activeId)
+/** Shows a list that was kept, and the campaign that is open from now on if it is another one. */
+function adopt(campaigns: readonly CampaignEntry[], nextId?: string): void {
+  if (nextId !== undefined) setActiveCampaignId(nextId)
+  else followActiveCampaign()
+  registry = readRegistry(campaigns)
 }
 
 const noRoom =
   'This browser has no room left to keep that, so nothing was changed. Remove what you no longer need here and try again.'
-
-/** What the browser can't keep isn't shown either: it would be gone with the page. */
-function persist(next: CampaignRegistry): void {
-  must(keepList(next.campaigns), noRoom)
-  adopt(next)
-}
 
 /** Goes over to the active campaign's own database and seat. */
 function switchOver(): void {
@@ -131,11 +147,8 @@ function guard({ strict = false, leaving = true } = {}): void {
     isFailed || (!deleting && journal === null),
     'A campaign deletion is still finishing. Close other Coinreckoner tabs if it is waiting.',
   )
-  const campaigns =
-    storedCampaigns() ??
-    refuse('This device’s list of campaigns can’t be read. Nothing was changed; reload and try again.')
-  if (campaigns.length > 0)
-    registry = { campaigns, activeId: listedOr(campaigns, registry.activeId, getActiveCampaignId()) }
+  must(storedCampaigns(), 'This device’s list of campaigns can’t be read. Nothing was changed; reload and try again.')
+  follow()
   if (!leaving) return
   must(!roomLink().joined, 'Return to Local Mode before changing campaigns.')
   must(getSeat().role === 'dm', 'A player link cannot create, change, or delete campaigns.')
@@ -177,9 +190,13 @@ function openNewCampaign(entry: CampaignEntry): void {
     refuse(noRoom)
   }
   markSafe(entry.id)
-  adopt({ campaigns, activeId: entry.id })
+  adopt(campaigns, entry.id)
   switchOver()
   askToKeepStorage()
+}
+
+function findCampaign(id: string): CampaignEntry | undefined {
+  return registry.campaigns.find((entry) => entry.id === id)
 }
 
 function assertOwn(id: string): void {
@@ -189,37 +206,41 @@ function assertOwn(id: string): void {
 export function renameCampaign(id: string, name: string): void {
   guard()
   assertOwn(id)
+  must(findCampaign(id), removedElsewhere)
   const campaigns = registry.campaigns.map((entry) =>
     entry.id === id ? { ...entry, name: campaignName(name) } : entry,
   )
-  persist({ ...registry, campaigns })
+  must(keepList(campaigns), noRoom)
+  adopt(campaigns)
   listeners.notify()
 }
 
 export function openCampaign(id: string): void {
   guard()
-  if (id === registry.activeId || !registry.campaigns.some((entry) => entry.id === id)) return
+  const campaign = findCampaign(id)
+  if (!campaign || campaign.db === registry.active.db) return
   must(readValue(ownerKey(id)) !== null, 'Claim this device campaign after signing in before opening it.')
   assertOwn(id)
-  persist({ ...registry, activeId: id })
+  adopt(registry.campaigns, id)
   switchOver()
 }
 
-/** On a lent device, every window shows what is played there. */
+/** On a lent device, every window shows what is played there, and nothing where that is gone. */
 export function openLentCampaign(id: string): void {
-  if (id === getActiveCampaignId()) return
-  adopt({ ...getCampaignRegistry(), activeId: id })
+  const { campaigns, active } = getCampaignRegistry()
+  if (id === active.id) return
+  adopt(campaigns, id)
   switchOver()
 }
 
 /** What a deletion writes down first, so that a closed page doesn't leave half of it. */
 interface Deletion {
   target: CampaignEntry
-  next: CampaignRegistry
+  next: { campaigns: readonly CampaignEntry[]; activeId: string }
 }
 
 function readDeletion(text: string | null): Deletion | undefined {
-  const { target, next } = (parseValue(text) ?? {}) as { target?: unknown; next?: Partial<CampaignRegistry> }
+  const { target, next } = (parseValue(text) ?? {}) as { target?: unknown; next?: Partial<Deletion['next']> }
   const entry = readCampaignEntry(target)
   const campaigns = Array.isArray(next?.campaigns) ? next.campaigns.map((value) => readCampaignEntry(value)) : []
   const readable = campaigns.filter((value) => value !== undefined)
@@ -229,15 +250,16 @@ function readDeletion(text: string | null): Deletion | undefined {
 
 export async function deleteCampaign(id: string): Promise<void> {
   guard({ strict: true })
-  const target = registry.campaigns.find((entry) => entry.id === id)
+  const target = findCampaign(id)
   if (!target) return
   assertOwn(id)
   const others = registry.campaigns.filter((entry) => entry !== target)
   const account = verifiedAccountId()
-  const isNext = (entry: CampaignEntry) =>
-    registry.activeId === id ? readValue(ownerKey(entry.id)) === account : entry.id === registry.activeId
-  // Where only other people's campaigns are left, none of them may open in its place.
-  const next = others.find(isNext) ?? newCampaign('')
+  const next =
+    others.find(({ db }) => db === registry.active.db) ??
+    // Where only other people's campaigns are left, none of them may open in its place.
+    others.find((entry) => readValue(ownerKey(entry.id)) === account) ??
+    newCampaign('')
   const campaigns = others.includes(next) ? others : [...others, next]
   if (campaigns !== others && account) keepValue(ownerKey(next.id), account)
   const deletion = { target, next: { campaigns, activeId: next.id } }
@@ -269,11 +291,15 @@ function finishDeletion({ target, next }: Deletion): void {
   const added = next.campaigns.filter((entry) => entry.id === next.activeId && known.every(({ id }) => id !== entry.id))
   const campaigns = [...known, ...added]
   keepList(campaigns)
-  adopt({ campaigns, activeId: listedOr(campaigns, registry.activeId, getActiveCampaignId(), next.activeId) })
+  const { active } = registry
+  const isOpen = campaigns.some(({ db }) => db === active.db)
+  adopt(campaigns, isOpen ? undefined : (campaigns.find(({ id }) => id === next.activeId) ?? campaigns[0])?.id)
   for (const key of rememberedOf(target.id).flatMap((start) => valueKeys(start))) keepValue(key, null)
   keepValue(deletionKey, null)
   deleting = false
-  switchOver()
+  // Whoever removed another campaign goes on with what they were doing.
+  if (isOpen) listeners.notify()
+  else switchOver()
 }
 
 /** Opens the device's copy of an account's shared campaign. */
@@ -288,6 +314,6 @@ export function selectAccountCampaign(id: string, name: string, seat: Seat): voi
     keepValue(seatKey(id), before)
     refuse(noRoom)
   }
-  adopt({ campaigns, activeId: id })
+  adopt(campaigns, id)
   switchOver()
 }

@@ -1,48 +1,100 @@
 import { refuse } from '#model/base/refusal.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
-import { mainCampaign, storedCampaigns } from './campaign-entries.ts'
+import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { type CampaignEntry, campaignName, mainCampaign, storedCampaigns } from './campaign-entries.ts'
 import { isGuestSession } from './guest-session.ts'
 
 const deviceKey = 'velto.campaign.v1'
 const windowKey = 'coinreckon.window.campaign.v1'
+/** Written down before a campaign's database is deleted. */
+export const deletionKey = 'velto.deletion.v1'
 
-/** The campaign that is open in this window: two windows of a device can show two campaigns. */
+/**
+ * The campaign that this window shows; two windows of a device can show two campaigns. Whatever needs its id, its name or
+ * its database asks here, and what belongs to it, such as its room's seat, is kept under its id.
+ */
+export interface ActiveCampaign extends Readonly<CampaignEntry> {
+  /** Another window removed it: its screens still show what was read, and nothing is written any more. */
+  isRemoved?: true
+}
+
+export const removedElsewhere = 'This campaign was removed in another window. Open a saved campaign before continuing.'
+
+let active: ActiveCampaign | undefined
+/** Whether the browser keeps with the window what it shows. */
+let isPinned = false
+
+/** From the first call on, the window stays with its campaign, whatever others open; a reload keeps it. */
+export function getActiveCampaign(): ActiveCampaign {
+  if (active && (!isPinned || active.id === readValue(windowKey, 'sessionStorage'))) return active
+  return openInWindow(findCampaign())
+}
+
 export function getActiveCampaignId(): string {
-  return pinnedCampaignId() ?? readValue(deviceKey) ?? mainCampaign.id
+  return getActiveCampaign().id
 }
 
-function pinnedCampaignId(): string | null {
-  return readValue(windowKey, 'sessionStorage')
+/** A page that has just loaded shows nothing yet: where its campaign is gone, it opens another. */
+function findCampaign(): ActiveCampaign {
+  const ids = [readValue(windowKey, 'sessionStorage'), readValue(deviceKey), mainCampaign.id]
+  const campaigns = storedCampaigns()
+  if (!campaigns) return findListed(ids.find((id) => id !== null) ?? mainCampaign.id)
+  const open = campaigns.filter(({ db }) => !isBeingDeleted(db))
+  const wanted = ids.flatMap((id) => open.find((campaign) => campaign.id === id) ?? [])
+  return wanted[0] ?? open[0] ?? mainCampaign
 }
 
-/** Holds this window to its campaign, whatever other windows open from now on. */
-export function pinWindowCampaignId(): string {
-  const id = getActiveCampaignId()
-  keepValue(windowKey, id, 'sessionStorage')
-  return id
+function findListed(id: string): CampaignEntry {
+  const listed = storedCampaigns()?.find((campaign) => campaign.id === id)
+  // Without an entry, nobody knows its database.
+  return listed ?? (id === mainCampaign.id ? mainCampaign : { id, name: campaignName(''), db: '' })
+}
+
+function isBeingDeleted(database: string): boolean {
+  const { target } = (parseValue(readValue(deletionKey)) ?? {}) as { target?: Partial<CampaignEntry> }
+  return target?.db === database
+}
+
+/** Takes over what another window made of the campaign. */
+export function followActiveCampaign(): void {
+  const campaigns = storedCampaigns()
+  if (!campaigns) return
+  const known = getActiveCampaign()
+  const found = findIn(campaigns, known)
+  if (!found) active = { ...known, isRemoved: true }
+  else if (known.isRemoved || found.id !== known.id || found.name !== known.name) openInWindow(found)
+}
+
+/** A campaign may get another name or id, but it stays in its database. */
+function findIn(campaigns: readonly CampaignEntry[], { db }: CampaignEntry): CampaignEntry | undefined {
+  // A new device has no list yet, and neither has one whose site data was cleared.
+  const known = campaigns.length > 0 ? campaigns : [mainCampaign]
+  return known.find((campaign) => campaign.db === db)
+}
+
+function openInWindow(campaign: CampaignEntry): ActiveCampaign {
+  active = campaign
+  isPinned = keepValue(windowKey, campaign.id, 'sessionStorage')
+  return campaign
 }
 
 /** What a window that is opened from now on shows. */
 export function setDeviceCampaignId(id: string): void {
-  keepValue(deviceKey, id)
+  if (readValue(deviceKey) !== id) keepValue(deviceKey, id)
 }
 
+/** Goes over to another campaign in this window, and in those that are opened from now on. */
 export function setActiveCampaignId(id: string): void {
   setDeviceCampaignId(id)
-  keepValue(windowKey, id, 'sessionStorage')
+  openInWindow(findListed(id))
 }
 
-/** The database of the campaign that is open in this window. */
+/** The database of the campaign that is open in this window. What no list names any more must not be filled. */
 export function campaignDatabaseName(): string {
   if (isGuestSession()) return 'guest-memory'
-  const id = getActiveCampaignId()
+  const campaign = getActiveCampaign()
   const campaigns = storedCampaigns()
-  const entry = campaigns?.find((campaign) => campaign.id === id)
-  if (entry || id === mainCampaign.id) return entry?.db ?? mainCampaign.db
-  if (!campaigns)
+  if (!campaigns && campaign.db === '')
     refuse("This device’s list of campaigns can’t be read, so this one can't be found. Reload, or restore a backup.")
-  // A window that belongs to a campaign must not fill another one's database.
-  if (pinnedCampaignId())
-    refuse('This campaign was removed in another window. Open a saved campaign before continuing.')
-  return mainCampaign.db
+  if ((campaigns && !findIn(campaigns, campaign)) || isBeingDeleted(campaign.db)) refuse(removedElsewhere)
+  return campaign.db
 }

@@ -4,6 +4,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
+import { mainCampaign } from '#storage/state/campaign-entries.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { type BulkAction, planBulk } from './bulk-run.ts'
 import { bulkSummary } from './confirm-bulk.ts'
@@ -115,7 +116,10 @@ test('a refusal stops a run, and what is resumed has the same command ids', asyn
 })
 
 test('a run goes on only in its campaign, whatever goods another one has', async () => {
-  localStorage.setItem('velto.campaigns.v1', JSON.stringify([{ id: 'copy', name: 'Copy', db: 'velto-copy' }]))
+  localStorage.setItem(
+    'velto.campaigns.v1',
+    JSON.stringify([mainCampaign, { id: 'copy', name: 'Copy', db: 'velto-copy' }]),
+  )
   const window = await openWindow(undefined, () => window.setActiveCampaignId('copy'))
   window.setActiveCampaignId('copy')
   await window.fill(goods(3))
