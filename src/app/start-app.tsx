@@ -6,6 +6,7 @@ import { nativeApiOrigin } from '#platform/app-origins.ts'
 import { parseValue, readValue } from '#platform/device-values.ts'
 import { describeSurroundings } from '#platform/error-log.ts'
 import { disconnectOwnerWidget, isPhoneApp, readInstallId } from '#platform/phone-bridge.ts'
+import { tellWhatWasLeft } from '#platform/tell-after-load.ts'
 import { tellCutText } from '#platform/tell-cut-text.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
@@ -35,6 +36,7 @@ connectAccountService({
 })
 installNativeFetch()
 tellCutText()
+tellWhatWasLeft()
 
 const isCampaignPage = !isOpenToAll(pageKindAt(window.location.pathname))
 if (isCampaignPage) askAccountEarly()

@@ -2,6 +2,9 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { useRoomActions } from './room-action.tsx'
 
+const leftText =
+  'Room left online. What you change here from now on stays on this device. To prepare for the room, resume it from My account.'
+
 /** Between sessions, the room is there to be looked at. */
 export function EndedSession() {
   const { role } = useRoomState()
@@ -16,6 +19,10 @@ export function EndedSession() {
           <>
             <p>DM preparation remains available. Resume play when players should act again.</p>
             <p>The join link changes then: send the new one to anyone still to join. Seated players keep playing.</p>
+            <p>
+              Leave the room online to open another campaign. What you change on this device after that doesn’t reach
+              it.
+            </p>
           </>
         )}
       </div>
@@ -27,9 +34,7 @@ export function EndedSession() {
           <Button
             variant="secondary"
             disabled={isLocked}
-            onClick={() =>
-              void changeRoom((room) => room.leaveRoomOnline(), 'Room left online. Resume it from My account.')
-            }
+            onClick={() => void changeRoom((room) => room.leaveRoomOnline(), leftText)}
           >
             Leave room online
           </Button>

@@ -55,6 +55,53 @@ test('a DM who left the room online comes back to it, and plays on', async () =>
   expect(money(await dm.run(({ readCampaign }) => readCampaign()), 'ana')).toBe(1999)
 })
 
+/** What the device's campaigns are called, with who is in each. */
+const campaignsOf = (window: TestWindow) =>
+  window.run(async ({ getCampaignRegistry, readCampaignIn }) =>
+    Promise.all(
+      getCampaignRegistry().campaigns.map(async ({ name, db }) => {
+        const { purses } = await readCampaignIn(db)
+        return [
+          name,
+          purses
+            .map((each) => each.name)
+            .toSorted()
+            .join(),
+        ]
+      }),
+    ),
+  )
+
+test('what a DM prepared after leaving the room is kept beside what comes back from there', async () => {
+  const dm = await openRoom('live')
+  const { code } = state(dm)
+  const leave = () => dm.run(({ leaveRoomOnline }) => leaveRoomOnline())
+  const addCharacter = (name: string) =>
+    dm.run(({ changeCampaign }) =>
+      changeCampaign((now) => ({ ...now, purses: [...now.purses, purse({ id: name, name })] })),
+    )
+  await dm.run(({ endSession }) => endSession())
+  const own = `Shared campaign · ${code}`
+  await leave()
+  await addCharacter('Cat')
+  await resume(dm, code)
+  const first = ['Party overview (this device)', 'Ana,Ben,Cat']
+  expect(await campaignsOf(dm)).toEqual([first, [own, 'Ana,Ben']])
+  await leave()
+  await addCharacter('Dov')
+  await resume(dm, code)
+  const both = [first, [`${own} (this device)`, 'Ana,Ben,Dov'], [own, 'Ana,Ben']]
+  expect(await campaignsOf(dm)).toEqual(both)
+  // With nothing done in between, there is nothing to keep; and what is removed comes back apart from what was kept.
+  await leave()
+  await resume(dm, code)
+  expect(await campaignsOf(dm)).toEqual(both)
+  await leave()
+  await dm.run(({ deleteCampaign, getActiveCampaignId }) => deleteCampaign(getActiveCampaignId()))
+  await resume(dm, code)
+  expect(await campaignsOf(dm)).toEqual(both)
+})
+
 test('another device goes on with the turn that was begun, and keeps aside what the room never took', async () => {
   const dm = await openRoom('turns')
   const { code } = state(dm)

@@ -1,12 +1,15 @@
 import type { ResumedSeat } from '#contract/accounts/account-operations.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must, refuse } from '#model/base/refusal.ts'
+import { joinNames } from '#model/base/text.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { continueLargeLoad } from '#platform/large-load.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
-import { closeCampaignDb } from '#storage/db/campaign-db.ts'
-import { selectAccountCampaign } from '#storage/device/campaign-registry.ts'
+import { tellAfterLoad } from '#platform/tell-after-load.ts'
+import { closeCampaignDb, deleteCampaignDb, isCampaignStored } from '#storage/db/campaign-db.ts'
+import { copyDatabase, forgetRoomCopy, hasOwnChanges } from '#storage/db/room-copy.ts'
+import { getCampaignRegistry, selectAccountCampaign, setCampaignApart } from '#storage/device/campaign-registry.ts'
 import { archivedTurn } from '#storage/device/room/device-copies.ts'
 import { shareSeat } from '#storage/device/room/last-seats.ts'
 import {
@@ -20,9 +23,10 @@ import {
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { defaultSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { ownerKey } from '#storage/state/campaign-owner.ts'
+import { belongsToSomebodyElse, ownerKey } from '#storage/state/campaign-owner.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { verifiedAccountId } from '#storage/state/verified-account.ts'
+import { libraryCampaignName } from '../campaign-names.ts'
 import { sectionedRoomRead } from './ask-room.ts'
 import { stopRoomPolling } from './poll-loop.ts'
 import { type RoomAnswer, validateRoomResponse } from './validate-answer.ts'
@@ -70,13 +74,47 @@ async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): P
     // Without its seat, the campaign would be an empty one.
     texts.push([roomSeatKey(campaignId), JSON.stringify(seat)], [ownerKey(campaignId), userId])
     const ownSeat = { ...defaultSeat, purseIds, shopIds, openedAt: Date.now() }
-    withKeptTexts(texts, () => selectAccountCampaign(campaignId, name, ownSeat))
+    const database = await keepOwnChanges(campaignId, code)
+    try {
+      const ownName = libraryCampaignName({ name, code })
+      withKeptTexts(texts, () => selectAccountCampaign(campaignId, ownName, ownSeat, database))
+    } catch (error) {
+      if (database !== undefined) await deleteCampaignDb(database)
+      throw error
+    }
     // A player's seat in this window would take the page back to its room.
     if (isGuestSession()) forgetRoomSeat()
   } else saveRoomSeat(shareSeat(seat))
   stopRoomPolling()
   setGuestSession(role === 'player')
   await closeCampaignDb()
+}
+
+/**
+ * What was done on this device after the campaign had left its room is nowhere else, and the room's first answer would
+ * replace it: it stays in a campaign of its own. Gives the database that the room's copy has to go on in.
+ */
+async function keepOwnChanges(campaignId: string, code: string): Promise<string | undefined> {
+  const names: string[] = []
+  let database: string | undefined
+  for (const campaign of getCampaignRegistry().campaigns) {
+    const { id, db } = campaign
+    const isCopy = id === campaignId
+    if (belongsToSomebodyElse(id) || readRoomSeatOf(id) || !(await isCampaignStored(db))) continue
+    if (!(await hasOwnChanges(db, code, isCopy))) continue
+    if (isCopy) {
+      database = `velto-${randomId()}`
+      // With the books and all else that no room has.
+      await copyDatabase(db, database)
+    }
+    names.push(setCampaignApart(campaign, isCopy ? randomId() : id))
+    await forgetRoomCopy(db)
+  }
+  if (names.length > 0)
+    tellAfterLoad(
+      `What you changed on this device after leaving the room is in ${joinNames(names.map((name) => `“${name}”`))}.`,
+    )
+  return database
 }
 
 /** Keeps texts on this device and goes on; where there is no room for all of it, everything stays as it was. */

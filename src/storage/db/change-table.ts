@@ -7,6 +7,7 @@ import { idbRequest } from './idb.ts'
 import { withEstateRules } from './mend-estates.ts'
 import { nextRevision, readRevision, type Revision, writtenSince } from './revision.ts'
 import { readTable } from './read-table.ts'
+import { noteOwnChange } from './room-copy.ts'
 import { writeDifference } from './write-table.ts'
 import { writeTransaction } from './write-transaction.ts'
 
@@ -71,6 +72,7 @@ export async function changeCampaign(
     if (table === before) return { table }
     const next = nextRevision(revision, await writeDifference(transaction, stored, table))
     transaction.objectStore('meta').put(next)
+    await noteOwnChange(transaction.objectStore('meta'))
     return { table, stamped: { database: transaction.db.name, stamp: next.stamp, table, stored: table } }
   }
   const current = await withEstateRules(() => writeTransaction([...tableStores, ...further], changed))

@@ -1,4 +1,5 @@
 import { must, refuse } from '#model/base/refusal.ts'
+import { cutText } from '#model/base/text.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { askToKeepStorage } from '#platform/kept-storage.ts'
@@ -302,13 +303,32 @@ function finishDeletion({ target, next }: Deletion): void {
   else switchOver()
 }
 
-/** Opens the device's copy of an account's shared campaign. */
-export function selectAccountCampaign(id: string, name: string, seat: Seat): void {
+const apartMark = ' (this device)'
+
+/**
+ * Tells a campaign that goes on without its room from the room's own, and gives its new name. `id` is another one where
+ * the room needs the old.
+ */
+export function setCampaignApart({ id: oldId, name }: CampaignEntry, id = oldId): string {
+  guard({ leaving: false })
+  const apartName = name.endsWith(apartMark) ? name : cutText(name, 60 - apartMark.length) + apartMark
+  const campaigns = registry.campaigns.map((entry) => (entry.id === oldId ? { ...entry, id, name: apartName } : entry))
+  must(keepValue(ownerKey(id), readValue(ownerKey(oldId))) && keepList(campaigns), noRoom)
+  markSafe(id)
+  adopt(campaigns)
+  listeners.notify()
+  return apartName
+}
+
+/** Opens the device's copy of an account's shared campaign; one that is new in the list may have its database already. */
+export function selectAccountCampaign(id: string, name: string, seat: Seat, filled?: string): void {
   guard({ leaving: false })
   must(/^account-[A-Za-z0-9_-]+$/.test(id), 'Invalid account campaign.')
-  const entry: CampaignEntry = { id, name: campaignName(name), db: `velto-${id}`, blank: true }
-  const isListed = registry.campaigns.some((listed) => listed.id === id)
-  const campaigns = isListed ? registry.campaigns : [...registry.campaigns, entry]
+  // An earlier copy may go on there as a campaign of its own.
+  const isTaken = registry.campaigns.some(({ db }) => db === `velto-${id}`)
+  const db = filled ?? `velto-${isTaken ? randomId() : id}`
+  const entry: CampaignEntry = { id, name: campaignName(name), db, blank: true }
+  const campaigns = findCampaign(id) ? registry.campaigns : [...registry.campaigns, entry]
   const before = readValue(seatKey(id))
   if (!keepValue(seatKey(id), JSON.stringify(seat)) || !keepList(campaigns)) {
     keepValue(seatKey(id), before)

@@ -1,6 +1,7 @@
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { clearCampaignDb } from '../db/clear-campaign-db.ts'
+import { noteRoomCopy } from '../db/room-copy.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
 import { validateTable } from '#model/checks/validate-table.ts'
 import { changeOnce } from './change-once.ts'
@@ -20,6 +21,7 @@ export function replaceDeviceTable(make: () => CampaignTable, check?: () => void
   return changeOnce({ check }, (before, _, transaction) => {
     // Whatever it holds, it never gets the sample campaign on top.
     transaction.objectStore('meta').put({ id: 'seeded' })
+    noteRoomCopy(transaction.objectStore('meta'))
     return shareUnchanged(before, make())
   })
 }

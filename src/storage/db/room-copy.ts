@@ -1,0 +1,67 @@
+import { roomLink } from '../state/room-link.ts'
+import { storeNames, withDatabase } from './campaign-db.ts'
+import { idbRequest } from './idb.ts'
+import { writeInto } from './write-transaction.ts'
+
+/*
+ * A campaign that was played in a room knows which, and whether it was changed after it had left: what this device did
+ * alone is nowhere else.
+ */
+
+const id = 'roomCopy'
+
+interface RoomCopy {
+  code: string
+  isChanged?: true
+}
+
+/** Notes that the campaign is what its room has. */
+export function noteRoomCopy(meta: IDBObjectStore): void {
+  const { code } = roomLink()
+  if (code) meta.put({ id, code })
+}
+
+/** Notes that the campaign was changed, which no room hears of unless it is played there now. */
+export async function noteOwnChange(meta: IDBObjectStore): Promise<void> {
+  if (roomLink().joined) return
+  const copy = await idbRequest<RoomCopy | undefined>(meta.get(id))
+  if (copy && !copy.isChanged) meta.put({ ...copy, isChanged: true })
+}
+
+/** Whether a campaign was changed since it left that room. `isCopy`: it can only be that room's. */
+export function hasOwnChanges(database: string, code: string, isCopy: boolean): Promise<boolean> {
+  return withDatabase(database, async (db) => {
+    const transaction = db.transaction(['meta', 'purses'])
+    const copy = await idbRequest<RoomCopy | undefined>(transaction.objectStore('meta').get(id))
+    if (copy) return copy.code === code && copy.isChanged === true
+    // Earlier versions noted nothing: whatever is there may have been changed.
+    return isCopy && (await idbRequest(transaction.objectStore('purses').count())) > 0
+  })
+}
+
+/** From now on it is a campaign of its own, whatever room it came from. */
+export function forgetRoomCopy(database: string): Promise<void> {
+  return withDatabase(database, (db) => writeInto(db, ['meta'], (write) => void write.objectStore('meta').delete(id)))
+}
+
+/** Large maps are in single records. */
+const mostAtOnce = 50
+
+/** Fills a new database with all that another one has. */
+export function copyDatabase(from: string, to: string): Promise<void> {
+  const copyAll = async (source: IDBDatabase, target: IDBDatabase) => {
+    for (const name of storeNames) {
+      let records: { id: string }[] = []
+      do {
+        const last = records.at(-1)
+        const rest = last && IDBKeyRange.lowerBound(last.id, true)
+        records = await idbRequest(source.transaction(name).objectStore(name).getAll(rest, mostAtOnce))
+        const batch = records
+        await writeInto(target, [name], (transaction) => {
+          for (const record of batch) transaction.objectStore(name).put(record)
+        })
+      } while (records.length === mostAtOnce)
+    }
+  }
+  return withDatabase(from, (source) => withDatabase(to, (target) => copyAll(source, target)))
+}
