@@ -1,4 +1,15 @@
-import { type ComponentType, lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
+import { useNavigate } from '@tanstack/react-router'
+import {
+  type ComponentType,
+  lazy,
+  type ReactNode,
+  Suspense,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import { countShownCampaigns, followCampaign, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -10,7 +21,7 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { useStored } from '#platform/store.ts'
 import { dismissToastsToPress, earlyToasts } from '#platform/toasts.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { subscribeVerifiedAccount } from '#storage/state/verified-account.ts'
@@ -123,6 +134,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   const campaign = useSyncExternalStore(subscribeSeat, openCampaign)
   // Another campaign, or the same one in other hands, is read anew.
   useEffect(followCampaign, [campaign])
+  useWayOutOfRecord(campaign)
   // Nor can anybody undo there what they did in the one before.
   useEffect(() => dismissToastsToPress, [campaign])
   const { ready } = useLedgerState()
@@ -173,6 +185,24 @@ function loadTheRest(): void {
   import('#ledger/backups/safety-backup.ts').then((backups) => backups.keepSafetyBackup()).catch(() => {})
 }
 
+const records = { '/shop/': '/market', '/book/': '/books', '/read/': '/books' } as const
+
+/** Another campaign doesn’t have the shop or the book that the address names: its list is shown instead. */
+function useWayOutOfRecord(campaign: string): void {
+  const navigate = useNavigate()
+  const shown = useRef(campaign)
+  const leave = useEffectEvent(() => {
+    const { pathname } = window.location
+    const start = Object.keys(records).find((each) => pathname.startsWith(each))
+    if (start) void navigate({ to: records[start as keyof typeof records], replace: true })
+  })
+  useEffect(() => {
+    if (shown.current !== campaign) leave()
+    shown.current = campaign
+  }, [campaign])
+}
+
 function openCampaign(): string {
-  return isGuestSession() ? 'guest' : getActiveCampaignId()
+  // Another window may give it another id, which changes nothing here.
+  return isGuestSession() ? 'guest' : getActiveCampaign().db
 }

@@ -3,6 +3,7 @@ import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
 import { RoomPillSlot, SyncNoticeSlot } from '#shell/connection/room-slots.tsx'
 import { MessagesLink } from '#shell/frame/header-links.tsx'
 import { ManagementButton } from '#shell/frame/management-button.tsx'
+import { RemovedNotice } from '#shell/frame/removed-notice.tsx'
 import type { ShellSlots } from '#shell/frame/shell-slots.ts'
 import { CommandPaletteHost } from '#shell/palette/command-palette-host.tsx'
 import { CommandPaletteTrigger } from '#shell/palette/command-palette-trigger.tsx'
@@ -29,5 +30,5 @@ export const shellSlots: ShellSlots = {
   ManagementDialog,
   headerStates: [SessionChip, RoomPillSlot, SessionSheetHost, CommandPaletteHost],
   headerTools: [CommandPaletteTrigger, PlayerDisplayTool, MessagesLink, ManagementButton],
-  notices: [OfflineNotice, SyncNoticeSlot, PreviewBanner],
+  notices: [RemovedNotice, OfflineNotice, SyncNoticeSlot, PreviewBanner],
 }

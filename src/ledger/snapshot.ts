@@ -7,7 +7,7 @@ import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getSeat, subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { prepareTable, seedStarterCatalog } from '#storage/ops/seed-campaign.ts'
-import { campaignDatabaseName } from '#storage/state/active-campaign.ts'
+import { campaignDatabaseName, getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
 import { loadRoomClient, resumeRoomOnLoad } from '#rooms/resume-room.ts'
@@ -184,6 +184,8 @@ export function followCampaign(): () => void {
   }
   let waiting: ReturnType<typeof setTimeout> | undefined
   function reloadSoon(): void {
+    // Another window removed it: what shows is the last there is of it.
+    if (getActiveCampaign().isRemoved) return
     waiting ??= setTimeout(() => {
       waiting = undefined
       // What a room has that this device doesn't know yet comes first; the room's client tells when it can't be asked.

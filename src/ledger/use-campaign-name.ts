@@ -5,13 +5,17 @@ import {
   getInitialCampaignRegistry,
   subscribeCampaignRegistry,
 } from '#storage/device/campaign-registry.ts'
+import type { ActiveCampaign } from '#storage/state/active-campaign.ts'
 import { useRoomState } from './use-room-state.ts'
+
+export function useActiveCampaign(): ActiveCampaign {
+  return useSyncExternalStore(subscribeCampaignRegistry, getCampaignRegistry, getInitialCampaignRegistry).active
+}
 
 /** What the open campaign is called: here, or in the room that it is played in. */
 export function useCampaignName(): string {
-  const { active } = useSyncExternalStore(subscribeCampaignRegistry, getCampaignRegistry, getInitialCampaignRegistry)
+  const { id, name: deviceName } = useActiveCampaign()
   const { joined, role, code, campaignName } = useRoomState()
-  const deviceName = active.name
-  const libraryName = active.id.startsWith('account-') ? deviceName : undefined
+  const libraryName = id.startsWith('account-') ? deviceName : undefined
   return campaignTitle({ deviceName, joined, role, code, roomName: campaignName, libraryName })
 }

@@ -5,6 +5,7 @@ import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { createCampaign, renameCampaign } from '#storage/device/campaign-registry.ts'
 import { downloadCampaign } from '#ledger/backups/download-campaign.ts'
+import { removedElsewhere } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -47,19 +48,21 @@ function DeviceCampaigns({ onDeleted, children }: Omit<CampaignManagerProps, 'he
   const { open, others, isDeleting, hasFailed } = useCampaigns()
   return (
     <>
-      <CampaignName key={open.id} campaign={open} />
+      {open.isRemoved ? <ErrorLine>{removedElsewhere}</ErrorLine> : <CampaignName key={open.id} campaign={open} />}
       {others.length > 0 && <OtherCampaigns campaigns={others} isDeleting={isDeleting} />}
-      <ExportCampaign />
+      {!open.isRemoved && <ExportCampaign />}
       <p role="status" className="small empty:hidden">
         {deletionText(isDeleting, hasFailed)}
       </p>
       <NewCampaign />
-      <div>
-        {children}
-        <FoldSection title="Danger zone" hint="Delete the open campaign from this device.">
-          <DeleteOpenCampaign campaign={open} isDeleting={isDeleting} onDeleted={onDeleted} />
-        </FoldSection>
-      </div>
+      {!open.isRemoved && (
+        <div>
+          {children}
+          <FoldSection title="Danger zone" hint="Delete the open campaign from this device.">
+            <DeleteOpenCampaign campaign={open} isDeleting={isDeleting} onDeleted={onDeleted} />
+          </FoldSection>
+        </div>
+      )}
     </>
   )
 }

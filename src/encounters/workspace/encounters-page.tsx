@@ -5,7 +5,7 @@ import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { LentScreen } from '#shell/role/lent-notice.tsx'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { EncounterWorkspace } from './encounter-workspace.tsx'
 import type { EncountersAddress } from './use-shown-encounter.ts'
 
@@ -26,7 +26,7 @@ export function EncountersPage({ address }: { address: EncountersAddress }) {
     <AppShell>
       {role === 'dm' || address.storage === 'personal' ? (
         <EncounterWorkspace
-          key={`${getActiveCampaignId()}:${code}:${role}`}
+          key={`${getActiveCampaign().db}:${code}:${role}`}
           allowsDevice={role === 'dm'}
           address={address}
           soughtId={soughtId}

@@ -2,7 +2,7 @@ import { useLocation, useParams } from '@tanstack/react-router'
 import { Activity, type ComponentType, createContext, type ReactNode, Suspense, useContext, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { AppShell } from '../frame/app-shell.tsx'
@@ -55,7 +55,7 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
   const id = isFeatureId(feature) ? feature : undefined
   const Content = id && isOpenTo(`/features/${id}`, dm) ? contents[id] : undefined
   // Another campaign, seat or feature starts every screen on the page afresh.
-  const screenKey = [getActiveCampaignId(), code, role, purseIds.join(','), feature].join(':')
+  const screenKey = [getActiveCampaign().db, code, role, purseIds.join(','), feature].join(':')
   return (
     <AppShell>
       <FeatureHeader

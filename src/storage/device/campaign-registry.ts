@@ -79,6 +79,8 @@ function load(): void {
   })
   // Pages that were asleep have missed what other windows told.
   onWindowFocus(follow)
+  globalThis.window?.addEventListener('pointerdown', leadHere, { capture: true, passive: true })
+  onWindowFocus(leadHere)
   const campaigns = storedCampaigns()
   registry = readRegistry(campaigns ?? [])
   // An unreadable list is neither trusted nor written over: a backup, or another version, may still make sense of it.
@@ -97,6 +99,12 @@ function load(): void {
       show({ ...registry })
     },
   )
+}
+
+/** A link that is opened in a new tab leads into the campaign of the window that it stands in. */
+function leadHere(): void {
+  const { active } = registry
+  if (!active.isRemoved && !isGuestSession()) setDeviceCampaignId(active.id)
 }
 
 function readRegistry(campaigns: readonly CampaignEntry[]): CampaignRegistry {
