@@ -23,7 +23,7 @@ export function LentAccount() {
     <LentScreen>
       <p>
         Forgotten the campaign password? Sign out, then sign in with your account’s own password: My account opens
-        again. The campaign stays with its player.
+        again, and “Switch to dungeon master” lets you set a new one. Until then the campaign stays with its player.
       </p>
       <Button variant="secondary" className="justify-self-start" disabled={isBusy} onClick={() => void signOut()}>
         Sign out

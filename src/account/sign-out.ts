@@ -2,13 +2,13 @@ import { must } from '#model/base/refusal.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { getRoomState, hasPendingCommands } from '#rooms/room-state-store.ts'
-import { confirmContextChange } from '#shell/drafts/context-guard.ts'
+import { confirmInAllWindows } from '#shell/drafts/context-guard.ts'
 import { forgetAccountSeats } from '#storage/device/room/device-copies.ts'
 import { shownKey } from './shown-key.ts'
 
 /** Signs out, and takes the account's seats off this device; false: the user thought better of it. */
 export async function signOutAccount(onSignedOut: () => void): Promise<boolean> {
-  if (!(await confirmContextChange())) return false
+  if (!(await confirmInAllWindows())) return false
   must(!hasPendingCommands(), 'Submit or resolve your pending campaign actions before signing out.')
   const { joined, role } = getRoomState()
   const room = joined ? await loadRoomTools() : undefined

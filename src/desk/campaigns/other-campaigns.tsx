@@ -1,7 +1,8 @@
 import { openedAgoText, readRecents, type RecentCampaign, sortByRecent } from '#platform/campaign-recents.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
-import { openCampaign } from '#storage/device/campaign-registry.ts'
+import { claimCampaign, openCampaign } from '#storage/device/campaign-registry.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
+import { isUnclaimed } from '#storage/state/campaign-owner.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { askToDelete } from './ask-to-delete.ts'
 import { tellRefusal } from './tell-refusal.ts'
@@ -27,9 +28,23 @@ export function OtherCampaigns({ campaigns, isDeleting }: OtherCampaignsProps) {
               <p className="font-semibold break-words">{campaign.name}</p>
               <p className="small hint">{lastOpenedText(recents.campaigns[campaign.id])}</p>
             </div>
-            <Button variant="secondary" aria-label={`Open ${campaign.name}`} onClick={() => open(campaign)}>
-              Open
-            </Button>
+            {isUnclaimed(campaign.id) ? (
+              <Button
+                variant="secondary"
+                aria-label={`Claim ${campaign.name}`}
+                onClick={() => open(campaign, claimCampaign)}
+              >
+                Claim
+              </Button>
+            ) : (
+              <Button
+                variant="secondary"
+                aria-label={`Open ${campaign.name}`}
+                onClick={() => open(campaign, openCampaign)}
+              >
+                Open
+              </Button>
+            )}
             <Button
               variant="remove"
               aria-label={`Remove ${campaign.name}`}
@@ -50,10 +65,10 @@ function lastOpenedText(recent: RecentCampaign | undefined): string {
   return recent?.session ? `${text} · Session ${recent.session}` : text
 }
 
-function open({ id }: CampaignEntry): void {
+function open({ id }: CampaignEntry, action: (id: string) => void): void {
   runWithContextGuard(() => {
     try {
-      openCampaign(id)
+      action(id)
     } catch (error) {
       tellRefusal(error, 'That campaign could not be opened.')
     }

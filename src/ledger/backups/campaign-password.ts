@@ -29,6 +29,16 @@ export async function setCampaignPassword(password: string, confirmation: string
   return lock
 }
 
+/** For a DM who forgot it. What the old password locked stays locked with that. */
+export async function renewCampaignPassword(
+  { protectSaves: isOn }: SeatLock,
+  password: string,
+  confirmation: string,
+): Promise<void> {
+  assertUsable(password, confirmation)
+  await writeSeatLock(await createSeatLock(password, isOn))
+}
+
 /** The copies that the old password locked are locked with the new one, or nothing changes. */
 export async function changeCampaignPassword(
   old: SeatLock,

@@ -1,5 +1,7 @@
-import { isDiscardAgreed, runAgreed } from '#platform/dialogs.ts'
+import { joinNames } from '#model/base/text.ts'
+import { askConfirm, isDiscardAgreed, runAgreed } from '#platform/dialogs.ts'
 import type { PaneSide } from '../panes/pane-side.ts'
+import { draftSubjectsElsewhere } from './drafts-elsewhere.ts'
 import { mayGo, openDrafts } from './open-drafts.ts'
 
 /*
@@ -25,3 +27,15 @@ export function runWithContextGuard(action: () => void): void {
 
 /** Asks once for all that a pane would lose, or the window where it shows one screen. */
 export const confirmPaneClose = (side: PaneSide | undefined): Promise<boolean> => mayGo(openDrafts(side))
+
+/** For what takes the campaign away from every window of the device, and their drafts with it. */
+export async function confirmInAllWindows(): Promise<boolean> {
+  if (!(await confirmContextChange())) return false
+  const subjects = await draftSubjectsElsewhere()
+  if (subjects.length === 0) return true
+  return askConfirm({
+    title: 'Discard unsaved changes?',
+    body: `Another window has unsaved ${joinNames(subjects)} changes. They are lost if you go on.`,
+    tone: 'discard',
+  })
+}

@@ -1,6 +1,7 @@
 import { confirmDiscard, isDiscardAgreed } from '#platform/dialogs.ts'
 import { isSaving } from '#platform/saves.ts'
 import type { PaneSide } from '../panes/pane-side.ts'
+import { showDraftElsewhere } from './drafts-elsewhere.ts'
 
 /** What a screen has that isn't saved yet. */
 export interface OpenDraft {
@@ -17,7 +18,11 @@ const drafts = new Set<OpenDraft>()
 /** Gives the way to say that it is saved, or gone. */
 export function registerDraft(draft: OpenDraft): () => void {
   drafts.add(draft)
-  return () => void drafts.delete(draft)
+  const hide = showDraftElsewhere(draft.subject)
+  return () => {
+    drafts.delete(draft)
+    hide()
+  }
 }
 
 /** What would be lost: in one pane, or in the whole window. */

@@ -4,14 +4,14 @@ import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { confirmContextChange } from '../drafts/context-guard.ts'
+import { confirmInAllWindows } from '../drafts/context-guard.ts'
 import { AppLink } from '../links/app-link.tsx'
 import { HandOverDialog } from './hand-over-dialog.tsx'
 import { RoleSwitchDialog } from './role-switch-dialog.tsx'
 
 /** Changes the role as far as questions do; what takes a dialog of its own comes back as one. */
 export async function startRoleChange(seat: Seat, onClose: () => void): Promise<ReactNode> {
-  if (!(await confirmContextChange())) return undefined
+  if (!(await confirmInAllWindows())) return undefined
   const inRoom = <RoleChangeBlocked reason={reasons.inRoom} onClose={onClose} />
   if (roomLink().joined) return inRoom
   const isDm = seat.role === 'dm'

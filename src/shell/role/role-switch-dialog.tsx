@@ -1,4 +1,5 @@
 import { type SubmitEvent, useState } from 'react'
+import { renewCampaignPassword } from '#ledger/backups/campaign-password.ts'
 import { failureText } from '#ledger/run.ts'
 import { must } from '#model/base/refusal.ts'
 import { readValue } from '#platform/device-values.ts'
@@ -8,7 +9,7 @@ import { type Seat, setSeat } from '#storage/device/seat.ts'
 import { checkSeatPassword, type SeatLock } from '#storage/lock/seat-lock.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
-import { signedInAccountId } from '#storage/state/verified-account.ts'
+import { readLending, signedInAccountId } from '#storage/state/verified-account.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -23,6 +24,12 @@ interface RoleSwitchDialogProps {
 /** Makes a player's browser the DM's, for whoever owns the campaign and knows its password. */
 export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps) {
   const [password, setPassword] = useState('')
+  const [confirmation, setConfirmation] = useState<string>()
+  const isNew = confirmation !== undefined
+  const owner = readValue(ownerKey(getActiveCampaignId()))
+  const isOwner = owner !== null && owner === signedInAccountId()
+  // Whoever signed in after the device was lent has proved whose account it is.
+  const mayRenew = isOwner && readLending()?.lenderId === ''
   const [fault, setFault] = useState('')
   const [isBusy, setBusy] = useState(false)
   const submit = async (event: SubmitEvent) => {
@@ -30,12 +37,9 @@ export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps)
     setBusy(true)
     try {
       must(!roomLink().joined, 'Disconnect from the shared campaign before changing roles.')
-      const owner = readValue(ownerKey(getActiveCampaignId()))
-      must(
-        owner !== null && owner === signedInAccountId(),
-        'Sign in and open a campaign you own to act as its Dungeon Master.',
-      )
-      must(await checkSeatPassword(password, lock), 'That password does not match this save.')
+      must(isOwner, 'Sign in and open a campaign you own to act as its Dungeon Master.')
+      if (isNew) await renewCampaignPassword(lock, password, confirmation)
+      else must(await checkSeatPassword(password, lock), 'That password does not match this save.')
       assertNotInRoom()
       setSeat({ ...seat, role: 'dm', elevated: true, handedOver: false })
       onClose()
@@ -48,18 +52,40 @@ export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps)
     <ThemedDialog open onOpenChange={onClose} title="Switch to dungeon master">
       <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
         <p className="small hint">
-          Enter the password from this save. The activity report you send will say this browser on this device became
-          the dungeon master.
+          {isNew
+            ? 'You signed in with the account that owns this campaign. Saves that the old password locked still ask for that one.'
+            : 'Enter the password from this save. The activity report you send will say this browser on this device became the dungeon master.'}
         </p>
         <PasswordField
-          label="Password"
-          autoComplete="current-password"
+          key={String(isNew)}
+          label={isNew ? 'New password' : 'Password'}
+          autoComplete={isNew ? 'new-password' : 'current-password'}
           data-autofocus
           value={password}
           onChange={setPassword}
         />
+        {isNew && (
+          <PasswordField
+            label="Confirm password"
+            autoComplete="new-password"
+            value={confirmation}
+            onChange={setConfirmation}
+          />
+        )}
         <ErrorLine>{fault}</ErrorLine>
         <DialogFoot>
+          {mayRenew && !isNew && (
+            <Button
+              variant="secondary"
+              onClick={() => {
+                setPassword('')
+                setFault('')
+                setConfirmation('')
+              }}
+            >
+              Set a new password
+            </Button>
+          )}
           <Button type="submit" disabled={isBusy || !password}>
             Switch to dungeon master
           </Button>

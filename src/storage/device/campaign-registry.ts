@@ -5,7 +5,7 @@ import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-va
 import { askToKeepStorage } from '#platform/kept-storage.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { onWindowFocus } from '#platform/window-focus.ts'
-import { closeCampaignDb, deleteCampaignDb } from '../db/campaign-db.ts'
+import { closeCampaignDb, deleteCampaignDb, isCampaignStored } from '../db/campaign-db.ts'
 import {
   type ActiveCampaign,
   deletionKey,
@@ -26,10 +26,10 @@ import {
 import { isGuestSession } from '../state/guest-session.ts'
 import { sameValue } from '../state/room-state.ts'
 import { roomLink } from '../state/room-link.ts'
-import { belongsToSomebodyElse, ownerKey } from '../state/campaign-owner.ts'
+import { belongsToSomebodyElse, isUnclaimed, ownerKey } from '../state/campaign-owner.ts'
 import { verifiedAccountId } from '../state/verified-account.ts'
 import { markSafe } from './backup-keys.ts'
-import { getSeat, resetSeat, seatKey, type Seat } from './seat.ts'
+import { getSeat, readSeatOf, resetSeat, seatKey, type Seat } from './seat.ts'
 
 /** The campaigns of this device, and the one that this window shows. */
 interface CampaignRegistry {
@@ -87,6 +87,7 @@ function load(): void {
   if (!campaigns) return
   keepList(registry.campaigns)
   setDeviceCampaignId(registry.active.id)
+  void dropUnusedCampaign()
   const journal = readValue(deletionKey)
   const deletion = readDeletion(journal)
   if (journal === null || !deletion) return
@@ -99,6 +100,14 @@ function load(): void {
       show({ ...registry })
     },
   )
+}
+
+/** A new device has the name of a first campaign only. Where an account's was opened instead, nothing could be done with it. */
+async function dropUnusedCampaign(): Promise<void> {
+  const isUnused = () => registry.active.db !== mainCampaign.db && readValue(ownerKey(mainCampaign.id)) === null
+  if (!isUnused() || (await isCampaignStored(mainCampaign.db)) || !isUnused()) return
+  const campaigns = (storedCampaigns() ?? []).filter(({ db }) => db !== mainCampaign.db)
+  if (campaigns.length > 0 && keepList(campaigns)) follow()
 }
 
 /** A link that is opened in a new tab leads into the campaign of the window that it stands in. */
@@ -228,10 +237,19 @@ export function openCampaign(id: string): void {
   guard()
   const campaign = findCampaign(id)
   if (!campaign || campaign.db === registry.active.db) return
-  must(readValue(ownerKey(id)) !== null, 'Claim this device campaign after signing in before opening it.')
+  must(!isUnclaimed(id), 'Claim this device campaign after signing in before opening it.')
   assertOwn(id)
   adopt(registry.campaigns, id)
   switchOver()
+}
+
+/** Makes a campaign the account's own that nobody has signed in for yet, and opens it. */
+export function claimCampaign(id: string): void {
+  const account = assertMayCreate()
+  must(isUnclaimed(id), 'Sign in to the account that owns this campaign.')
+  must(readSeatOf(id).role === 'dm', 'This is a player copy. Resume a campaign you own from My account.')
+  must(keepValue(ownerKey(id), account), noRoom)
+  openCampaign(id)
 }
 
 /** On a lent device, every window shows what is played there, and nothing where that is gone. */

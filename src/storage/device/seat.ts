@@ -63,6 +63,11 @@ function normalizeSeat(value: unknown): Seat {
   }
 }
 
+/** As the device keeps it at this moment, for any of its campaigns. */
+export function readSeatOf(campaignId: string): Seat {
+  return normalizeSeat(parseValue(readValue(seatKey(campaignId))))
+}
+
 /** The seat that the campaign's store keeps, whatever is being previewed. Read once, until the campaign changes. */
 export function readStoredSeat(): Seat {
   if (stored) return stored
@@ -133,7 +138,7 @@ export function startPlayerPreview(player: { name: string; purseIds: readonly st
 /** Shuts the account of a DM whose seat says that a player has the device, and opens it when the DM is back. */
 export function noteLending(): void {
   const campaignId = getActiveCampaignId()
-  const { role, handedOver } = normalizeSeat(parseValue(readValue(seatKey(campaignId))))
+  const { role, handedOver } = readSeatOf(campaignId)
   const lenderId = role === 'player' && handedOver ? readValue(ownerKey(campaignId)) : null
   const isNoted = readLending()?.campaignId === campaignId
   if (isNoted !== (lenderId !== null)) keepLending(lenderId === null ? null : { campaignId, lenderId })
@@ -162,6 +167,6 @@ export function seatFromRoomSeat(seat: Seat, room: { role: string; purseIds: unk
 
 /** The seat as it is kept at this moment: message notices are raised in windows that may not have followed a change. */
 export function readNoticeSeat(): Pick<Seat, 'role' | 'purseIds'> {
-  const { role, purseIds } = normalizeSeat(parseValue(readValue(seatKey(getActiveCampaignId()))))
+  const { role, purseIds } = readSeatOf(getActiveCampaignId())
   return { role, purseIds }
 }

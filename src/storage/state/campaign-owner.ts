@@ -13,6 +13,11 @@ export function belongsToSomebodyElse(campaignId: string): boolean {
   return owner !== null && owner !== verifiedAccountId()
 }
 
+/** From before there were accounts, or never used. */
+export function isUnclaimed(campaignId: string): boolean {
+  return readValue(ownerKey(campaignId)) === null
+}
+
 /** Whether the open campaign belongs to the account that this window has made sure of. */
 export function ownsOpenCampaign(): boolean {
   const account = verifiedAccountId()

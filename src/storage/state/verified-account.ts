@@ -41,7 +41,7 @@ export function keepLending(lending: Lending | null): void {
 
 /**
  * Whoever signs in from now on has proved whose account it is, and finds it open. The campaign itself stays with its
- * player until somebody knows its password.
+ * player until somebody knows its password, or its DM sets a new one.
  */
 export function endLending(): void {
   const lending = readLending()
