@@ -1,5 +1,6 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { onPhone, travel, wide } from './travel.ts'
+import { goTo, goToShop, onPhone, travel, wide } from './travel.ts'
 
 test('the campaigns of a device are made, opened and deleted, each with its own records', async () => {
   const { page } = await travel('/party?section=funds', { asDm: true, ...onPhone })
@@ -29,4 +30,38 @@ test('the campaigns of a device are made, opened and deleted, each with its own 
   await hemi.waitFor()
   const databases = await page.evaluate(async () => (await indexedDB.databases()).map(({ name }) => name))
   expect(databases.filter((name) => name?.startsWith('velto'))).toEqual(['velto'])
+})
+
+test('two windows show two campaigns, and each knows what the other does to its own', async () => {
+  const { page: one, openWindow } = await travel('/party', { asDm: true })
+  const dialog = (page: Page) => page.getByRole('dialog', { name: 'Campaigns' })
+  const current = (page: Page, name: string) => page.getByRole('button', { name: `Select campaign: ${name}` })
+  const two = await openWindow()
+  await current(two, 'Party overview').click()
+  await dialog(two).getByLabel('Campaign name').fill('Frost')
+  await dialog(two).getByRole('button', { name: 'New campaign' }).click()
+  await current(one, 'Party overview').click()
+  await dialog(one).getByRole('button', { name: 'Open Frost' }).waitFor()
+  await dialog(one).getByRole('button', { name: 'Close' }).click()
+
+  // The other window was opened last, but the link stands in this one.
+  const opened = one.context().waitForEvent('page')
+  await one
+    .getByRole('link', { name: 'Market' })
+    .first()
+    .click({ modifiers: ['ControlOrMeta'] })
+  const tab = await opened
+  await goToShop(tab)
+  await current(tab, 'Party overview').click()
+  await dialog(tab).getByRole('button', { name: 'Open Frost' }).click()
+  await tab.waitForURL('**/market')
+  await current(tab, 'Frost').click()
+  await dialog(tab).getByRole('button', { name: 'Remove Party overview' }).click()
+  await tab.getByRole('alertdialog').getByRole('button', { name: 'Remove campaign' }).click()
+
+  await one.getByRole('button', { name: 'Open a saved campaign' }).click()
+  await dialog(one).getByRole('button', { name: 'Open Frost' }).click()
+  await current(one, 'Frost').waitFor()
+  await goTo(one, '/party')
+  await one.getByText('Who is at your table?').waitFor()
 })

@@ -197,7 +197,7 @@ function useWayOutOfRecord(campaign: string): void {
     if (start) void navigate({ to: records[start as keyof typeof records], replace: true })
   })
   useEffect(() => {
-    if (shown.current !== campaign) leave()
+    if (shown.current !== campaign && ![shown.current, campaign].includes('guest')) leave()
     shown.current = campaign
   }, [campaign])
 }
