@@ -119,3 +119,20 @@ describe.each<[what: string, act: Act, here: string, beside?: string]>([
     },
   )
 })
+
+test('a window whose campaign was removed under its room can open another', async () => {
+  const [one, two] = await openWindows('Frost')
+  await two.run(putOnline)
+  await one.run(async ({ openCampaign, deleteCampaign }) => {
+    openCampaign('Ember')
+    await deleteCampaign('Frost')
+  })
+  tellWindows()
+  await two.run(async ({ openCampaign, resumeRoomOnLoad }) => {
+    openCampaign('Ember')
+    await resumeRoomOnLoad()
+  })
+  expect(two.run(({ getRoomState }) => getRoomState().joined)).toBe(false)
+  await two.run(save)
+  expect(money(await one.run(({ readCampaign }) => readCampaign()), 'ana')).toBe(1999)
+})

@@ -1,5 +1,5 @@
 import { roomLink } from '../state/room-link.ts'
-import { storeNames, withDatabase } from './campaign-db.ts'
+import { deleteCampaignDb, storeNames, withDatabase } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 import { writeInto } from './write-transaction.ts'
 
@@ -44,13 +44,12 @@ export function forgetRoomCopy(database: string): Promise<void> {
   return withDatabase(database, (db) => writeInto(db, ['meta'], (write) => void write.objectStore('meta').delete(id)))
 }
 
-/** Large maps are in single records. */
-const mostAtOnce = 50
-
-/** Fills a new database with all that another one has. */
-export function copyDatabase(from: string, to: string): Promise<void> {
+/** Fills a new database with all that another one has, or leaves none. */
+export async function copyDatabase(from: string, to: string): Promise<void> {
   const copyAll = async (source: IDBDatabase, target: IDBDatabase) => {
     for (const name of storeNames) {
+      // Single records of this one hold large maps.
+      const mostAtOnce = name === 'meta' ? 10 : 1000
       let records: { id: string }[] = []
       do {
         const last = records.at(-1)
@@ -63,5 +62,10 @@ export function copyDatabase(from: string, to: string): Promise<void> {
       } while (records.length === mostAtOnce)
     }
   }
-  return withDatabase(from, (source) => withDatabase(to, (target) => copyAll(source, target)))
+  try {
+    await withDatabase(from, (source) => withDatabase(to, (target) => copyAll(source, target)))
+  } catch (error) {
+    await deleteCampaignDb(to).catch(() => undefined)
+    throw error
+  }
 }

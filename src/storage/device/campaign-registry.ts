@@ -168,7 +168,8 @@ function guard({ strict = false, leaving = true } = {}): void {
   must(storedCampaigns(), 'This device’s list of campaigns can’t be read. Nothing was changed; reload and try again.')
   follow()
   if (!leaving) return
-  must(!roomLink().joined, 'Return to Local Mode before changing campaigns.')
+  // Without a campaign there is no way out of its room either.
+  must(!roomLink().joined || registry.active.isRemoved, 'Return to Local Mode before changing campaigns.')
   must(getSeat().role === 'dm', 'A player link cannot create, change, or delete campaigns.')
 }
 
