@@ -69,6 +69,8 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
   const [leftoverId, setLeftoverId] = useState('')
   const [makeDefault, setMakeDefault] = useState(false)
   const [isConfirming, setConfirming] = useState(false)
+  /** This much is in the purse for sure: nobody is asked whether it was just found. */
+  const [heldAmount, setHeldAmount] = useState(begun.amount)
 
   // Coins spent elsewhere meanwhile never make another purse pay: the chosen one stays, and has too little.
   const fundId = mayFind ? defaultPartyFundId(table) : undefined
@@ -80,6 +82,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
   const copper = amount.trim() ? parseCoinText(amount) : null
   const choices = { sourceId, copper, recipientIds, rule, leftoverId, makeDefault: isDm && makeDefault }
   const { plan, problem, isOver, isBusy, error, send } = useCoinSplit(table, choices)
+  const mayBeFound = isOver || needsFund || (source?.kind === 'party' && amount !== heldAmount)
   const you = isDm ? [] : purseIds
 
   // A review that has ended doesn't come back by itself, while somebody types.
@@ -135,14 +138,28 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
             onText={setAmount}
           />
           {source && coinsToCopper(source.coins) > 0 && (
-            <button type="button" className="text-button" onClick={() => setAmount(balanceText(source))}>
+            <button
+              type="button"
+              className="text-button"
+              onClick={() => {
+                setAmount(balanceText(source))
+                setHeldAmount(balanceText(source))
+              }}
+            >
               Use whole balance ({balanceText(source)})
             </button>
           )}
         </div>
       </div>
-      {mayFind && copper !== null && (isOver || needsFund) && (
-        <FoundCoins purse={source} copper={copper} onReceived={() => setConfirming(true)} />
+      {mayFind && copper !== null && copper > 0 && mayBeFound && (
+        <FoundCoins
+          purse={source}
+          copper={copper}
+          onReceived={() => {
+            setHeldAmount(amount)
+            setConfirming(true)
+          }}
+        />
       )}
       <SplitRecipientPicker
         table={table}
@@ -216,13 +233,20 @@ interface FoundCoinsProps {
   onReceived: () => void
 }
 
-/** Puts in what a purse lacks for a split, where it was found and nobody has it yet. */
+/** Puts in what is to be split, where it was found and nobody has it yet. */
 function FoundCoins({ purse, copper, onReceived }: FoundCoinsProps) {
   const missing = copper - (purse ? coinsToCopper(purse.coins) : 0)
   const all = useFoundCoins(purse?.id ?? '', copper)
   const rest = useFoundCoins(purse?.id ?? '', missing)
   const isBusy = all.isBusy || rest.isBusy
   const put = (coins: typeof all) => void onePress(coins.receive).then((lineId) => lineId && onReceived())
+  // The purse could pay what was found out of its own coins, and nobody would notice.
+  if (purse && missing <= 0)
+    return (
+      <button type="button" className="text-button justify-self-start" disabled={isBusy} onClick={() => put(all)}>
+        Just found? Put in {formatCopper(copper)} first
+      </button>
+    )
   return (
     <div className="grid justify-items-start gap-2">
       <p>Were these coins just found? {purse?.name ?? 'A new party fund'} gets them first, then they are split.</p>

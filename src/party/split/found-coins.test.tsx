@@ -103,6 +103,20 @@ test.each([
   await waitFor(() => expect(held()).toEqual([left, 5000, 5000]))
 })
 
+test('what was found needn’t come out of the fund because it could', async () => {
+  await open(CoinSplitForm)
+  await type('Amount to split', '12 gp')
+  const offer = 'Just found? Put in 12 gp first'
+  await press(offer)
+  await screen.findByText('Ana and Ben each get 6 gp.')
+  // It is in there now, and not to be put in again.
+  await press('Back to edit')
+  expect(screen.queryByRole('button', { name: offer })).toBeNull()
+  await press('Review split')
+  await press('Split coins')
+  await waitFor(() => expect(held()).toEqual([4710, 600, 600]))
+})
+
 test.each<[string, ComponentType<LinkedActionProps>, () => Promise<unknown>]>([
   [
     'Add loot',
