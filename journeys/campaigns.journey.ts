@@ -15,6 +15,9 @@ test('the campaigns of a device are made, opened and deleted, each with its own 
   await dialog.getByText('Current campaign · Frostbite').waitFor()
   await dialog.getByRole('button', { name: 'Close' }).click()
   await hemi.waitFor({ state: 'detached' })
+  await page.getByRole('link', { name: 'Encounters' }).click()
+  await page.getByRole('button', { name: 'New encounter' }).click()
+  await page.waitForURL('**/encounters?encounter=*')
   await page.reload()
   await current('Frostbite').click()
 
@@ -27,6 +30,10 @@ test('the campaigns of a device are made, opened and deleted, each with its own 
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete campaign' }).click()
   await page.getByText('“Frostbite” was deleted. “Party overview” is open now.').waitFor()
   await dialog.waitFor({ state: 'detached' })
+  // The fight went with its campaign.
+  await page.getByText('No encounters yet.').waitFor()
+  await page.waitForURL('**/encounters')
+  await goTo(page, '/party')
   await hemi.waitFor()
   const databases = await page.evaluate(async () => (await indexedDB.databases()).map(({ name }) => name))
   expect(databases.filter((name) => name?.startsWith('velto'))).toEqual(['velto'])

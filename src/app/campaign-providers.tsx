@@ -185,9 +185,14 @@ function loadTheRest(): void {
   import('#ledger/backups/safety-backup.ts').then((backups) => backups.keepSafetyBackup()).catch(() => {})
 }
 
-const records = { '/shop/': '/market', '/book/': '/books', '/read/': '/books' } as const
+const records = {
+  '/shop/': '/market',
+  '/book/': '/books',
+  '/read/': '/books',
+  '/encounters': '/encounters',
+} as const
 
-/** Another campaign doesn’t have the shop or the book that the address names: its list is shown instead. */
+/** Another campaign doesn’t have the shop, the book or the encounter that the address names: its list is shown instead. */
 function useWayOutOfRecord(campaign: string): void {
   const navigate = useNavigate()
   const shown = useRef(campaign)
