@@ -8,6 +8,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { RemainderRule } from '#model/records/journal/coin-split.ts'
+import { isStanding } from '#model/rules/ledger/voided-line.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { defaultRemainderRule, eligibleSplitRecipients, type SplitPlan } from '#model/rules/splits/plan-coin-split.ts'
 import { onePress } from '#platform/one-press.ts'
@@ -71,6 +72,8 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
   const [isConfirming, setConfirming] = useState(false)
   /** This much is in the purse for sure: nobody is asked whether it was just found. */
   const [heldAmount, setHeldAmount] = useState(begun.amount)
+  /** The ledger's line of what was just put in. */
+  const [receivedId, setReceivedId] = useState('')
 
   // Coins spent elsewhere meanwhile never make another purse pay: the chosen one stays, and has too little.
   const fundId = mayFind ? defaultPartyFundId(table) : undefined
@@ -85,6 +88,12 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
   const mayBeFound = isOver || needsFund || (source?.kind === 'party' && amount !== heldAmount)
   const you = isDm ? [] : purseIds
 
+  // Whoever takes back what was found must not share other coins in its place.
+  if (isTakenBack(table, receivedId)) {
+    setReceivedId('')
+    setHeldAmount('')
+    setConfirming(false)
+  }
   // A review that has ended doesn't come back by itself, while somebody types.
   if (isConfirming && !plan) setConfirming(false)
   if (isConfirming && plan)
@@ -155,7 +164,8 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
         <FoundCoins
           purse={source}
           copper={copper}
-          onReceived={() => {
+          onReceived={(lineId) => {
+            setReceivedId(lineId)
             setHeldAmount(amount)
             setConfirming(true)
           }}
@@ -222,6 +232,11 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
   )
 }
 
+function isTakenBack({ ledger }: CampaignTable, lineId: string): boolean {
+  const line = findById(ledger, lineId)
+  return line !== undefined && !isStanding(ledger, line)
+}
+
 function balanceText(purse: Purse): string {
   return formatCopper(coinsToCopper(purse.coins))
 }
@@ -230,7 +245,7 @@ interface FoundCoinsProps {
   /** None yet: they begin a party fund. */
   purse: Purse | undefined
   copper: number
-  onReceived: () => void
+  onReceived: (lineId: string) => void
 }
 
 /** Puts in what is to be split, where it was found and nobody has it yet. */
@@ -239,7 +254,7 @@ function FoundCoins({ purse, copper, onReceived }: FoundCoinsProps) {
   const all = useFoundCoins(purse?.id ?? '', copper)
   const rest = useFoundCoins(purse?.id ?? '', missing)
   const isBusy = all.isBusy || rest.isBusy
-  const put = (coins: typeof all) => void onePress(coins.receive).then((lineId) => lineId && onReceived())
+  const put = (coins: typeof all) => void onePress(coins.receive).then((lineId) => lineId && onReceived(lineId))
   // The purse could pay what was found out of its own coins, and nobody would notice.
   if (purse && missing <= 0)
     return (

@@ -3,6 +3,7 @@ import { render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ComponentType } from 'react'
 import { expect, onTestFinished, test } from 'vitest'
+import { moneyActions } from '#ledger/actions/money.ts'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
@@ -115,6 +116,17 @@ test('what was found needn’t come out of the fund because it could', async () 
   await press('Review split')
   await press('Split coins')
   await waitFor(() => expect(held()).toEqual([4710, 600, 600]))
+})
+
+test('what is taken back before it is shared is not paid by the fund', async () => {
+  await open(CoinSplitForm)
+  await type('Amount to split', '12 gp')
+  const offer = 'Just found? Put in 12 gp first'
+  await press(offer)
+  await screen.findByRole('button', { name: 'Split coins' })
+  await moneyActions.undoLine(getSnapshot().table?.ledger.at(-1)?.id ?? '')
+  await screen.findByRole('button', { name: offer })
+  expect(held()).toEqual([4710, 0, 0])
 })
 
 test.each<[string, ComponentType<LinkedActionProps>, () => Promise<unknown>]>([
