@@ -44,8 +44,13 @@ export const give = defineCommand({
       { purseId: toId, summary: 'Transfer received', copper: amount, transactionType },
       '-received',
     )
+    // What the DM puts into the party's fund is told to those who look after it: the others don't see what it has.
+    const isForFund = recipient.kind === 'party' && context.actor.role === 'dm'
     const toDm =
-      context.isNpc(toId) || isExchangeTreasury(context.before, toId) || !isCharacterVisible(context.before, recipient)
+      isForFund ||
+      context.isNpc(toId) ||
+      isExchangeTreasury(context.before, toId) ||
+      !isCharacterVisible(context.before, recipient)
     const holding = holdingId === null ? undefined : findById(context.before.holdings, holdingId)
     const what = [amount > 0 && formatCopper(amount), holding && giftText(toldName(holding), command.quantity)]
     context.writeNote({

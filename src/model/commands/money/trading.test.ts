@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
+import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
@@ -13,6 +14,7 @@ import { serviceProvider, serviceTown } from '../../testing/services.ts'
 import { millOperations, workingMill } from '../../testing/mill.ts'
 import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
+import { playerView } from '../../view/player-view.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
 const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
@@ -176,6 +178,13 @@ describe('giving', () => {
     const mira = purse({ id: 'mira', name: 'Mira', control: 'npc' })
     const withMira = campaign({ purses: [...party, mira], holdings: [wand] })
     expect(applyCommand(withMira, dm, { ...gift, toId: 'mira' }).notes).toMatchObject([{ to: 'dm' }])
+  })
+
+  test('what the DM puts into the party’s fund is told to those who look after it, and what a player gives to all', () => {
+    const table = campaign({ purses: party, holdings: [holding()] })
+    const toldTo = (giver: Actor, ...purseIds: string[]) =>
+      playerView(applyCommand(table, giver, { ...gift, toId: 'fund' }), player(...purseIds)).notes.length
+    expect([toldTo(dm, 'ben'), toldTo(dm, 'ben', 'fund'), toldTo(player('ana'), 'ben')]).toEqual([0, 1, 1])
   })
 
   test.each([
