@@ -37,8 +37,14 @@ export function withoutDmFields(schema: z.ZodType): Reader<unknown> | undefined 
     const readers = schema.options.flatMap((option) => withoutDmFields(option as z.ZodType) ?? [])
     return readers.length > 0 ? (value) => readers.reduce((rest, read) => read(rest), value) : undefined
   }
-  const isWrapped = schema instanceof z.ZodOptional || schema instanceof z.ZodDefault || schema instanceof z.ZodNullable
-  return isWrapped ? withoutDmFields(schema.unwrap() as z.ZodType) : undefined
+  // Optional, nullable, with a default …
+  return 'unwrap' in schema ? withoutDmFields((schema as z.ZodOptional).unwrap() as z.ZodType) : undefined
+}
+
+/** Gives records of a kind as players have them: by that, a command tells whether one still is as its user saw it. */
+export function asPlayersHave<Schema extends z.ZodType>(schema: Schema) {
+  const read = withoutDmFields(schema)
+  return <T extends z.output<Schema>>(record: T): T => (read ? (read(record) as T) : record)
 }
 
 type Fields = Readonly<Record<string, unknown>>

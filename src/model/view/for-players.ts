@@ -4,6 +4,8 @@ import { withoutDmFields } from '../records/dm-only.ts'
 import { holdingSchema } from '../records/items/holding.ts'
 import { journalSchemas } from '../records/journal/journal.ts'
 import { ledgerLineSchema } from '../records/ledger/ledger-line.ts'
+import { loanRecordSchema } from '../records/lists/loan-record.ts'
+import { realmConditionsSchema } from '../records/realm.ts'
 import { shopSchema } from '../records/shops/shop.ts'
 import { stockLineSchema } from '../records/shops/stock-line.ts'
 import { listingSchema } from '../records/trade/listing.ts'
@@ -18,10 +20,14 @@ export const campaignSchemas = {
   stock: z.array(stockLineSchema),
   ledger: z.array(ledgerLineSchema),
   listings: z.array(listingSchema),
+  loans: z.array(loanRecordSchema),
+  realm: realmConditionsSchema,
 }
 
 /** Parts of a campaign as players get them: nothing in them that is `dmOnly`. */
-export function forPlayers<Parts extends object>(parts: Parts): Parts {
+export function forPlayers<Parts extends { [Name in keyof typeof campaignSchemas]?: ViewPart<unknown> }>(
+  parts: Parts,
+): Parts {
   const entries = Object.entries(parts as Record<string, ViewPart<unknown>>).map(([name, part]) => {
     const read = withoutDmFields(campaignSchemas[name as keyof typeof campaignSchemas])
     return [name, read ? viewPart((viewing) => [part(viewing)], read) : part]

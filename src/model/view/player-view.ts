@@ -63,15 +63,16 @@ const playerStores = forPlayers({
   stock: shownStock,
   ledger: covered(shownLedger),
   listings: shownListings,
+  loans: ownLoans,
+  realm: wholeStores.realm,
 })
 
 const playerTable = assemble<CampaignTable>({
   ...playerStores,
-  loans: ownLoans,
+  // Written for whoever reads them: nothing in them is the DM's alone.
   sheets: ownSheets,
   handouts: wholeStores.handouts,
   notes: shownNotes,
-  realm: wholeStores.realm,
   journal: assemble<Journal>({
     ...forPlayers(coveredEach(playerSections)),
     reports: (viewing) => anyOf(archives.shown(viewing)),

@@ -4,6 +4,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
+import { asPlayersHave } from '../../records/dm-only.ts'
 import { id, quantity } from '../../records/fields.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -18,6 +19,8 @@ import { charismaScore } from '../../rules/prices/negotiator.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { assertInReach } from './shop-trade.ts'
+
+const playersListing = asPlayersHave(listingSchema)
 
 /** Buys what the DM offers on the market: goods, or a property with its deed. */
 export const buyListing = defineCommand({
@@ -35,7 +38,7 @@ export const buyListing = defineCommand({
     })
     if (!listing || !offer) refuse('Listing no longer exists.')
     must(
-      before === undefined || sameCanonical(before, listing),
+      before === undefined || sameCanonical(playersListing(before), playersListing(listing)),
       'This listing changed. Review its current price and details before buying.',
     )
     must(

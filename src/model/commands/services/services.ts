@@ -4,9 +4,10 @@ import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import { asPlayersHave } from '../../records/dm-only.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
-import type { ServiceOrder } from '../../records/places/service-order.ts'
+import { type ServiceOrder, serviceOrderSchema } from '../../records/places/service-order.ts'
 import { emptyServices, readServices, type ServicesState } from '../../records/places/services-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
@@ -46,6 +47,8 @@ export function storedOrder({ before }: CommandContext, orderId: string): Servic
   return findById(readServices(before.journal.services).orders, orderId)
 }
 
+const playersOrder = asPlayersHave(serviceOrderSchema)
+
 /**
  * An order under change, if it still is as somebody saw it. What a player was shown lacks the truth about items that were
  * covered since.
@@ -58,7 +61,8 @@ export function unchangedOrder(
 ): ServiceOrder {
   const { before } = context
   const stored = storedOrder(context, orderId)
-  const isAsSeen = stored && sameAsSeen(redactForTable(before, stored), redactForTable(before, seen))
+  const asShown = (order: ServiceOrder) => redactForTable(before, playersOrder(order))
+  const isAsSeen = stored && sameAsSeen(asShown(stored), asShown(seen))
   const order = isAsSeen && orders.find(({ id }) => id === orderId)
   return order || refuse('This order changed. Refresh before acting.')
 }

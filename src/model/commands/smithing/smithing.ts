@@ -2,9 +2,10 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import { asPlayersHave } from '../../records/dm-only.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { type BlacksmithState, emptyBlacksmith, readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
-import type { SmithOrder } from '../../records/smithing/smith-order.ts'
+import { type SmithOrder, smithOrderSchema } from '../../records/smithing/smith-order.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -32,6 +33,8 @@ export function assertCustomer({ actor }: CommandContext, payerId: string | unde
   )
 }
 
+const playersOrder = asPlayersHave(smithOrderSchema)
+
 /**
  * A commission under change, if it still is as somebody saw it. What a player was shown lacks the truth about items that
  * were covered since.
@@ -43,7 +46,8 @@ export function unchangedOrder(
   seen: SmithOrder,
 ): SmithOrder {
   const stored = findById(readBlacksmith(before.journal.blacksmith).orders, orderId)
-  const isAsSeen = sameCanonical(redactForTable(before, stored), redactForTable(before, seen))
+  const asShown = (order: SmithOrder) => redactForTable(before, playersOrder(order))
+  const isAsSeen = stored && sameCanonical(asShown(stored), asShown(seen))
   const order = isAsSeen && orders.find(({ id }) => id === orderId)
   return order || refuse('The commission changed. Refresh before acting.')
 }

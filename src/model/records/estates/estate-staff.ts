@@ -3,7 +3,10 @@ import { copper, day, id, name, periodDays } from '../fields.ts'
 
 export const managerDuties = ['deliveries', 'projects', 'rent', 'supplies', 'staff', 'reports'] as const
 
-/** Somebody who works at a property; a manager also spends money for its owner. */
+/**
+ * Somebody who works at a property; a manager also spends money for its owner. Players send their proposals back whole, so
+ * no field is the DM's alone: it would be lost.
+ */
 export const estateStaffSchema = z.strictObject({
   id,
   propertyId: id,

@@ -6,7 +6,7 @@ import { propertyRecipeSchema } from './property-recipe.ts'
 /** Minutes of work that the next day starts with. */
 const workRemainder = z.int().min(0).max(1439)
 
-/** A project at a property. */
+/** A project at a property. Players send theirs back whole, so no field is the DM's alone: it would be lost. */
 export const propertyJobSchema = z.strictObject({
   id,
   propertyId: id,

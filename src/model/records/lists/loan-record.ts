@@ -1,18 +1,21 @@
+import { z } from '../../base/schema.ts'
 import { byCodeUnit } from '../../base/text.ts'
 import { firstOfEach, listIn, textOf, timeOf, trimmedText } from './stored-list.ts'
 
-/** A character's wish for a loan, which the DM decides once. */
-export interface LoanRecord {
-  id: string
-  at: number
-  purseId: string
-  purseName: string
-  copper: number
-  note: string
-  status: 'pending' | 'approved' | 'denied'
-}
-
 const statuses = ['pending', 'approved', 'denied'] as const
+
+/** A character's wish for a loan, which the DM decides once. */
+export const loanRecordSchema = z.object({
+  id: z.string(),
+  at: z.number(),
+  purseId: z.string(),
+  purseName: z.string(),
+  copper: z.number(),
+  note: z.string(),
+  status: z.enum(statuses),
+})
+
+export type LoanRecord = z.infer<typeof loanRecordSchema>
 
 /** The loan requests that can be read, oldest first. */
 export function readLoanRecords(stored: unknown): LoanRecord[] {

@@ -1,9 +1,11 @@
 import { sameHashAsSeen, seenHash } from '../../base/as-seen.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { asPlayersHave } from '../../records/dm-only.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
+import { vesselSchema } from '../../records/fleet/vessel.ts'
 import { redactForTable } from '../items/redact-unidentified.ts'
-import { withoutAttunement } from '../items/told-holding.ts'
+import { toldHolding, withoutAttunement } from '../items/told-holding.ts'
 import { shipHolding } from './ship-records.ts'
 
 /**
@@ -18,13 +20,17 @@ export function isShipAsSeen(table: CampaignTable, propertyId: string, fingerpri
   return sameHashAsSeen(shipState(table, propertyId), fingerprint)
 }
 
+const playersVessel = asPlayersHave(vesselSchema)
+
 function shipState(table: CampaignTable, propertyId: string): object {
   const isHere = (record: { propertyId: string }) => record.propertyId === propertyId
   const vessel = readFleet(table.journal.fleet).vessels.find(isHere)
   return redactForTable(table, {
-    vessel: vessel ? { ...vessel, dmNotes: '' } : null,
-    holding: shipHolding(table, propertyId),
-    cargo: table.holdings.filter(({ custody }) => custody?.propertyId === propertyId).map(withoutAttunement),
+    vessel: vessel ? playersVessel(vessel) : null,
+    holding: toldHolding(shipHolding(table, propertyId)),
+    cargo: table.holdings
+      .filter(({ custody }) => custody?.propertyId === propertyId)
+      .map((lot) => withoutAttunement(toldHolding(lot))),
     jobs: readPropertyOperations(table.journal.propertyOperations).jobs.filter(isHere),
   })
 }

@@ -1,6 +1,7 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { remembered } from '../../base/remembered.ts'
-import type { Holding } from '../../records/items/holding.ts'
+import { asPlayersHave } from '../../records/dm-only.ts'
+import { type Holding, holdingSchema } from '../../records/items/holding.ts'
 import { type UnidentifiedCover, unidentifiedCoverSchema } from '../../records/items/unidentified-cover.ts'
 
 /*
@@ -27,11 +28,14 @@ const isCover = remembered((cover: object) => unidentifiedCoverSchema.safeParse(
 
 type Told<Field extends keyof Holding> = Pick<Holding, Field | 'unidentified'>
 
+const playersHolding = asPlayersHave(holdingSchema)
+
 /**
  * A holding as players see it, whoever holds it. What an unidentified one is made of or traded as would give it away: what
  * asks for that asks here, so that nobody builds with it or trades it as such goods, not even the DM.
  */
-export function toldHolding(holding: Holding): Holding {
+export function toldHolding(stored: Holding): Holding {
+  const holding = playersHolding(stored)
   const cover = holding.unidentified
   if (!cover) return holding
   const { image: _i, commodityId: _c, materialKey: _m, valueSource: _v, requiresAttunement: _a, ...rest } = holding

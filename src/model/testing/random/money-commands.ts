@@ -119,10 +119,8 @@ export const randomMoneyCommands = [
     requestId: chance.pick(journal.requests)?.id,
     status: chance.below(3) ? 'approved' : 'denied',
   }),
-  ({ listings, purses }, chance) => ({
-    kind: 'listing',
-    listingId: chance.pick(listings)?.id,
-    purseId: chance.pick(purses)?.id,
-    quantity: 1,
-  }),
+  ({ listings, purses }, chance) => {
+    const before = chance.pick(listings)
+    return { kind: 'listing', listingId: before?.id, purseId: chance.pick(purses)?.id, quantity: 1, before }
+  },
 ] as const satisfies readonly CommandMaker[]

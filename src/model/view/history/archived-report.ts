@@ -1,7 +1,8 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import { parseArchivedSnapshot } from '../../checks/archive/parse-archived-snapshot.ts'
-import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { asPlayersHave } from '../../records/dm-only.ts'
+import { type CampaignReport, campaignReportSchema } from '../../records/journal/campaign-report.ts'
 import { type FairnessExtension, fairnessExtensionSchema } from '../../records/treasure/fairness-extension.ts'
 import {
   type IdentityIndex,
@@ -35,11 +36,14 @@ export interface Reader {
   fairness: FairnessReader
 }
 
+const playersReport = asPlayersHave(campaignReportSchema)
+
 /**
  * A report as one seat may read it: the archived campaign is a view of its own. Give it the present each time the report
  * is shown; the report stays the same object until an item in it is identified.
  */
-export function archivedReportFor(view: View, report: CampaignReport, reader: Reader) {
+export function archivedReportFor(view: View, stored: CampaignReport, reader: Reader) {
+  const report = reader.actor.role === 'dm' ? stored : playersReport(stored)
   let known: KnownItems = { has: () => false, ids: () => [] }
   let unidentified: string[] = []
   let knownThen = ''
