@@ -21,6 +21,38 @@ export function sameTextAsSeen(stored: string, seen: string): boolean {
   return stored === seen || withoutTimes(stored) === withoutTimes(seen)
 }
 
+/** What a deal is about, part by part. */
+type Terms = Readonly<Record<string, unknown>>
+
+/**
+ * Whether a deal's terms still are those that somebody agreed to: what, for how much, by whom. Others deal at the same
+ * moment, so how much is left, what a purse holds and what time it is don't count here: whoever takes something asks then.
+ * Older clients name those as well, beside the terms. Both may be JSON.
+ */
+export function sameTerms(terms: Terms | string, agreed: Terms | string): boolean {
+  if (terms === agreed) return true
+  const [now, seen] = [readTerms(terms), readTerms(agreed)]
+  return Object.keys(now).every((part) => sameAsSeen(withoutStock(now[part]), withoutStock(seen[part])))
+}
+
+/** The quantity of a thing with an id is what is left of it; what is agreed on only names the id. */
+function withoutStock(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) return value.map(withoutStock)
+  if (!('id' in value && 'quantity' in value)) return value
+  const { quantity: _, ...thing } = value
+  return thing
+}
+
+function readTerms(terms: Terms | string): Terms {
+  if (typeof terms !== 'string') return terms
+  try {
+    return Object(JSON.parse(terms)) as Terms
+  } catch {
+    return {}
+  }
+}
+
 /** Tells what somebody saw, where that would be too long to send. */
 export function seenHash(value: unknown): string {
   return hashText(withoutTimes(canonicalJson(value)))

@@ -39,10 +39,10 @@ export function withoutUnseenIds(table: CampaignTable, actor: Actor, command: Co
   const named = new Set<string>()
   noteIds(fields, named)
   const view = playerView(table, actor, { directory: true })
-  // Whoever missed the last of an offer hears that it is sold.
-  const listings = table.listings.filter(({ quantity }) => quantity !== 0)
   const elsewhere = new Set(named)
-  strike(elsewhere, { ...table, listings }, view)
+  strike(elsewhere, table, view)
+  // Whoever missed the last of an offer hears that it is sold, though hidden lines tell who has it.
+  for (const { id: listingId, quantity } of table.listings) if (quantity === 0) elsewhere.add(listingId)
   const unseen = new Set([...named].filter((each) => !elsewhere.has(each)))
   strike(unseen, view)
   if (unseen.size === 0) return command

@@ -41,7 +41,11 @@ export const estateWithdrawalReview = defineEstateCommand({
     if (status === 'approved') {
       const lot = findById(table.holdings, known.holdingId)
       must(
-        lot && !lot.reservedFor && isStoredAt(lot, known.propertyId) && sameItemBefore(table, lot, known.itemBefore),
+        lot &&
+          !lot.reservedFor &&
+          lot.quantity >= known.quantity &&
+          isStoredAt(lot, known.propertyId) &&
+          sameItemBefore(table, lot, known.itemBefore),
         'The requested goods changed. Deny this request and submit a new one.',
       )
     }

@@ -145,6 +145,15 @@ describe('where the DM decides on withdrawals', () => {
     expect(tryAt(table, ana, { ...collecting, quantity: 1, id: 'c', ...fields })).toMatch('An unchanged DM-approved')
   })
 
+  test('what others take of the same lot refuses no request while enough is left', () => {
+    const one = done(start, ana, moving('withdraw', 'anvil', 1, { id: 'ask' }))
+    const taken = applyCommand(one, dm, unchecked({ ...moving('withdraw', 'anvil'), id: 'dm', purseId: 'ben' }))
+    const agreed = done(taken, dm, deciding(taken, 'approved'))
+    expect(lotsOf(done(agreed, ana, { ...collecting, quantity: 1 }), 'anvil')).toContainEqual(['ana', 1, undefined])
+    const two = applyCommand(asked, dm, unchecked({ ...moving('withdraw', 'anvil'), id: 'dm', purseId: 'ben' }))
+    expect(tryAt(two, dm, deciding(two, 'approved'))).toMatch('The requested goods changed.')
+  })
+
   test('an item with a picture can be asked for', () => {
     const image = `data:image/png;base64,${'A'.repeat(60_000)}`
     const drawn = estate({ goods: [{ ...pebble, unidentified: undefined, image }], site: { withdrawalApproval: true } })

@@ -1,5 +1,5 @@
+import { sameTerms } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -33,12 +33,12 @@ export const buyListing = defineCommand({
     const listing = findById(context.before.listings, listingId)
     const offer = context.find('listings', listingId)
     const isOffered = listing !== undefined && listing.status !== 'withdrawn'
-    assertInReach(context, purseId, 'This property', (groups) => {
+    assertInReach(context, purseId, before?.kind === 'item' ? 'This item' : 'This property', (groups) => {
       return isOffered && atGroupLocation(listing, context.before, groups)
     })
     if (!listing || !offer) refuse('Listing no longer exists.')
     must(
-      before === undefined || sameCanonical(playersListing(before), playersListing(listing)),
+      before === undefined || sameTerms({ listing: playersListing(listing) }, { listing: playersListing(before) }),
       'This listing changed. Review its current price and details before buying.',
     )
     must(

@@ -283,6 +283,18 @@ describe('the market', () => {
     expect(JSON.stringify(ledger)).not.toContain('data:image')
   })
 
+  test('what others bought meanwhile refuses nobody while some is left, and then says that it is gone', () => {
+    const herbs: Listing = { id: 'l', name: 'Herbs', kind: 'item', copper: 5, quantity: 2, notes: '' }
+    const table = campaign({ purses: [purse(), purse({ id: 'ben' }), purse({ id: 'cleo' })], listings: [herbs] })
+    const buyer = (after: CampaignTable, purseId: string) =>
+      applyCommand(after, player(purseId), { ...command, purseId, id: purseId, before: herbs }, { source: 'server' })
+    const sold = ['ana', 'ben'].reduce(buyer, table)
+    expect(sold.holdings.map(({ purseId }) => purseId)).toEqual(['ana', 'ben'])
+    expect(() => buyer(sold, 'cleo')).toThrow('Not enough listing stock.')
+    const withdrawn = { ...table, listings: [{ ...herbs, status: 'withdrawn' as const }] }
+    expect(() => buyer(withdrawn, 'cleo')).toThrow('This item is not available')
+  })
+
   test('what is reserved, or changed meanwhile, isn’t sold', () => {
     const reserved = campaign({ listings: [{ ...house, status: 'reserved' }] })
     expect(() => applyCommand(reserved, dm, command)).toThrow('This property is not currently for sale.')

@@ -136,7 +136,10 @@ function areGoodsThere(context: CommandContext, { give, ask }: NpcBarterAttempt)
   const { before } = context
   if (!hasCoins(context, ask)) return false
   return [give, ask].every(({ purseId, items }) =>
-    items.every(({ holdingId }) => findById(before.holdings, holdingId)?.purseId === purseId),
+    items.every(({ holdingId, quantity }) => {
+      const lot = findById(before.holdings, holdingId)
+      return lot?.purseId === purseId && lot.quantity >= quantity
+    }),
   )
 }
 

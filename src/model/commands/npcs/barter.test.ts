@@ -250,8 +250,12 @@ describe('what waits is decided', () => {
 
   test('what was lost while a near miss waited ends in a refusal', () => {
     const rolledNearly = offer(tavern({ rules: { mode: 'confirm' } }), { coins: 500, d20: 8 })
-    const without = { ...rolledNearly, holdings: rolledNearly.holdings.filter(({ id }) => id !== 'lamp') }
-    expect(latest(decide(without, { action: 'confirm' })).status).toBe('refused')
+    const { holdings } = rolledNearly
+    for (const left of [
+      holdings.filter(({ id }) => id !== 'lamp'),
+      holdings.map((each) => (each.id === 'lamp' ? { ...each, quantity: 0 } : each)),
+    ])
+      expect(latest(decide({ ...rolledNearly, holdings: left }, { action: 'confirm' })).status).toBe('refused')
   })
 
   test('once nothing can move, the pictures of the goods are let go', () => {
@@ -371,6 +375,19 @@ describe('two players trade', () => {
     ],
   ])('nobody can %s', (_, before, actor, command, sentence) => {
     expect(() => applyCommand(before, actor, unchecked(command))).toThrow(sentence)
+  })
+
+  test('two offers of the same rope both stand, as long as there is enough of it', () => {
+    const rope = { left: side('ben', 0, lot(table, 'rope', 2)), right: side('ana', 500) }
+    const twice = ['a', 'b', 'c'].reduce<CampaignTable>(
+      (before, tradeId) => applyCommand(before, ben, counter({ ...rope, id: tradeId, tradeId, revision: null })),
+      table,
+    )
+    const accept = (before: CampaignTable, tradeId: string) =>
+      applyCommand(before, ana, decision({ id: `${tradeId}-yes`, tradeId, revision: 0 }))
+    const both = ['a', 'b'].reduce<CampaignTable>(accept, twice)
+    expect(money(both, 'ben')).toBe(6000)
+    expect(() => accept(both, 'c')).toThrow('An offered lot changed.')
   })
 
   test('what changed since it was offered stays', () => {

@@ -1,14 +1,16 @@
-import { sameTextAsSeen } from '../../base/as-seen.ts'
+import { sameTerms } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper, copperToCoins, maxCopper } from '../../base/money/coins.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { Purse } from '../../records/characters/purse.ts'
+import type { Holding } from '../../records/items/holding.ts'
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { assertPropertyTransferable } from '../../rules/estates/property-transfer.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
-import { toldHoldingJson } from '../../rules/items/told-holding.ts'
+import { toldHolding } from '../../rules/items/told-holding.ts'
+import { readLot } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
 import { publicName } from '../../rules/party/public-name.ts'
@@ -33,6 +35,11 @@ export function tradeSideAccount({ before, actor }: CommandContext, purseId: str
   return purse
 }
 
+/** Whether a lot is the one that was offered, however much of it is left. */
+export function isSameLot(lot: Holding | undefined, offered: string): boolean {
+  return sameTerms({ lot }, { lot: readLot(offered) })
+}
+
 /** Whether all that was offered is still there as it was, and may change hands. */
 export function checkTradeLots({ before }: CommandContext, { left, right }: BothSides, isPlayer = false): void {
   // Who is there comes first: of somebody elsewhere, players learn nothing by what they offer.
@@ -49,7 +56,7 @@ export function checkTradeLots({ before }: CommandContext, { left, right }: Both
     for (const { holdingId, quantity, before: offered } of side.items) {
       const holding = findById(before.holdings, holdingId)
       if (holding?.purseId !== side.purseId || holding.quantity < quantity) refuse(lotChanged)
-      must(sameTextAsSeen(toldHoldingJson(holding), offered), lotChanged)
+      must(isSameLot(toldHolding(holding), offered), lotChanged)
       assertItemMovable(holding)
       must(!holding.service, 'Services cannot be transferred.')
       if (holding.kind === 'property') assertPropertyTransferable(before, holdingId)

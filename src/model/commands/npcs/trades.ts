@@ -10,9 +10,17 @@ import {
   tradeSideSchema,
 } from '../../records/npcs/barter-trade.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
+import { readLot } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { checkTradeLots, hasCoins, settleBarterTrade, tradeSideAccount, withoutPictures } from './settle-barter.ts'
+import {
+  checkTradeLots,
+  hasCoins,
+  isSameLot,
+  settleBarterTrade,
+  tradeSideAccount,
+  withoutPictures,
+} from './settle-barter.ts'
 
 const revision = z.int().min(0)
 
@@ -94,7 +102,7 @@ function assertPlayersOffer(context: CommandContext, { actorId, left, right, ear
   must(earlier || context.shownPurse(other.purseId), 'This NPC is not available for bartering at the current location.')
   if (isNpc) return
   const isShown = ({ holdingId, before: text }: TradeSide['items'][number]) =>
-    shown?.items.some((item) => item.holdingId === holdingId && item.before === text)
+    shown?.items.some((item) => item.holdingId === holdingId && isSameLot(readLot(item.before), text))
   must(other.items.every(isShown), 'Ask the other player to add their own inventory in a counteroffer.')
 }
 

@@ -1,3 +1,4 @@
+import { sameTerms } from '../../base/as-seen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -44,7 +45,7 @@ export const serviceOrder = defineCommand({
     )
     const { before, now } = context
     const { terms, before: current } = quoteServiceOrder(before, providerId, offerKey, purseId, request)
-    must(current === agreed, 'The price or details changed. Review again before ordering.')
+    must(sameTerms(current, agreed), 'The price or details changed. Review again before ordering.')
     must(!findById(before.journal.services?.orders ?? [], orderId), 'This order has already been recorded.')
     const { day, minute } = clockOf(context)
     const order: ServiceOrder = {

@@ -1,3 +1,4 @@
+import { sameTerms } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
@@ -34,7 +35,7 @@ export const serviceRumour = defineCommand({
     assertProviderShown(context, providerId)
     const { before, draft, now } = context
     const quote = quoteRumourPurchase(before, providerId, rumourId, purseId)
-    must(quote.before === agreed, 'The price or details changed. Review again before buying.')
+    must(sameTerms(quote.before, agreed), 'The price or details changed. Review again before buying.')
     const purse = findById(before.purses, purseId)
     must(purse?.kind === 'character' && !purse.nonParty, 'Buy rumours with a party character.')
     const { npcId, name, shopId } = quote.provider

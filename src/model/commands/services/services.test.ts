@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { ServiceOrderRequest } from '../../records/places/service-order-request.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
@@ -127,7 +128,15 @@ test('what was agreed to is ordered once, and not at another price', () => {
     request,
     before,
   }
-  expect(() => applyCommand(after, ana, { ...command, id: 'p' })).toThrow('The price or details changed.')
+  const dearer = town({
+    providers: [serviceProvider('temple', { offers: [{ ...offersByKind.temple, priceCopper: 1001 }] })],
+  })
+  expect(() => applyCommand(dearer, ana, { ...command, id: 'p' })).toThrow('The price or details changed.')
+  // The payer's purse and the campaign's time go on meanwhile.
+  const paid = order(table, 'workshop', { id: 'w' })
+  const finance = { ...emptyFinance(), day: 3, minuteOfDay: 9 }
+  const later = { ...paid, journal: { ...paid.journal, finance } }
+  expect(orders(applyCommand(later, ana, { ...command, id: 'p' }))).toHaveLength(2)
   expect(() => applyCommand(table, player('ben'), { ...command, id: 'p' })).toThrow('for your own character')
 })
 

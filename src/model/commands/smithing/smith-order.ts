@@ -1,3 +1,4 @@
+import { sameTerms } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import { must, refuse } from '../../base/refusal.ts'
@@ -70,10 +71,10 @@ type Agreed = Pick<z.output<typeof smithOrder.schema>, 'shopId' | 'purseId' | 'd
 /** The terms that the customer reviewed, if they still hold. */
 function agreedTerms(table: CampaignTable, { shopId, purseId, design, before }: Agreed): SmithOrderTerms {
   const quote = quoteSmithCommission(table, shopId, purseId, design)
-  if (quote.before === before) return quote.terms
+  if (sameTerms(quote.before, before)) return quote.terms
   const older = quoteSmithCommission(table, shopId, purseId, design, { legacyRounding: true })
   must(
-    older.before === before,
+    sameTerms(older.before, before),
     'The commission quote changed. Review the new price, materials and work days before ordering.',
   )
   return older.terms

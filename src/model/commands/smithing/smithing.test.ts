@@ -269,6 +269,25 @@ describe('refused', () => {
   })
 })
 
+test('what others order meanwhile changes no commission that was reviewed', () => {
+  const table = forged()
+  const design = ownSteel('steel', 'blade')
+  const { before } = quoteSmithCommission(table, 'shop', 'ana', design)
+  const busy = does(ordered(table, ownSteel('steel', 'hilt'), { id: 'first' }), ana, {
+    kind: 'give' as const,
+    fromId: 'ana',
+    toId: 'ben',
+    copper: 5,
+    holdingId: null,
+    quantity: 1,
+  })
+  const after = ordered(busy, design, { before })
+  expect(after.journal.blacksmith?.orders.map(({ id }) => id)).toEqual(['first', 'order'])
+  // Somebody has made it dearer.
+  const dearer = forged({ priceMultiplier: 2 })
+  expect(() => ordered(dearer, design, { before })).toThrow('The commission quote changed.')
+})
+
 test('an order that was reviewed at a price of the older rounding is still taken at it', () => {
   const table = forged({ priceMultiplier: 0.07, items: usual.items.map((item) => ({ ...item, laborCopper: 300 })) })
   const { before } = quoteSmithCommission(table, 'shop', 'ana', sword(), { legacyRounding: true })

@@ -1,20 +1,27 @@
+import { sameTerms } from '../../base/as-seen.ts'
 import { hashText } from '../../base/canonical-hash.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { redactForTable } from '../items/redact-unidentified.ts'
-import { toldHolding, toldHoldingJson } from '../items/told-holding.ts'
+import { toldHolding } from '../items/told-holding.ts'
 
 /** Requests stay for years: an item's picture isn't kept with each. */
 const longest = 2000
 
 /** An item as players see it, for whoever asks for it: it is given only while it stays so. Of a long one, a hash. */
 export function itemBefore(table: CampaignTable, holding: Holding): string {
-  const text = canonicalJson(redactForTable(table, toldHolding(holding)))
-  return text.length > longest ? hashText(text) : text
+  // Others take from the same lot: how much is left is asked when it is taken.
+  const { quantity: _, ...item } = redactForTable(table, toldHolding(holding))
+  return shortened(canonicalJson(item))
 }
 
-/** Whether an item is what somebody asked for. Older requests could tell it as the DM sees it. */
+/** Whether an item is what somebody asked for. Older requests told its quantity as well, or it as the DM sees it. */
 export function sameItemBefore(table: CampaignTable, holding: Holding, before: string): boolean {
-  return [itemBefore(table, holding), toldHoldingJson(holding), canonicalJson(holding)].includes(before)
+  if (before === itemBefore(table, holding)) return true
+  return [redactForTable(table, holding), toldHolding(holding), holding].some(
+    (item) => sameTerms({ item }, `{"item":${before}}`) || shortened(canonicalJson(item)) === before,
+  )
 }
+
+const shortened = (text: string) => (text.length > longest ? hashText(text) : text)

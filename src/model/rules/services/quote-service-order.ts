@@ -13,7 +13,6 @@ import { isOpenServiceOrder } from '../../records/places/service-order.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { orderBasis } from './order-basis.ts'
 import { orderComponents } from './order-components.ts'
 import { type OrderParticulars, orderParticulars } from './order-particulars.ts'
 import { chosenRooms, orderPriceLines } from './order-price.ts'
@@ -25,7 +24,7 @@ import { noLongerOffered, serviceUnavailableReason } from './unavailable.ts'
 
 interface ServiceQuote {
   terms: ServiceOrderTerms
-  /** All that the order is based on: while it stays the same, so do the price and the details. */
+  /** Tells what the customer agrees to and hands over. */
   before: string
   provider: ServiceProvider
   offer: ServiceOffer
@@ -59,14 +58,7 @@ export function quoteServiceOrder(
   })
   if (terms.lessons) assertNotTaught(subject, terms.lessons, ownOrderId)
 
-  const { item, stabling } = particulars
-  const before = canonicalJson({
-    ...orderBasis(table, provider, payerId),
-    terms,
-    holdings: handedOver.toSorted(byId).map(asCarried),
-    ...(item && { item: asCarried(item) }),
-    ...(stabling && { animals: stabling.animals.map(asCarried) }),
-  })
+  const before = canonicalJson({ terms, holdings: handedOver.toSorted(byId).map(asCarried) })
   return { terms, before, provider, offer }
 }
 

@@ -6,14 +6,13 @@ import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import type { ServiceRumour } from '../../records/places/service-rumour.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { orderBasis } from './order-basis.ts'
 import { rumourAsOffered } from './service-offers.ts'
 import { noLongerOffered, serviceUnavailableReason } from './unavailable.ts'
 
 interface RumourQuote {
   provider: ServiceProvider
   rumour: ServiceRumour
-  /** All that the purchase is based on. */
+  /** Tells what the customer agrees to. */
   before: string
 }
 
@@ -50,6 +49,6 @@ export function quoteRumourPurchase(
   const reason = rumourUnavailableReason(table, provider, rumourId, payerId)
   must(!reason, reason)
   const rumour = findById(provider.rumours ?? [], rumourId) ?? refuse(notForSale)
-  const before = canonicalJson({ ...orderBasis(table, provider, payerId), rumour: rumourAsOffered(rumour) })
+  const before = canonicalJson({ rumour: rumourAsOffered(rumour) })
   return { provider, rumour, before }
 }

@@ -26,20 +26,6 @@ export function providerHasOffers(provider: Pick<ServiceProvider, 'kind' | 'offe
   return isLinkProviderKind(provider.kind) || provider.offers.some((offer) => offer.approved)
 }
 
-/**
- * A provider as an order is based on it: what both the DM's campaign and a player's copy hold. What either works out,
- * such as whom a courier reaches, and ways that players don't see are told by the order's own terms.
- */
-export function providerAsOffered(provider: ServiceProvider) {
-  const { recipients: _r, trips: _t, pupils: _p, link: _l, routes, rumours, ...rest } = provider
-  return {
-    ...rest,
-    offers: approvedOffers(provider),
-    ...(routes && { routes: routes.map(routeAsOffered) }),
-    ...(rumours && { rumours: rumours.map(rumourAsOffered) }),
-  }
-}
-
 /** Where a coach goes; its way is worked out for each customer. */
 export function routeAsOffered({ key, toLocationId, paceMilesPerDay }: CoachRoute): CoachRoute {
   return { key, toLocationId, paceMilesPerDay }

@@ -4,7 +4,6 @@ import { multiplyCopper } from '../../base/money/multiply-copper.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { allDistinct } from '../../records/fields.ts'
-import { parseFinance } from '../../records/finance/finance-state.ts'
 import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
 import { type SmithDesign, type SmithOrderTerms, smithOrderTermsSchema } from '../../records/smithing/smith-order.ts'
 import type { SmithEnchantment, SmithItem, SmithProfile } from '../../records/smithing/smith-profile.ts'
@@ -16,7 +15,7 @@ import { forgeClosed, openForgeShop, smithUnavailableReason } from './smith-unav
 
 export interface SmithQuote {
   terms: SmithOrderTerms
-  /** Tells what the quote was made from: an order that names another one is refused. */
+  /** Tells what the customer agrees to and hands over: an order on other terms is refused. */
   before: string
   /** Labour, styles and engraving as they are charged. */
   laborCopper: number
@@ -71,17 +70,7 @@ export function quoteSmithCommission(
     }),
   })
 
-  // Only what a player's copy holds as well, or their orders would never match.
-  const { day, minuteOfDay = 0 } = parseFinance(table.journal.finance)
-  const before = canonicalJson({
-    profile: { ...profile, enchantments: profile.enchantments.filter(({ approved }) => approved) },
-    maker: smith && { id: smith.id, name: smith.name, blacksmithServices: smith.blacksmithServices },
-    terms,
-    day,
-    minute: minuteOfDay,
-    payer: findById(table.purses, payerId)?.coins,
-    holdings: offeredHoldings(table, work.parts),
-  })
+  const before = canonicalJson({ terms, holdings: offeredHoldings(table, work.parts) })
   return { terms, before, ...shares }
 }
 

@@ -1,3 +1,4 @@
+import { sameTerms } from '../../base/as-seen.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
@@ -31,7 +32,7 @@ export function applyExchangeTrade(
   const treasury = draft.purses.find(({ id }) => id === exchange.purseId)
   if (!isTreasuryPurse(treasury)) refuse(treasurySentence)
   must(
-    economy && order.before === tradeQuoteFingerprint(economy, exchange, commodity),
+    economy && sameTerms(tradeQuoteFingerprint(economy, exchange, commodity), order.before),
     isMet(table, exchange, order, trader)
       ? 'The seasonal quote changed. Review the current bid and ask before trading.'
       : exchangeUnavailable,

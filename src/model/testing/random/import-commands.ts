@@ -31,7 +31,9 @@ export const randomImports = [
   (table, chance) => {
     const locationId = chance.pick(readMarket(table.journal.market).locations)?.id
     const goods = { name: 'Map', quantity: 2, unitCopper: 30, notes: '' }
-    const npcs = [{ name: `Stranger ${chance.below(99)}`, description: '', locationId, copper: 0, inventory: [goods] }]
+    const npcs = [
+      { name: `Stranger ${2 + chance.below(99)}`, description: '', locationId, copper: 0, inventory: [goods] },
+    ]
     const document = { format: 'coinreckon.npcs' as const, schemaVersion: 1 as const, npcs }
     return { kind: 'npc-import', before: npcImportFingerprint(table), document }
   },
