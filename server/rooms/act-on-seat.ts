@@ -3,15 +3,17 @@ import type { Transaction } from 'kysely'
 import type { RoomResponse } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { must, refuse } from '#model/base/refusal.ts'
+import { attempt, must, refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
+import { zoneVoterLeft } from '#model/commands/groups/zone-requests.ts'
+import { runCommand } from '../campaign-work.ts'
 import type { Schema } from '../database/schema.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
 import { assertNoDrafts, draftOf, setDraftAside, withDraft } from './drafts.ts'
 import type { Room, Seat } from './room.ts'
 import { roomAnswer } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
-import { assertDm, withSeat } from './seats.ts'
+import { actorOf, assertDm, playerSeatsOf, withSeat } from './seats.ts'
 import { passTurn, seatOnTurn } from './turns.ts'
 
 type Input = z.output<typeof roomInputs.seat>
@@ -71,8 +73,23 @@ export async function withoutPlayer(
   must(seat.role === 'player', 'The DM keeps this seat for as long as the room is open.')
   if (seat.status !== 'seated') return room
   assertNoDrafts(room, [seat])
-  const left = withSeat(room, { ...seat, status, version: seat.version + 1 })
+  const left = withoutVoter(withSeat(room, { ...seat, status, version: seat.version + 1 }), seat)
   return room.live || room.turnSeatId !== seat.id ? left : passTurn(transaction, left)
+}
+
+/** No vote waits for somebody who is gone. */
+function withoutVoter(room: Room, { id: seatId }: Seat): Room {
+  const dm = room.seats.find(({ role }) => role === 'dm')
+  const isAwaited = room.table.journal.world?.zoneRequests?.some(
+    ({ status, votes }) => status === 'open' && votes?.some((vote) => vote.seatId === seatId),
+  )
+  // Between sessions nobody goes anywhere: the next action counts the votes.
+  if (!dm || !isAwaited || room.viewOnly) return room
+  const command = { id: randomUUID(), kind: zoneVoterLeft.kind }
+  const options = { source: 'server', playerSeats: playerSeatsOf(room) } as const
+  const table = attempt(() => runCommand(room.table, actorOf(room, dm), zoneVoterLeft, command, options))
+  // Leaving must always be possible.
+  return typeof table === 'string' ? room : { ...room, table }
 }
 
 /** Whoever was sent away may still have the old link. Those who sit at the table play on. */

@@ -10,7 +10,7 @@ import { applyCommands } from '../campaign-work.ts'
 import { archivedFor } from './archives.ts'
 import type { SentCommand } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
-import { actorOf, pursesOf, seated } from './seats.ts'
+import { actorOf, playerSeatsOf } from './seats.ts'
 import { withoutImages } from './store/room-images.ts'
 
 /** What came of the last commands for a campaign: a change that was tried first isn't worked out again. */
@@ -26,12 +26,11 @@ export function applyForSeat(
   commands: readonly SentCommand[],
   options: ApplyOptions = {},
 ): CampaignTable {
-  const players = seated(room).filter(({ role }) => role === 'player')
   const applied: ApplyOptions = {
     source: 'server',
     random: () => randomInt(1, 101),
     manualRolls: seat.role === 'dm' && room.manualRolls === 1,
-    playerSeats: players.map((player) => ({ id: player.id, purseIds: pursesOf(room, player) })),
+    playerSeats: playerSeatsOf(room),
     ...options,
   }
   const actor = actorOf(room, seat)

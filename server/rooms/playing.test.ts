@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { deepFreeze } from '#model/base/frozen.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
 import { favourTotals } from '#model/rules/treasure/favour-totals.ts'
 import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
@@ -56,6 +57,21 @@ describe.each(testDatabases)('playing on %s', (database) => {
     await expect(send(server, ana, [{ ...first, copper: 1 }])).rejects.toThrow(reused)
     await expect(send(server, dm, [first])).rejects.toThrow(reused)
     expect(await anasMoney(dm)).toBe(0)
+  })
+
+  test('a vote that waited only for a player who leaves lets the others go', async () => {
+    const campaign = randomCampaign()
+    const world = { ...emptyWorld(), ...campaign.journal.world }
+    const splitRule = { rule: 'vote', majority: 'majority', minutes: 0 } as const
+    const journal = { ...campaign.journal, world: { ...world, splitRule } }
+    const dm = await host(server, { ...campaign, journal })
+    const [ana, ben] = [await join(server, dm, 'ana'), await join(server, dm, 'ben')]
+    const move = { requestId: 'go', purseId: 'ana', fromMapId: 'field', toMapId: 'cave', grid: '' }
+    await send(server, ana, [{ kind: 'zone-request', ...move, at: { column: 3, row: 4 } }])
+    const statuses = async () => (await tableOf(dm)).journal.world?.zoneRequests?.map(({ status }) => status)
+    expect(await statuses()).toEqual(['open'])
+    await server.call('actOnCloudSeat', { ...ben, action: 'leave' })
+    expect(await statuses()).toEqual(['applied'])
   })
 
   test('nobody is told that notices could reach a closed page', async () => {

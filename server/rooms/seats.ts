@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { must } from '#model/base/refusal.ts'
+import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import type { Actor } from '#model/records/actor.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import type { Room, Seat } from './room.ts'
@@ -28,6 +29,12 @@ export function withSeat(room: Room, seat: Seat): Room {
 export function pursesOf({ table }: Pick<Room, 'table'>, { role, purseId, allowParty }: Seat): string[] {
   if (role === 'dm') return []
   return [purseId, ...(allowParty ? partyFunds(table).map(({ id }) => id) : [])]
+}
+
+/** The players at the table, with whom they act for: votes wait for them. */
+export function playerSeatsOf(room: Room): NonNullable<ApplyOptions['playerSeats']> {
+  const players = seated(room).filter(({ role }) => role === 'player')
+  return players.map((player) => ({ id: player.id, purseIds: pursesOf(room, player) }))
 }
 
 export function actorOf(room: Pick<Room, 'table'>, seat: Seat): Actor {

@@ -34,7 +34,7 @@ describe('purses', () => {
     expect(without.purses.map(({ id }) => id).toSorted()).toEqual([character.id, 'fund'].toSorted())
   })
 
-  test('takes its token, its pin and its NPC along, and leaves no empty group behind', () => {
+  test('takes its token, its pin and its NPC along, and leaves no empty group and no open offer behind', () => {
     const [npc, scout] = [purse({ id: 'npc', control: 'npc' }), purse({ id: 'scout' })]
     const land = { id: 'coast', name: 'Coast', kind: 'region', parentId: null, description: '' } as const
     const token = { id: 't', label: 'Scout', kind: 'character', entityId: 'scout', column: 0, row: 0 } as const
@@ -53,6 +53,7 @@ describe('purses', () => {
     const group = { id: 'g', name: 'Scouts', colour: 'blue', status: 'active', locationId: null, createdAt: 1 } as const
     const position = { purseId: 'scout', inParty: true, locationId: null, visible: true, sheetVisible: true }
     const person = { id: 'npc', name: 'Ana', description: '', locationId: 'coast', visible: true, barterAllowed: true }
+    const offer = { left: { purseId: 'scout', copper: 5, items: [] }, right: { purseId: 'npc', copper: 0, items: [] } }
     const world = {
       ...emptyWorld(),
       maps: [map],
@@ -60,6 +61,7 @@ describe('purses', () => {
       mainGroup: { name: 'Party', colour: 'green' as const },
       characterPositions: [{ ...position, groupId: 'g' }],
       npcs: [{ ...person, controllerPurseId: null }],
+      trades: [{ ...offer, id: 'offer', revision: 0, status: 'pending' as const, awaitingId: 'npc', note: '', at: 1 }],
     }
     const start = campaign({
       purses: [npc, scout],
@@ -75,6 +77,7 @@ describe('purses', () => {
       maps: [{ tokens: [], connected: { placements: [] } }],
       groups: [{ status: 'merged', mergedInto: 'main' }],
       npcs: [],
+      trades: [{ status: 'cancelled', revision: 1 }],
     })
   })
 

@@ -53,6 +53,11 @@ const trayOf = ({ copper, items }: TradeSide): Tray => ({
   ),
 })
 
+function goneText(now: BarterTrade | undefined): string {
+  if (now?.status === 'pending') return 'This offer was changed meanwhile. Close this one, and answer it as it is now.'
+  return `This offer was ${now?.status ?? 'deleted'} meanwhile. Close it, and make a new one.`
+}
+
 interface Side extends BarterSideProps {
   name: 'First side' | 'Second side'
   purseId: string
@@ -156,6 +161,10 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
     right: given(sides[1]),
     note,
   })
+  /** What became of the answered offer while the answer was written. */
+  const now = offer && findById(table.journal.world?.trades ?? [], offer.id)
+  const isGone = offer !== undefined && !form.isBusy && now?.revision !== offer.revision
+  const gone = isGone && goneText(now)
   const title = offer ? 'Review counteroffer' : 'Propose a barter'
   return (
     <form
@@ -235,7 +244,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
           </Button>
         </div>
         <FootBar label="Both offers" className="barter-settle">
-          <ErrorLine>{form.error}</ErrorLine>
+          <ErrorLine>{gone || form.error}</ErrorLine>
           <p className="barter-both">
             {sides.map(({ name, purseId, tray, lots }, index) => (
               <span key={name}>

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { applyCommand } from '../../engine/apply-command.ts'
+import { applyCommand, runCommand } from '../../engine/apply-command.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { SplitRule } from '../../records/party/split-rule.ts'
@@ -9,6 +9,7 @@ import { emptyWorld } from '../../records/world/world-state.ts'
 import { groupMembers } from '../../rules/party/group-members.ts'
 import { campaign, dm, player, purse } from '../../testing/campaign.ts'
 import { unchecked } from '../../testing/unchecked.ts'
+import { zoneVoterLeft } from './zone-requests.ts'
 
 const plain = { image: '/art/map.webp', locationId: null, visible: true, anchors: [], markers: [] }
 const grid = { columns: 10, rows: 10 }
@@ -129,6 +130,18 @@ test('a vote that nobody casts in time ends when somebody looks, and a late one 
   ])
     expect(request(table)).toMatchObject({ status: 'failed', reason: 'Ana stays with the party: nobody else voted.' })
   vi.useRealTimers()
+})
+
+test('a vote that waits only for somebody who is gone ends without them', () => {
+  const asked = vote(act(party(), seat('ana'), 'zone-request'), 'ben', 'yes')
+  const stay = (...names: string[]) => ({
+    playerSeats: playerSeats.filter(({ id }) => names.includes(id.slice(0, -5))),
+  })
+  const run = (options: object) =>
+    runCommand(asked, dm, zoneVoterLeft, { id: 'left', kind: zoneVoterLeft.kind }, { source: 'server', ...options })
+  expect(request(run(stay('ana', 'ben', 'cleo')))?.status).toBe('open')
+  const gone = run(stay('ana', 'ben'))
+  expect([request(gone)?.status, mapOf(gone)]).toEqual(['applied', 'cave'])
 })
 
 test('who plays alone at a device goes at once', () => {

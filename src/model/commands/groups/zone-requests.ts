@@ -175,8 +175,14 @@ export const zoneRequestResolve = defineCommand({
   },
 })
 
+/**
+ * Somebody left the room, or had to: the steps that close every command go on without that vote. Only the room itself
+ * does this.
+ */
+export const zoneVoterLeft = defineCommand({ kind: 'zone-voter-left', schema: z.object({}), run: () => undefined })
+
 /** Ends a vote that is decided: the character goes, or stays with the party. */
-function closeZoneVote(context: CommandContext, request: ZoneRequest): void {
+export function closeZoneVote(context: CommandContext, request: ZoneRequest): void {
   const { before, now } = context
   const outcome = zoneVoteOutcome(request, now)
   if (outcome === 'open') return

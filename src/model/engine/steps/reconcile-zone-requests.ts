@@ -1,13 +1,16 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
+import { CommandContext } from '../../commands/command-context.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
+import { closeZoneVote } from '../../commands/groups/zone-requests.ts'
 import { isFoughtAt } from '../../commands/tabletop/leaving-places.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { ZoneRequest } from '../../records/party/zone-request.ts'
 import { tokenAtFingerprint } from '../../rules/maps/token-squares.ts'
 import { groupMembers } from '../../rules/party/group-members.ts'
 import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
+import { zoneVoteOutcome } from '../../rules/world/zone-votes.ts'
 
 /** Moves that wait for the party or the DM end by themselves once they would be another move than the one asked for. */
 export function reconcileZoneRequests(after: CampaignTable, run: CommandRun): CampaignTable {
@@ -32,6 +35,18 @@ export function reconcileZoneRequests(after: CampaignTable, run: CommandRun): Ca
     const id = derivedId(command.id, `-zone-${request.id}`)
     draft.journal.events.push({ id, at: now, kind: 'management', summary: reason, purseId: request.purseId })
   }
+  const reconciled = finishDraft(draft) as CampaignTable
+  // Those who are gone may have been the last that a vote waited for.
+  return changes.reduce(
+    (table, { request, votes }) => (votes ? closeVote(table, run, { ...request, votes }) : table),
+    reconciled,
+  )
+}
+
+function closeVote(before: CampaignTable, run: CommandRun, request: ZoneRequest): CampaignTable {
+  if (zoneVoteOutcome(request, run.now) === 'open') return before
+  const draft = createDraft(before) as TableDraft
+  closeZoneVote(new CommandContext({ ...run, before }, draft), request)
   return finishDraft(draft) as CampaignTable
 }
 

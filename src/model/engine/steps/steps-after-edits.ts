@@ -1,6 +1,7 @@
 import type { ClosingStep } from '../../commands/command-run.ts'
 import { closeOldPictures } from './close-old-pictures.ts'
 import { endLostAttunements } from './end-lost-attunements.ts'
+import { endOffers } from './end-offers.ts'
 import { followEyes } from './follow-eyes.ts'
 import { nameNpcsByTheirPurses, nameTokensByTheirPurses } from './follow-purses.ts'
 import { forgetAtProperties } from './forget-at-properties.ts'
@@ -26,10 +27,12 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   nameNpcsByTheirPurses,
   nameTokensByTheirPurses,
   forgetOwnWords,
+  endOffers,
   forgetInQuests,
   forgetAtProperties,
   forgetOnMaps,
+  // A vote may let somebody go, and they see from elsewhere then.
+  reconcileZoneRequests,
   followEyes,
   closeOldPictures,
-  reconcileZoneRequests,
 ]

@@ -1,0 +1,43 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { runCommand } from '#ledger/run.ts'
+import { followCampaign } from '#ledger/snapshot.ts'
+import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { BarterTable } from './barter-table.tsx'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+const offer: BarterTrade = {
+  id: 'offer',
+  revision: 0,
+  left: { purseId: 'ana', copper: 500, items: [] },
+  right: { purseId: 'ben', copper: 0, items: [] },
+  awaitingId: 'ben',
+  status: 'pending',
+  note: '',
+  at: 1,
+}
+
+test('whoever writes an answer to an offer that was taken back reads so', async () => {
+  await ensureDeviceCampaignReady()
+  const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
+  await changeCampaign(() => campaign({ purses, journal: { world: { ...emptyWorld(), trades: [offer] } } }))
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component: () => <BarterTable dm /> })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+  await userEvent.click(await screen.findByRole('button', { name: /Awaiting Ben/ }))
+  await userEvent.click(screen.getByRole('button', { name: 'Counteroffer' }))
+  expect(screen.queryByRole('alert')).toBeNull()
+  const answer = { tradeId: 'offer', revision: 0, actorId: 'ana', decision: 'cancelled' } as const
+  await runCommand({ kind: 'trade-decision', ...answer })
+  await screen.findByText('This offer was cancelled meanwhile. Close it, and make a new one.')
+})
