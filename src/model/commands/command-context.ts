@@ -1,5 +1,7 @@
 import { derivedId } from '../base/derived-id.ts'
 import { findById } from '../base/index-of-id.ts'
+import { coinsToCopper, maxCopper } from '../base/money/coins.ts'
+import { formatCopper } from '../base/money/money-text.ts'
 import { coinsAfter } from '../base/money/pay-coins.ts'
 import { must, refuse } from '../base/refusal.ts'
 import { cutText } from '../base/text.ts'
@@ -80,7 +82,12 @@ export class CommandContext {
   /** Pays from a purse (a negative amount) or into it. */
   changeCoins(purseId: string, copper: number): void {
     const purse = this.find('purses', purseId) ?? refuse('Account no longer exists.')
-    purse.coins = coinsAfter(purse.coins, copper, 'Insufficient funds or invalid amount.')
+    const held = coinsToCopper(purse.coins)
+    const sentence =
+      held + copper < 0
+        ? `Insufficient funds: ${purse.name} holds only ${formatCopper(held)}, not ${formatCopper(-copper)}.`
+        : `A purse can hold at most ${formatCopper(maxCopper)}.`
+    purse.coins = coinsAfter(purse.coins, copper, sentence)
   }
 
   /**

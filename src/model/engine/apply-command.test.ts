@@ -40,7 +40,7 @@ describe('one command', () => {
     ['another item at that place', { ...buyLantern, expect: { unit: 500, name: 'Rope' } }, 'The price changed.'],
     ['more than the shop has', { ...buyLantern, quantity: 4 }, 'Not enough stock.'],
     ['a closed shop', { ...buyLantern, stockId: 'bread' }, 'This shop is closed.'],
-    ['a purse that is short', { ...buyLantern, stockId: 'crown' }, 'Insufficient funds or invalid amount.'],
+    ['a purse that is short', { ...buyLantern, stockId: 'crown' }, 'Insufficient funds: Ana holds only'],
     ['a purse of somebody else', { ...buyLantern, purseId: 'ben' }, 'You do not have permission'],
   ])('%s is refused in words', (_, command, sentence) => {
     const table = campaign({

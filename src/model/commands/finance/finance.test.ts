@@ -69,6 +69,11 @@ describe('a loan', () => {
   test('moves between purses, and back with its interest', () => {
     const lent = lend()
     expect([money(lent, 'ana'), money(lent, 'ben')]).toEqual([600, 400])
+    const text = 'Ben lent Ana 6 gp: Boat'
+    expect(lent.journal.news).toMatchObject([
+      { purseId: 'ben', text },
+      { purseId: 'ana', text },
+    ])
     const back = applyCommand(lent, player('ana'), { id: 'b', kind: 'bank-repay', loanId: 'l', copper: 150 })
     expect([money(back, 'ana'), money(back, 'ben')]).toEqual([450, 550])
     expect(back.journal.finance?.loans[0]).toMatchObject({ principal: 450, paid: 150 })

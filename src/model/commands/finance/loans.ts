@@ -8,10 +8,12 @@ import { copper, id } from '../../records/fields.ts'
 import { debtFromLoanRequest, loanTermsOf, loanTermsSchema } from '../../records/finance/finance-loan.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
+import { publicName } from '../../rules/party/public-name.ts'
 import { payDebt } from '../../rules/finance/settle-loan.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { financeForEdit } from '../finance-for-edit.ts'
+import { writeNews } from '../write-news.ts'
 import { postFinanceMovement } from './post-finance-movement.ts'
 
 /** Money lent within the campaign or from outside, and kept track of from now on. */
@@ -56,12 +58,25 @@ export const financeLoan = defineCommand({
       })
       const received = context.draft.ledger.at(-1)
       if (!transfer && received) received.transactionType = 'loan'
+      if (transfer) tellOfLoan(context, { ...terms, principal })
     }
     const { sourceLoanId: _, ...debt } = debtFromLoanRequest({ id: loanId, purseId, copper: principal, note: name })
     finance.loans.push({ ...debt, ...terms, id: loanId, ...(sourceLoanId !== undefined && { sourceLoanId }) })
     context.writeEvent({ summary: `Loan recorded: ${name}`, purseId })
   },
 })
+
+/** Both have other coins now. */
+function tellOfLoan(
+  context: CommandContext,
+  loan: { purseId: string; lenderId: string; name: string; principal: number },
+) {
+  const { purseId, lenderId, name, principal } = loan
+  const nameOf = (id: string) =>
+    publicName(context.before, findById(context.before.purses, id) ?? refuse('Account no longer exists.'))
+  const text = `${nameOf(lenderId)} lent ${nameOf(purseId)} ${formatCopper(principal)}: ${name}`
+  for (const id of [lenderId, purseId]) writeNews(context, id, { money: true, text })
+}
 
 export const financeTerms = defineCommand({
   kind: 'finance-terms',

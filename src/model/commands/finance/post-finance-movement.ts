@@ -1,6 +1,4 @@
 import { coinsToCopper } from '../../base/money/coins.ts'
-import { formatCopper } from '../../base/money/money-text.ts'
-import { coinsAfter } from '../../base/money/pay-coins.ts'
 import { refuse } from '../../base/refusal.ts'
 import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
@@ -26,11 +24,8 @@ export function postFinanceMovement(context: CommandContext, movement: FinanceMo
   const { id, purseId, copper, text, transfer = false, shopId = null, line } = movement
   const purse = context.find('purses', purseId) ?? refuse('Finance account no longer exists.')
   if (copper === 0) return
-  const held = coinsToCopper(purse.coins)
-  const short = `Insufficient funds: ${purse.name} holds only ${formatCopper(held)}, not ${formatCopper(-copper)}.`
-  if (held + copper < 0) refuse(short)
-  checkFinanceAmount(held + copper)
-  purse.coins = coinsAfter(purse.coins, copper, short)
+  if (copper > 0) checkFinanceAmount(coinsToCopper(purse.coins) + copper)
+  context.changeCoins(purseId, copper)
   const transactionType = transfer ? 'transfer' : 'payment'
   const summary = `Finance: ${text}`
   context.writeLedgerLine({ id, purseId, summary, copper, transactionType, shopId, ...line })

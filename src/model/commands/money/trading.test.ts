@@ -194,7 +194,7 @@ describe('giving', () => {
     ['more than there is', { quantity: 2 }, 'Not enough items to transfer.'],
     ['what is in a store', { holdingId: 'stored' }, 'Retrieve this item from its property first.'],
     ['what is another’s', { holdingId: 'ben’s' }, 'Not enough items to transfer.'],
-    ['more coins than there are', { copper: 10_001 }, 'Insufficient funds or invalid amount.'],
+    ['more coins than there are', { copper: 10_001 }, 'Insufficient funds: Ana holds only 100 gp, not 100 gp, 1 cp.'],
   ])('%s is refused', (_, fields, sentence) => {
     const stored = holding({ id: 'stored', custody: { kind: 'property' as const, propertyId: 'p' } })
     const holdings = [holding(), stored, holding({ id: 'ben’s', purseId: 'ben' })]
