@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { createRoot, hydrateRoot, type Root } from 'react-dom/client'
 import { installErrorCapture } from '#platform/error-log.ts'
+import { followTranslation } from '#platform/follow-translation.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { painted } from '#platform/painted.ts'
 import { isOpeningPassed, passOpening } from './opening/opening-passed.ts'
@@ -13,6 +14,7 @@ import { RouteLoadingScreen } from './route-loading-screen.tsx'
  * application loads behind it.
  */
 installErrorCapture()
+followTranslation()
 // A browser may show a page again as it was left: without what it was loading then, and with a campaign of that time.
 window.addEventListener('pageshow', ({ persisted }) => {
   if (persisted && !isOpenToAll(pageKindAt(window.location.pathname))) reloadWithResume()

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { hostCampaign, readLink } from './host-campaign.ts'
+import { stage } from './stage.ts'
+import { goTo, phone, travel } from './travel.ts'
+
+/** Puts another text in the place of each one, as browsers do that translate a page. This one only raises its voice. */
+function translate() {
+  const translateAll = () => {
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+    const found: Text[] = []
+    while (texts.nextNode()) found.push(texts.currentNode as Text)
+    for (const text of found) {
+      if (!text.data.trim() || text.parentElement?.closest('font, script, style, textarea')) continue
+      const outer = document.createElement('font')
+      outer.appendChild(document.createElement('font')).textContent = text.data.toUpperCase()
+      text.replaceWith(outer)
+    }
+  }
+  let soon = 0
+  const observer = new MutationObserver(() => {
+    clearTimeout(soon)
+    soon = window.setTimeout(() => document.body && translateAll(), 20)
+  })
+  observer.observe(document, { childList: true, subtree: true, characterData: true })
+}
+
+test('in a browser that translates the pages, a room begins, somebody joins it, and sums are the new ones', async () => {
+  const dm = await hostCampaign(stage().site, 'translated@example.org', { before: translate })
+  const { page: jo } = await travel(await readLink(dm), { viewport: phone, before: translate })
+  await jo.getByRole('button', { name: / to continue/ }).click()
+  await jo.getByRole('radio', { name: 'Kaito' }).check()
+  await jo.getByLabel('Your name').fill('Jo')
+  await jo.getByRole('button', { name: 'Join room' }).click()
+  await jo.getByText("You're playing Kaito").waitFor()
+
+  await goTo(dm, '/party?action=pay')
+  const dialog = dm.getByRole('dialog')
+  await dialog.getByLabel('Payment amount').fill('300 gp')
+  await dialog.getByLabel('Payment note').fill('A debt')
+  await dialog.getByRole('button', { name: 'Receive funds' }).click()
+  await dm.getByText('Party fund received 300 gp.').first().waitFor()
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  await expect.poll(() => dm.getByRole('main').innerText()).toMatch(/347\s*GP/)
+  expect(await dm.getByRole('main').innerText()).not.toMatch(/\b47\s*GP/)
+})
