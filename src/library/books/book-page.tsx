@@ -2,6 +2,7 @@ import { useRouter } from '@tanstack/react-router'
 import { ChevronRight } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { plainText } from '#model/base/plain-text.ts'
+import { isEnter } from '#platform/is-enter.ts'
 import { toast } from '#platform/toasts.ts'
 import { removeLibraryBook, renameLibraryBook, useLibrary } from '#ledger/library/use-library.ts'
 import { reportFailure } from '#ledger/run.ts'
@@ -149,7 +150,7 @@ function BookTitle({ id, title }: { id: string; title: string }) {
       value={draft.value}
       onChange={({ currentTarget }) => draft.set(currentTarget.value.replaceAll('\n', ' '))}
       onKeyDown={(event) => {
-        if (event.key !== 'Enter') return
+        if (!isEnter(event)) return
         event.preventDefault()
         event.currentTarget.blur()
       }}

@@ -6,6 +6,11 @@ export function cutText(text: string, length: number): string {
   return text.slice(0, splitsPair ? length - 1 : length)
 }
 
+/** Whether nothing of a text can be seen, though something is there: what joins letters or turns their direction, alone. */
+export function isInvisible(text: string): boolean {
+  return text.trim() !== '' && /^[\s\p{Default_Ignorable_Code_Point}\p{Cf}\p{Cc}\u2800]+$/u.test(text)
+}
+
 /** "1 item", "2 items"; `things` is for whatever takes more than an "s". */
 export function countOf(count: number | string, thing: string, things = `${thing}s`): string {
   return `${count} ${Number(count) === 1 ? thing : things}`

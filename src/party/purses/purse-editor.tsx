@@ -6,6 +6,7 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCoins } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
+import { isEnter } from '#platform/is-enter.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -103,7 +104,7 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
         ref={input}
         onChange={({ currentTarget }) => set(currentTarget.value)}
         onBlur={save}
-        onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
+        onKeyDown={(event) => isEnter(event) && event.currentTarget.blur()}
       />
     </FormField>
   )

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type RefObject, type SubmitEvent, useEffect, useState, useSyncExternalStore } from 'react'
+import { isEnter } from '#platform/is-enter.ts'
 import { toast } from '#platform/toasts.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -63,7 +64,7 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
     sendChatDraft()
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
+    if (!isEnter(event) || !(event.ctrlKey || event.metaKey)) return
     event.preventDefault()
     sendChatDraft()
   }

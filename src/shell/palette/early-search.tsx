@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { focusedElement } from '#platform/dialogs.ts'
 import './command-palette.css'
+import { isComposing } from '#platform/is-enter.ts'
 
 interface EarlyKeys {
   text: string
@@ -31,7 +32,7 @@ export function EarlySearch({ onClose }: { onClose: () => void }) {
     return () => opener?.focus()
   }, [])
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return
+    if (isComposing(event)) return
     if (event.key === 'Escape') onClose()
     else if (event.key === 'Enter' && early) early.isSent = true
     // The page below can't be reached.

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
 import type { DenyReasons } from './use-deny-reasons.ts'
 
 interface DenyPanelProps {
@@ -24,10 +25,9 @@ export function DenyPanel({ who, label, reason, onChange, onClose, savedReasons,
       <label className="label" htmlFor={id}>
         {label}
       </label>
-      <textarea
+      <TextArea
         ref={field}
         id={id}
-        className="input"
         rows={2}
         maxLength={500}
         value={reason}

@@ -15,6 +15,8 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { loadArchivedReport } from '#rooms/history/load-history.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useDraftGuard } from '../drafts/use-draft-guard.ts'
@@ -195,17 +197,17 @@ function ShareForm({ source, session, edited, onEdit }: ShareFormProps) {
           Draft for the players. It leaves out NPCs, hidden characters, DM-only records and each character’s private
           purchases and finances. Edit it, then share it once.
         </p>
-        <input
+        <TextInput
           required
           aria-label="Recap title"
-          className="input input--blank subheading"
+          className="input--blank subheading"
           maxLength={100}
           value={title}
           onChange={({ currentTarget }) => onEdit({ ...edited, title: currentTarget.value })}
         />
-        <textarea
+        <TextArea
           aria-label="Recap text"
-          className="input input--blank say"
+          className="input--blank say"
           rows={10}
           maxLength={12_000}
           value={text}

@@ -7,11 +7,26 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { resetPrefs, setPrefs } from '#platform/preferences/preferences-store.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
+import { InlineEditField } from './inline-edit-field.tsx'
 import { RemoveButton } from './remove-button.tsx'
 import { RemoveFromList } from './remove-from-list.tsx'
 import { SearchSelect } from './search-select.tsx'
 import { SegmentedControl } from './segmented-control.tsx'
 import { SwitchRow } from './switch-row.tsx'
+
+test('the Enter that only confirms a word of Japanese ends no name, and a name that can’t be seen is none', () => {
+  const save = vi.fn()
+  render(<InlineEditField ariaLabel="Name" shown="Ana" value="Ana" save={save} />)
+  const field = screen.getByLabelText<HTMLInputElement>('Name')
+  fireEvent.change(field, { target: { value: '竜の' } })
+  fireEvent.keyDown(field, { key: 'Enter', isComposing: true })
+  fireEvent.keyDown(field, { key: 'Enter', keyCode: 229 })
+  expect(save).not.toHaveBeenCalled()
+  fireEvent.keyDown(field, { key: 'Enter', keyCode: 13 })
+  expect(save).toHaveBeenCalledExactlyOnceWith('竜の', 'Ana')
+  fireEvent.change(field, { target: { value: '\u200B\u3164 \u2800' } })
+  expect(field.value).toBe('')
+})
 
 test('arrow keys go round the segments and take the focus along', async () => {
   const options = ['one', 'two', 'three'].map((value) => ({ value, label: value }))

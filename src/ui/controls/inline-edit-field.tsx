@@ -1,4 +1,5 @@
 import { useId, useState } from 'react'
+import { isComposing, isEnter } from '#platform/is-enter.ts'
 import { ErrorLine } from '../messages/error-line.tsx'
 import { TextInput } from './text-input.tsx'
 
@@ -44,9 +45,9 @@ export function InlineEditField<Value>({ ariaLabel, shown, value, placeholder, s
         value={edit?.text ?? shown}
         onChange={({ currentTarget }) => setEdit({ before: value, ...edit, text: currentTarget.value })}
         onBlur={() => void finish()}
-        onKeyDown={({ key }) => {
-          if (key === 'Enter') void finish()
-          if (key === 'Escape') setEdit(undefined)
+        onKeyDown={(event) => {
+          if (isEnter(event)) void finish()
+          if (event.key === 'Escape' && !isComposing(event)) setEdit(undefined)
         }}
       />
       <ErrorLine id={faultId}>{edit?.fault}</ErrorLine>

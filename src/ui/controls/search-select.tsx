@@ -1,6 +1,7 @@
 import { Popover } from 'radix-ui'
 import { type KeyboardEvent, useContext, useId, useRef, useState } from 'react'
 import { plainText, searchTerms } from '#model/base/plain-text.ts'
+import { isComposing } from '#platform/is-enter.ts'
 import { PortalContainerContext } from '../dialogs/portal-container.ts'
 import { TextInput } from './text-input.tsx'
 
@@ -74,7 +75,7 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
   }
   const onKeyDown = (event: KeyboardEvent) => {
     // This Enter ends a word of Japanese or Chinese, it doesn't choose yet.
-    if (event.nativeEvent.isComposing) return undefined
+    if (isComposing(event)) return undefined
     if (event.key === 'Tab') return setQuery(null)
     const steps: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 8, PageUp: -8 }
     const step = steps[event.key]

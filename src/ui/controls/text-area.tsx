@@ -1,7 +1,10 @@
 import type { ComponentPropsWithRef } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
+import { visibleText } from './visible-text.ts'
 
-export function TextArea({ tone, className, ...rest }: ComponentPropsWithRef<'textarea'> & { tone?: Tone }) {
-  return <textarea data-tone={tone} className={clsx('input', className)} {...rest} />
+type TextAreaProps = ComponentPropsWithRef<'textarea'> & { tone?: Tone }
+
+export function TextArea({ tone, className, onChange, ...rest }: TextAreaProps) {
+  return <textarea data-tone={tone} className={clsx('input', className)} onChange={visibleText(onChange)} {...rest} />
 }
