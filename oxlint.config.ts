@@ -43,12 +43,13 @@ const workOnCampaigns = [
 
 export default defineConfig({
   plugins: ['typescript', 'import', 'react', 'jsx-a11y', 'unicorn', 'oxc'],
-  jsPlugins: ['./tools/import-order.ts'],
+  jsPlugins: ['./tools/import-order.ts', './tools/money-reader.ts'],
   options: { typeAware: true },
   categories: { correctness: 'error' },
   ignorePatterns: ['**/*.gen.ts'],
   rules: {
     'house/import-order': 'error',
+    'money/one-reader': 'error',
     'import/no-cycle': 'error',
     'typescript/no-floating-promises': 'error',
     'typescript/no-misused-promises': ['error', { checksVoidReturn: { attributes: false } }],
@@ -117,6 +118,16 @@ export default defineConfig({
       },
     },
     { files: ['src/model/base/{schema,draft,frozen}.ts'], rules: { 'eslint/no-restricted-imports': 'off' } },
+    {
+      // The reader itself, and what reads printed numbers that are no money.
+      files: [
+        'src/model/base/money/read-money.ts',
+        'src/model/rules/worth/value-equipment.ts',
+        'src/model/rules/characters/experience.ts',
+        'src/encounters/builder/parse-statblock.ts',
+      ],
+      rules: { 'money/one-reader': 'off' },
+    },
     { files: ['src/contract/cryptography.ts'], rules: { 'eslint/no-restricted-properties': 'off' } },
     { files: ['server/**', 'scripts/**', 'bench/**', 'journeys/**', 'tools/**'], rules: { 'no-console': 'off' } },
     {

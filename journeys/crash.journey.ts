@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { coinsToCopper } from '#model/base/money/coins.ts'
-import { parseCoinText } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
@@ -49,7 +49,7 @@ async function changeUntilCrash({ page, stored }: Opened): Promise<number> {
   let shown = balance(stored)
   const bought = Promise.withResolvers<void>()
   await page.exposeFunction('tellBalance', (text: string) => {
-    shown = parseCoinText(text.split(' · ').at(-1) ?? '') ?? Number.NaN
+    shown = readMoney(text.split(' · ').at(-1) ?? '', 'gp').copper ?? Number.NaN
     if (shown < balance(stored)) bought.resolve()
   })
   await page.evaluate(() => {

@@ -353,21 +353,22 @@ test('creatures out of imported books join as copies, as far as there is room an
 
 const loot = { ...newLootRow('gem'), name: 'Gem', unitCopper: 250 }
 
-test('a refused value leaves nothing of itself behind', async () => {
+test('a refused value stays to be mended, and the loot is worth what it was', async () => {
   await open([{ loot: [loot] }])
   await goTo('Loot & rewards')
   const value = await screen.findByLabelText<HTMLInputElement>('Value each (gp)')
-  for (const [typed, kept] of [
-    ['10001', '2.50'],
-    ['1.234', '2.50'],
-    ['2 gp 5 sp', '2.50'],
-    ['12.5', '12.50'],
-    ['x', '12.50'],
+  await userEvent.click(screen.getByText('Details'))
+  const exact = await screen.findByLabelText<HTMLInputElement>('Value each (cp)')
+  for (const [typed, shown, worth] of [
+    ['10001', '10001', '2 gp, 5 sp'],
+    ['2,75', '2.75', '2 gp, 7 sp, 5 cp'],
+    ['12.5', '12.50', '12 gp, 5 sp'],
+    ['1.250', '1.250', '12 gp, 5 sp'],
   ] as const) {
     await userEvent.clear(value)
     await userEvent.type(value, typed)
     await userEvent.tab()
-    expect(value.value).toBe(kept)
+    expect([value.value, exact.value]).toEqual([shown, worth])
   }
 })
 

@@ -4,7 +4,8 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
-import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { countOf } from '#model/base/text.ts'
 import { bankerNameOf, loanRequestNote } from '#model/rules/services/bank-loans.ts'
@@ -15,6 +16,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
 
 /** Asks the DM for a loan, starting from a bank's terms where the user comes from one. */
@@ -81,7 +83,7 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
     if (isBusy || locked) return
     setFault('')
     setTold(undefined)
-    const copper = parseCoinText(amount)
+    const { copper } = readMoney(amount, 'gp')
     if (!purse || !copper || !reason.trim()) {
       setFault('Enter a positive coin amount and explain what the loan is for. Your draft is retained.')
       return
@@ -105,15 +107,8 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
         <FormField label="Borrow for">
           <PurseSelect purses={purses} value={purse?.id} onChange={setChosen} />
         </FormField>
-        <FormField
-          label="Loan amount"
-          hint={amount.trim() && !parseCoinText(amount) ? 'Enter a valid amount, such as 1 gp 5 sp.' : undefined}
-        >
-          <TextInput
-            placeholder="50 gp"
-            value={amount}
-            onChange={({ currentTarget }) => setAmount(currentTarget.value)}
-          />
+        <FormField label="Loan amount">
+          <MoneyInput placeholder="50 gp" value={amount} onChange={setAmount} />
         </FormField>
       </div>
       <FormField label="Loan reason">

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { readCoinCount } from '#model/base/money/read-money.ts'
 import { countOf } from '#model/base/text.ts'
 import { paymentsUnder } from '#model/rules/review/review-queue.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
@@ -16,7 +17,7 @@ const usualLimit = 10
 
 /** A whole number of gold pieces, or nothing while it isn't one. */
 function limitIn(text: string): number | undefined {
-  const limit = /^\d+$/.test(text.trim()) ? Number(text) : 0
+  const limit = readCoinCount(text, 'gp') ?? 0
   return limit >= 1 && limit <= 1_000_000 ? limit : undefined
 }
 

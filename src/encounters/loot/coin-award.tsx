@@ -12,9 +12,9 @@ import { SplitPreview } from '#party/split/split-preview.tsx'
 import { SplitRecipientPicker } from '#party/split/split-recipient-picker.tsx'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { CoinCountInput } from '#ui/money/coin-count-input.tsx'
 import { CoinDisc } from '#ui/money/coin-disc.tsx'
 import { FormEntry } from '../form-entry.tsx'
 import { RecipientSelect } from './recipient-select.tsx'
@@ -62,7 +62,8 @@ export function CoinAward({ encounter, table, purses, plan, scope, change }: Coi
               </>
             }
           >
-            <NumberInput
+            <CoinCountInput
+              coin={coin}
               max={1_000_000}
               value={coins[coin]}
               onChange={(count) => change((now) => ({ ...now, coins: { ...now.coins, [coin]: count } }))}

@@ -1,8 +1,10 @@
 import { memo, useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { formatGoldDecimal } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { EncounterLoot } from '#model/records/encounters/encounter-loot.ts'
-import { formatGoldDecimal, lootValueEcho, parseGoldAmount, reassignLoot } from '#model/rules/encounters/loot-review.ts'
+import { lootValueEcho, reassignLoot } from '#model/rules/encounters/loot-review.ts'
 import { itemDetails, itemDetailsLabel } from '#model/rules/items/item-details.ts'
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -12,9 +14,12 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { CoinNumberInput } from '#ui/money/coin-input.tsx'
+import { CoinInput, CoinNumberInput } from '#ui/money/coin-input.tsx'
 import { FormEntry } from '../form-entry.tsx'
 import { RecipientSelect, toPool } from './recipient-select.tsx'
+
+/** What one piece can be worth. */
+const mostValue = 1_000_000
 
 /** Where the recipient of a line is chosen. */
 export const recipientFieldId = (lootId: string) => `recipient-${lootId}`
@@ -91,9 +96,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
       />
       <div className="award-item-more">
         <p className="small hint figure" aria-live="polite">
-          {value.isRefused
-            ? 'Enter gold (250 or 2.5) or coins (2 gp 5 sp), up to 10,000 gp.'
-            : lootValueEcho(unitCopper, quantity)}
+          {value.fault ?? lootValueEcho(unitCopper, quantity)}
         </p>
         <Details line={line} place={place} edit={edit} change={change} />
       </div>
@@ -104,19 +107,21 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
 /** A value as it is typed. While the text is refused, the value from before the typing holds, and no piece of the text. */
 function useTypedValue(copper: number, onChange: (copper: number) => void) {
   const [typing, setTyping] = useState<{ text: string; before: number }>()
-  const isRefused = typing !== undefined && parseGoldAmount(typing.text) === null
+  const read = (text: string) => readMoney(text, 'gp', mostValue)
+  const fault = typing && read(typing.text).fault
   return {
-    isRefused,
+    fault,
     field: {
       value: typing?.text ?? formatGoldDecimal(copper),
-      'aria-invalid': isRefused,
+      'aria-invalid': fault !== undefined,
       onChange: ({ currentTarget: { value: text } }: { currentTarget: HTMLInputElement }) => {
         const before = typing?.before ?? copper
         setTyping({ text, before })
-        const next = parseGoldAmount(text) ?? before
+        const next = read(text).copper ?? before
         if (next !== copper) onChange(next)
       },
-      onBlur: () => setTyping(undefined),
+      // What can't be read waits to be mended.
+      onBlur: () => fault === undefined && setTyping(undefined),
     },
   }
 }
@@ -152,7 +157,7 @@ function Details({ line, place, edit, change }: DetailsProps) {
         <div className="award-stack">
           <div className="form-entries">
             <FormEntry label="Value each (cp)" width="half">
-              <CoinNumberInput max={1_000_000} value={unitCopper} onChange={(copper) => set({ unitCopper: copper })} />
+              <CoinNumberInput max={mostValue} value={unitCopper} onChange={(copper) => set({ unitCopper: copper })} />
             </FormEntry>
             <FormEntry label="Item notes" width="all">
               <TextArea
@@ -184,14 +189,10 @@ function Details({ line, place, edit, change }: DetailsProps) {
                 />
               </FormEntry>
               <FormEntry label="Value players see (cp, empty for unknown)" width="half">
-                <TextInput
-                  inputMode="numeric"
+                <CoinInput
                   aria-label={`Value players see for item ${place} (cp, empty for unknown)`}
-                  value={unidentified.value ?? ''}
-                  onChange={({ currentTarget: { value } }) => {
-                    const digits = value.replaceAll(/\D/g, '')
-                    setCover({ value: digits ? Number(digits) : undefined })
-                  }}
+                  value={String(unidentified.value ?? '')}
+                  onChange={(copper) => setCover({ value: copper ? Number(copper) : undefined })}
                 />
               </FormEntry>
               <FormEntry label="Description players see" width="all">

@@ -1,6 +1,6 @@
 import { charismaPrice } from '#model/base/money/charisma-price.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
-import { parseCoinText } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { isLocationWithin, locationLabel, locationPathLabel } from '#model/records/places/location-chain.ts'
@@ -86,7 +86,7 @@ export function findListings(
   const groupIds = buyer
     ? purseStandpoints(table, buyer.id, seat.role === 'dm' ? undefined : seat.purseIds)
     : seatStandpoints(table, seat)
-  const most = filters.upTo.trim() ? parseCoinText(filters.upTo) : Number.POSITIVE_INFINITY
+  const most = filters.upTo.trim() ? readMoney(filters.upTo, 'gp').copper : Number.POSITIVE_INFINITY
   const search = plainText(filters.search.trim())
   const charisma = buyer ? charismaScore(buyer, table.sheets) : null
   const funds = buyer ? coinsToCopper(buyer.coins) : Number.POSITIVE_INFINITY
@@ -99,7 +99,7 @@ export function findListings(
     if (locationId === 'campaignwide' && listing.locationId) return false
     if (locationId && locationId !== 'campaignwide' && !isLocationWithin(market, listing.locationId, locationId))
       return false
-    if (most === null || copper > most) return false
+    if (most === undefined || copper > most) return false
     if (isAffordable && charismaPrice(copper, charisma) > funds) return false
     return text.includes(search)
   })

@@ -1,4 +1,4 @@
-import { parseCoinText } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import { type Listing, listingSchema } from '#model/records/trade/listing.ts'
@@ -22,10 +22,10 @@ export type ListingDraft = ReturnType<typeof draftOf>
 export function listingOf(draft: ListingDraft, id: string, before: Listing | null): Listing {
   const { status, locationId, estateTemplateKey } = draft
   const name = draft.name.trim()
-  const copper = parseCoinText(draft.price)
+  const { copper } = readMoney(draft.price, 'gp')
   const quantity = draft.quantity.trim() === '' ? null : wholeNumberIn(draft.quantity, 0)
   must(
-    name && copper !== null && quantity !== undefined,
+    name && copper !== undefined && quantity !== undefined,
     'Enter a name, a valid coin price and a whole quantity, or leave quantity blank for unlimited.',
   )
   return parseOrRefuse(listingSchema, {

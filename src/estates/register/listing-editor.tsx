@@ -12,6 +12,7 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -162,12 +163,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
           </FormField>
         </div>
         <FormField label="Listing asking price">
-          <TextInput
-            required
-            placeholder="750 gp"
-            value={draft.price}
-            onChange={({ currentTarget }) => change({ price: currentTarget.value })}
-          />
+          <MoneyInput required placeholder="750 gp" value={draft.price} onChange={(price) => change({ price })} />
         </FormField>
         <FormField label="Listing status">
           <Select

@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
-import { parseCoinText } from '#model/base/money/money-text.ts'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -12,9 +12,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { ListingFilters } from './find-listings.ts'
 
 const everywhere = [
@@ -78,11 +76,7 @@ export function PropertyFilters(props: PropertyFiltersProps) {
         {choice('Listing property type', 'type', { '': 'All property types', ...propertyTypeLabels })}
         <label className="property-up-to">
           Asking price up to
-          <TextInput
-            placeholder="1000 gp"
-            value={filters.upTo}
-            onChange={({ currentTarget }) => onChange({ upTo: currentTarget.value })}
-          />
+          <MoneyInput placeholder="1000 gp" value={filters.upTo} onChange={(upTo) => onChange({ upTo })} />
         </label>
         <div className="property-sort">{choice('Sort properties', 'sort', sorts)}</div>
         <button
@@ -133,9 +127,6 @@ export function PropertyFilters(props: PropertyFiltersProps) {
             />
           </div>
         </div>
-      )}
-      {filters.upTo.trim() && parseCoinText(filters.upTo) === null && (
-        <ErrorLine>Enter a coin amount, such as 1000 gp.</ErrorLine>
       )}
       {children}
     </div>

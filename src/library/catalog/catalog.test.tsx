@@ -60,7 +60,7 @@ test('an item is added once, under a name and at a price', async () => {
   }
   await add(' ', '2 gp')
   await add('Dragon egg', 'two gold')
-  await screen.findByText('Enter a price such as 2 gp.')
+  await screen.findByText(/^Enter a valid amount/)
   await add('hempen rope, 50 ft', '2 gp')
   await screen.findByText('That item is already in the catalog.')
   expect(field('New item').value).toBe('hempen rope, 50 ft')
@@ -81,7 +81,7 @@ test('a list price is saved where it stands, and what is no price is told and no
     await userEvent.tab()
   }
   await type('a lot')
-  await screen.findByText('Enter a price such as 2 gp.')
+  await screen.findByText(/^Enter a valid amount/)
   await userEvent.type(price, '{Escape}')
   expect(price.value).toBe('5 sp')
   await type('50 cp')

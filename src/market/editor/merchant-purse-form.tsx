@@ -3,6 +3,7 @@ import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -13,16 +14,16 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { parseGpToCopper } from '../gold-text.ts'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 
 const amountText = (copper: number | undefined) => (copper === undefined ? '' : formatCopper(copper))
 const notSaved = 'Merchant purse settings were not saved.'
 
 /** The copper of an amount that was typed, plain numbers being gold pieces; an empty one is none. */
 function amountIn(text: string, label: string): number | undefined {
-  const copper = parseGpToCopper(text)
-  if (copper === 'invalid') return refuse(`${label}: enter an amount such as 100 gp or 12 gp, 3 sp.`)
-  return copper === 'blank' ? undefined : copper
+  if (!text.trim()) return undefined
+  const { copper, fault } = readMoney(text, 'gp')
+  return copper ?? refuse(`${label}: ${fault}`)
 }
 
 /** What is typed about a merchant's money. `save` throws with the sentence for the user. */
@@ -85,14 +86,9 @@ export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
       'Unlimited purse.',
     )
   }
-  const input = (label: string, field: typeof purse, hint: string, inputMode?: 'numeric') => (
+  const input = (label: string, field: typeof purse, hint: string) => (
     <FormField label={label} hint={hint}>
-      <TextInput
-        value={field.value}
-        inputMode={inputMode}
-        autoComplete="off"
-        onChange={({ currentTarget }) => field.set(currentTarget.value)}
-      />
+      <MoneyInput value={field.value} onChange={field.set} />
     </FormField>
   )
   return (
@@ -141,12 +137,17 @@ export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
       )}
       <div className="shop-amounts">
         {input('Most paid for one item', limit, 'Blank: no limit.')}
-        {input(
-          'Buys anything else at (% of its buy rate)',
-          offList,
-          "Blank or 0: refuses categories it doesn't buy.",
-          'numeric',
-        )}
+        <FormField
+          label="Buys anything else at (% of its buy rate)"
+          hint="Blank or 0: refuses categories it doesn't buy."
+        >
+          <TextInput
+            value={offList.value}
+            inputMode="numeric"
+            autoComplete="off"
+            onChange={({ currentTarget }) => offList.set(currentTarget.value)}
+          />
+        </FormField>
       </div>
       <FormMessages error={messages.error} notice={doneText} />
     </>

@@ -239,17 +239,23 @@ test('an amount that can’t be read names its field, and saves nothing', async 
   await unfold(/^Merchant purse/)
   await retype('Most paid for one item', 'plenty')
   await user.click(screen.getByRole('button', { name: 'Save changes' }))
-  await screen.findByText(/Most paid for one item: enter an amount such as 100 gp or 12 gp, 3 sp\.$/)
+  await screen.findByText(/Most paid for one item: Enter a valid amount/)
   expect(stored()?.purchaseLimit).toBeUndefined()
 })
 
 test.each([
-  ['Price of Lantern', '1.5 gp', 'Enter a price such as 2 gp.', '6 gp', { copper: 600 }],
-  ['Price of Lantern', '-3 gp', 'Enter a price such as 2 gp.', '6 gp', { copper: 600 }],
+  [
+    'Price of Lantern',
+    '1.250 gp',
+    '1.250 gp can mean 1,250 gp or 1 gp, 2 sp, 5 cp: write which.',
+    '6 gp',
+    { copper: 600 },
+  ],
+  ['Price of Lantern', '-3 gp', /^Enter a valid amount/, '6 gp', { copper: 600 }],
   ['Quantity of Lantern', '-4', /^Choose a whole quantity/, '', { quantity: null }],
   ['Quantity of Lantern', '2.7', /^Choose a whole quantity/, '2', { quantity: 2 }],
   ['Quantity of Lantern', '99999999999999999999', /^Choose a whole quantity/, '9', { quantity: 9 }],
-  ['Price of Lantern', 'much', 'Enter a price such as 2 gp.', '2.5', { copper: 250 }],
+  ['Price of Lantern', 'much', /^Enter a valid amount/, '2.5', { copper: 250 }],
   ['Good', ' ', 'Every item needs a name.', 'Lamp', { name: 'Lamp' }],
 ])(
   '%s: "%s" stays as it was typed, with what is wrong, and saves nothing',
@@ -319,7 +325,7 @@ test('a shop without a name of its own begins with its name in hand', async () =
 test('whoever adds one item after the other begins again with the name, and without the last one’s fault', async () => {
   await editShop()
   await user.type(field('New item'), 'Rope{Tab}cheap{Enter}')
-  await screen.findByText('Enter a price such as 2 gp.')
+  await screen.findByText(/^Enter a valid amount/)
   await retype('New price', '1 gp')
   expect(screen.queryByRole('alert')).toBeNull()
   await user.keyboard('{Enter}')

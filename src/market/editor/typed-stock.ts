@@ -1,10 +1,10 @@
 import { wholeNumberIn } from '#model/base/text.ts'
-import { parseGpToCopper } from '../gold-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 
 /** The copper of a price that was typed, plain numbers being gold pieces, or what to type instead. */
 export function typedPrice(text: string): number | string {
-  const copper = parseGpToCopper(text)
-  return typeof copper === 'number' ? copper : 'Enter a price such as 2 gp.'
+  const { copper, fault } = readMoney(text, 'gp')
+  return copper ?? fault
 }
 
 /** The quantity that was typed, null for one that never runs out, or what to type instead. */

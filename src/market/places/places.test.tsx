@@ -143,9 +143,9 @@ describe('the DM’s places', () => {
       await userEvent.click(within(form).getByRole('button', { name: 'Save size' }))
     }
     for (const [purse, refill, limit, sentence] of [
-      ['ten', '', '', /^Enter the purse and refill/],
+      ['ten', '', '', /^Enter a valid amount/],
       ['', '5', '', 'Set a merchant purse before its refill.'],
-      ['5', '', '0', /^Enter the most paid for one item/],
+      ['5', '', '0', /^The most paid for one item/],
     ] as const) {
       await save(purse, refill, limit)
       within(form).getByText(sentence)

@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { sameCanonical } from '#model/base/canonical-json.ts'
+import { formatGoldDecimal } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import { ownField } from '#model/base/own-field.ts'
 import { type Option, rarityOptions } from '#model/records/option-lists.ts'
 import type { SettlementLimits } from '#model/records/places/settlements.ts'
@@ -14,9 +16,8 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { copperToGpText, parseGpToCopper } from '../gold-text.ts'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { Options } from '#ui/controls/options.tsx'
 import { useStoredDraft } from './use-stored-draft.ts'
 
@@ -86,13 +87,10 @@ function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: read
           <fieldset key={id} className="places-tier">
             <legend>{name}</legend>
             <FormField label="Most paid for one item, gp">
-              <TextInput
-                inputMode="decimal"
-                placeholder={copperToGpText(saleLimit)}
+              <MoneyInput
+                placeholder={formatGoldDecimal(saleLimit)}
                 value={fields.saleLimits[id] ?? ''}
-                onChange={({ currentTarget }) =>
-                  set({ saleLimits: { ...fields.saleLimits, [id]: currentTarget.value } })
-                }
+                onChange={(text) => set({ saleLimits: { ...fields.saleLimits, [id]: text } })}
               />
             </FormField>
             <FormField label="Rarest generated stock">
@@ -130,7 +128,7 @@ function fieldsOf(
   return {
     sale,
     rarity,
-    saleLimits: byTier((tier) => copperToGpText(ownField(saleLimits, tier.id) ?? tier.saleLimit)),
+    saleLimits: byTier((tier) => formatGoldDecimal(ownField(saleLimits, tier.id) ?? tier.saleLimit)),
     maxRarity: byTier((tier) => ownField(maxRarity, tier.id) ?? tier.maxRarity),
   }
 }
@@ -140,9 +138,11 @@ function limitsFrom(fields: LimitsFields, tiers: readonly SettlementTier[]): Set
   const { sale, rarity } = fields
   const limits: SettlementLimits = { sale, rarity, saleLimits: {}, maxRarity: {} }
   for (const tier of tiers) {
-    const copper = parseGpToCopper(fields.saleLimits[tier.id] ?? '')
-    if (copper === 'invalid' || copper === 0) return `Enter ${tier.name}'s limit in gold pieces, at least 1 cp (0.01).`
-    if (copper !== 'blank' && copper !== tier.saleLimit) limits.saleLimits[tier.id] = copper
+    const typed = fields.saleLimits[tier.id] ?? ''
+    const { copper = tier.saleLimit, fault } = typed.trim() ? readMoney(typed, 'gp') : {}
+    if (fault) return `${tier.name}: ${fault}`
+    if (copper === 0) return `${tier.name}: the limit is at least 1 cp (0.01).`
+    if (copper !== tier.saleLimit) limits.saleLimits[tier.id] = copper
     const rarest = fields.maxRarity[tier.id]
     if (rarest && rarest !== tier.maxRarity) limits.maxRarity[tier.id] = rarest
   }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { formatCopper } from '#model/base/money/money-text.ts'
+import { formatCopper, formatGoldDecimal } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import { ownField } from '#model/base/own-field.ts'
 import { optionLabel, rarityOptions, wealthOptions } from '#model/records/option-lists.ts'
 import type { MarketLocation } from '#model/records/places/market-location.ts'
@@ -16,8 +17,8 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { copperToGpText, parseGpToCopper } from '../gold-text.ts'
 import { Options } from '#ui/controls/options.tsx'
 import { useStoredDraft } from './use-stored-draft.ts'
 
@@ -37,9 +38,9 @@ const fieldsOf = (profile: SettlementProfile | null): SizeFields => ({
   tier: profile?.tier ?? '',
   population: profile?.population ?? '',
   wealth: profile?.wealth ?? '',
-  purse: copperToGpText(profile?.purse),
-  refill: copperToGpText(profile?.refill),
-  saleLimit: copperToGpText(profile?.saleLimit),
+  purse: formatGoldDecimal(profile?.purse),
+  refill: formatGoldDecimal(profile?.refill),
+  saleLimit: formatGoldDecimal(profile?.saleLimit),
   maxRarity: profile?.maxRarity ?? '',
 })
 
@@ -71,11 +72,9 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
     const done = profile ? 'Settlement size saved.' : 'Settlement size cleared.'
     if (await send({ kind: 'settlement-profile', locationId: location.id, before, profile }, done)) drop()
   }
-  const text = (name: 'population' | 'purse' | 'refill' | 'saleLimit') => ({
-    value: fields[name],
-    onChange: ({ currentTarget }: { currentTarget: HTMLInputElement }) => set({ [name]: currentTarget.value }),
-    ...(name !== 'population' && { inputMode: 'decimal' as const }),
-  })
+  const money = (name: 'purse' | 'refill' | 'saleLimit') => (
+    <MoneyInput value={fields[name]} onChange={(text) => set({ [name]: text })} />
+  )
 
   const title = `Size of ${location.name}`
   return (
@@ -108,7 +107,12 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
         {tier && (
           <>
             <FormField label="Population (optional, players see it)">
-              <TextInput maxLength={60} placeholder="about 2,000" {...text('population')} />
+              <TextInput
+                maxLength={60}
+                placeholder="about 2,000"
+                value={fields.population}
+                onChange={({ currentTarget }) => set({ population: currentTarget.value })}
+              />
             </FormField>
             <FormField label="New shops' wealth">
               <Select
@@ -119,16 +123,12 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
                 <Options of={wealthOptions} />
               </Select>
             </FormField>
-            <FormField label="New shops' merchant purse, gp (blank: unlimited)">
-              <TextInput {...text('purse')} />
-            </FormField>
-            <FormField label="Refill on restock, gp (optional)">
-              <TextInput {...text('refill')} />
-            </FormField>
+            <FormField label="New shops' merchant purse, gp (blank: unlimited)">{money('purse')}</FormField>
+            <FormField label="Refill on restock, gp (optional)">{money('refill')}</FormField>
             <FormField
               label={`Most a shop here pays for one item, gp (blank: ${formatCopper(tierSaleLimit(settlements, tier))} from the size${settlements.limits?.sale ? '' : '; the sale cap is off'})`}
             >
-              <TextInput {...text('saleLimit')} />
+              {money('saleLimit')}
             </FormField>
             <FormField
               label={`Rarest generated stock${settlements.limits?.rarityOff ? ' (the rarity cap is off)' : ''}`}
@@ -163,21 +163,20 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
 function profileFrom(fields: SizeFields): SettlementProfile | null | string {
   const { tier, population, wealth, maxRarity } = fields
   if (!tier) return null
-  const purse = parseGpToCopper(fields.purse)
-  const refill = parseGpToCopper(fields.refill)
-  const saleLimit = parseGpToCopper(fields.saleLimit)
-  if (purse === 'invalid' || refill === 'invalid')
-    return 'Enter the purse and refill in gold pieces, for example 100 or 2.5.'
-  if (refill !== 'blank' && purse === 'blank') return 'Set a merchant purse before its refill.'
-  if (saleLimit === 'invalid' || saleLimit === 0)
-    return 'Enter the most paid for one item in gold pieces, at least 1 cp (0.01), or leave it blank.'
+  const [purse, refill, saleLimit] = [fields.purse, fields.refill, fields.saleLimit].map((text) =>
+    text.trim() ? readMoney(text, 'gp') : undefined,
+  )
+  const fault = purse?.fault ?? refill?.fault ?? saleLimit?.fault
+  if (fault) return fault
+  if (refill && !purse) return 'Set a merchant purse before its refill.'
+  if (saleLimit?.copper === 0) return 'The most paid for one item is at least 1 cp (0.01), or blank.'
   return {
     tier,
     ...(population.trim() && { population: population.trim() }),
     ...(wealth && { wealth }),
-    ...(typeof purse === 'number' && { purse }),
-    ...(typeof refill === 'number' && { refill }),
-    ...(typeof saleLimit === 'number' && { saleLimit }),
+    ...(purse && { purse: purse.copper }),
+    ...(refill && { refill: refill.copper }),
+    ...(saleLimit && { saleLimit: saleLimit.copper }),
     ...(maxRarity && { maxRarity }),
   }
 }

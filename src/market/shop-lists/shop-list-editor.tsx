@@ -9,6 +9,7 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { parseShopListRows, shopListEditorRow, type ShopListRow } from './shop-list-rows.ts'
 
 interface ShopListEditorProps {
@@ -105,11 +106,11 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
                 />
               </FormField>
               <FormField label="Price">
-                <TextInput
+                <MoneyInput
                   aria-label={`${place} price`}
                   placeholder="2 gp"
                   value={row.price}
-                  onChange={({ currentTarget }) => changeRow(row.key, { price: currentTarget.value })}
+                  onChange={(price) => changeRow(row.key, { price })}
                 />
               </FormField>
               <FormField label="Quantity">

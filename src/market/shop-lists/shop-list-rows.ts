@@ -1,7 +1,7 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import { countOf, wholeNumberIn } from '#model/base/text.ts'
 import type { ShopListItem } from '#model/records/shops/shop-lists.ts'
-import { parseGpToCopper } from '../gold-text.ts'
 
 /** An item of a list while it is being edited. */
 export interface ShopListRow {
@@ -33,8 +33,8 @@ export function parseShopListRows(rows: readonly ShopListRow[]): ShopListItem[] 
     const typed = row.quantity.trim()
     if (!name && !row.price.trim() && !typed) continue
     if (!name) return 'Every item needs a name.'
-    const copper = parseGpToCopper(row.price)
-    if (typeof copper === 'string') return `Enter a price for ${name}, such as 2 gp or 15 cp.`
+    const { copper } = readMoney(row.price, 'gp')
+    if (copper === undefined) return `Enter a price for ${name}, such as 2 gp or 15 cp.`
     const quantity = typed ? wholeNumberIn(typed, 0) : null
     if (quantity === undefined)
       return `Choose a whole quantity of zero or more for ${name}, or leave it blank for unlimited.`

@@ -89,7 +89,6 @@ test('what is taken from the open rules is looked over first, and asks for its o
 })
 
 test.each([
-  ['value', 'plenty'],
   ['value', ''],
   ['quantity', '1e3'],
   ['quantity', '1.5'],

@@ -3,7 +3,8 @@ import { flushSync } from 'react-dom'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
@@ -22,6 +23,7 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { ItemDetailsFields } from '../items/item-details-fields.tsx'
 import { useFoundCoins } from '../split/use-found-coins.ts'
@@ -79,10 +81,10 @@ export function AddLootForm(props: LinkedActionProps) {
   }
 
   const name = draft.name.trim()
-  const unitCopper = parseCoinText(draft.value)
+  const { copper: unitCopper } = readMoney(draft.value, 'gp')
   const quantity = wholeNumberIn(draft.quantity, 1)
   const coins = useFoundCoins(owner?.id ?? '', (unitCopper ?? 0) * (quantity ?? 0))
-  const faults = [!name && 'name', unitCopper === null && 'value', quantity === undefined && 'quantity']
+  const faults = [!name && 'name', unitCopper === undefined && 'value', quantity === undefined && 'quantity']
   // Merchants buy by category: what has none could never be sold.
   const known = categoryOf({ name, kind })
   const usualCategory = kind === 'property' ? '' : known === kind ? defaultItemCategory : known
@@ -104,7 +106,7 @@ export function AddLootForm(props: LinkedActionProps) {
   }
   const add = async (isItem = !namesMoney(name)) => {
     if (isBusy || coins.isBusy) return
-    if (!owner || !name || unitCopper === null || quantity === undefined) {
+    if (!owner || !name || unitCopper === undefined || quantity === undefined) {
       setRefused(true)
       setError('Enter a name, value, recipient, and a positive whole-number quantity.')
       focusField(faults.find(Boolean))
@@ -145,11 +147,14 @@ export function AddLootForm(props: LinkedActionProps) {
     flushSync(() => setSource('custom'))
     focusField('quantity')
   }
-  const text = (field: keyof typeof empty, label: string) => ({
+  const named = (field: keyof typeof empty, label: string) => ({
     name: field,
     'aria-label': label,
     'aria-invalid': isRefused && faults.includes(field),
     value: draft[field],
+  })
+  const text = (field: keyof typeof empty, label: string) => ({
+    ...named(field, label),
     onChange: ({ currentTarget }: { currentTarget: { value: string } }) =>
       setDraft({ ...draft, [field]: currentTarget.value }),
   })
@@ -204,7 +209,11 @@ export function AddLootForm(props: LinkedActionProps) {
       </FormField>
       <div className="grid grid-cols-2 gap-3">
         <FormField label="Value" hint="Each, for example 80 gp.">
-          <TextInput placeholder="80 gp" {...text('value', 'Holding value')} />
+          <MoneyInput
+            placeholder="80 gp"
+            {...named('value', 'Holding value')}
+            onChange={(value) => setDraft({ ...draft, value })}
+          />
         </FormField>
         <FormField label="Quantity">
           <TextInput inputMode="numeric" {...text('quantity', 'Holding quantity')} />

@@ -1,6 +1,6 @@
 import { type SubmitEvent, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { parseCoinText } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -8,9 +8,9 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ReceivedCoins } from '../split/received-coins.tsx'
 import { orNewFund, useFoundCoins } from '../split/use-found-coins.ts'
-import { AmountField, unreadableAmount } from './amount-field.tsx'
 import type { LinkedActionProps } from './party-actions.ts'
 
 interface FoundCoinsFormProps extends LinkedActionProps {
@@ -19,7 +19,7 @@ interface FoundCoinsFormProps extends LinkedActionProps {
   onReceived: (lineId: string) => void
 }
 
-const focus = (field: HTMLInputElement | null) => field?.focus()
+const focusAmount = (form: HTMLFormElement | null) => form?.querySelector('input')?.focus()
 
 /** Coins that the party found go into its fund, and can be shared from there at once. */
 export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDone }: FoundCoinsFormProps) {
@@ -27,7 +27,7 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
   const [chosen, setChosen] = useState('')
   const [amount, setAmount] = useState('')
   const purse = chosenOrOnly(purses, chosen, fundId)
-  const copper = parseCoinText(amount) ?? 0
+  const { copper = 0 } = readMoney(amount, 'gp')
   const { isBusy, receive } = useFoundCoins(purse?.id ?? '', copper)
   const add = async (event: SubmitEvent) => {
     event.preventDefault()
@@ -39,17 +39,21 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
     setAmount('')
   }
   return (
-    <form className="grid gap-4" onSubmit={(event) => void add(event)}>
-      <AmountField
-        label="Amount"
-        aria-label="Coins that were found"
-        placeholder="1,234 gp 5 sp"
-        ref={receivedIds.length === 0 ? focus : undefined}
-        required
-        fault={amount.trim() !== '' && copper === 0 && unreadableAmount}
-        value={amount}
-        onText={setAmount}
-      />
+    <form
+      ref={receivedIds.length === 0 ? focusAmount : undefined}
+      className="grid gap-4"
+      onSubmit={(event) => void add(event)}
+    >
+      <FormField label="Amount">
+        <MoneyInput
+          aria-label="Coins that were found"
+          placeholder="1,234 gp 5 sp"
+          required
+          fault={copper === 0 && 'Enter at least 1 cp.'}
+          value={amount}
+          onChange={setAmount}
+        />
+      </FormField>
       <FormField label="Goes to">
         <PurseSelect
           aria-label="Who gets the coins"

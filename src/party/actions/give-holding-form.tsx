@@ -2,7 +2,7 @@ import { type SubmitEvent, useMemo, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { parseCoinText } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -11,8 +11,8 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { giversAway, useGiveRecipients } from '../give-recipients.ts'
-import { AmountField, unreadableAmount } from './amount-field.tsx'
 import type { PartyActionProps } from './party-actions.ts'
 
 /** Moves coins, goods or both from one purse to another. */
@@ -42,8 +42,8 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
 
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
-    const copper = coins.trim() === '' ? 0 : parseCoinText(coins)
-    if (isBusy || copper === null || !from || !to) return
+    const copper = coins.trim() === '' ? 0 : readMoney(coins, 'gp').copper
+    if (isBusy || copper === undefined || !from || !to) return
     setBusy(true)
     const units = item ? Math.max(1, Math.floor(Number(quantity)) || 1) : 0
     const fields = { fromId: from.id, toId: to.id, copper, holdingId: item?.id ?? null, quantity: units }
@@ -55,7 +55,6 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
     }
     setBusy(false)
   }
-  const isUnreadable = coins.trim() !== '' && parseCoinText(coins) === null
 
   return (
     <section id="give-holding">
@@ -96,15 +95,9 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
               <PurseSelect aria-label="Give to" data-autofocus purses={recipients} value={to?.id} onChange={setTo} />
             </FormField>
           </div>
-          <AmountField
-            label="Coins"
-            aria-label="Coins to give"
-            placeholder="5 gp"
-            hint="Blank sends only a holding."
-            fault={isUnreadable && unreadableAmount}
-            value={coins}
-            onText={setCoins}
-          />
+          <FormField label="Coins" hint="Blank sends only a holding.">
+            <MoneyInput aria-label="Coins to give" placeholder="5 gp" value={coins} onChange={setCoins} />
+          </FormField>
           <div className={item ? 'grid grid-cols-[1fr_6rem] gap-3' : 'grid'}>
             <FormField label="Holding">
               <Select

@@ -2,16 +2,17 @@ import { type KeyboardEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { parseCoinText } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
+import { isEnter } from '#platform/is-enter.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ReceivedCoins } from '../split/received-coins.tsx'
-import { AmountField, unreadableAmount } from './amount-field.tsx'
 import type { LinkedActionProps } from './party-actions.ts'
 
 /** Money that a purse pays to the world, or gets from it. */
@@ -29,7 +30,7 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
   // The same amount out and back in are two payments.
   const paying = useCommandId(`pay|${inputs}`)
   const receiving = useCommandId(`receive|${inputs}`)
-  const copper = parseCoinText(amount)
+  const { copper } = readMoney(amount, 'gp')
 
   const send = async (sign: 1 | -1) => {
     if (isBusy || !purse || !copper || !note.trim()) return
@@ -45,7 +46,7 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
     setBusy(false)
   }
   // Neither button sends the form: Enter can't know which way the money goes.
-  const ask = ({ key }: KeyboardEvent) => key === 'Enter' && setUndecided(true)
+  const ask = (event: KeyboardEvent) => isEnter(event) && setUndecided(true)
   // A button that was disabled meanwhile would lose the focus.
   const button = (label: string, sign: 1 | -1) => (
     <Button
@@ -60,17 +61,18 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
       <FormField label="Account">
         <PurseSelect aria-label="Funds for the payment" purses={purses} value={purse?.id} onChange={setChosen} />
       </FormField>
-      <AmountField
-        label="Amount"
-        aria-label="Payment amount"
-        placeholder="Amount, 5 gp"
-        data-autofocus
-        required
-        onKeyDown={ask}
-        fault={amount.trim() !== '' && !copper && unreadableAmount}
-        value={amount}
-        onText={setAmount}
-      />
+      <FormField label="Amount">
+        <MoneyInput
+          aria-label="Payment amount"
+          placeholder="Amount, 5 gp"
+          data-autofocus
+          required
+          onKeyDown={ask}
+          fault={copper === 0 && 'Enter at least 1 cp.'}
+          value={amount}
+          onChange={setAmount}
+        />
+      </FormField>
       <FormField label="Note">
         <TextInput
           aria-label="Payment note"

@@ -1,4 +1,5 @@
-import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import type { UnidentifiedCover } from '#model/records/items/unidentified-cover.ts'
 
 /** What players are told about an unidentified item, as it is typed. */
@@ -26,8 +27,8 @@ export function coverForm(cover: UnidentifiedCover | undefined): CoverForm {
 export function readCoverForm(form: CoverForm): UnidentifiedCover | string {
   const name = form.name.trim()
   if (!name) return 'Enter the name players see.'
-  const value = form.value.trim() === '' ? undefined : parseCoinText(form.value)
-  if (value === null) return 'Enter a value such as 25 gp or 2 gp 5 sp, or leave it empty for an unknown value.'
+  const { copper: value, fault } = form.value.trim() ? readMoney(form.value, 'gp') : {}
+  if (fault) return fault
   const weight = form.weight.trim() === '' ? undefined : Number(form.weight)
   if (weight !== undefined && !(weight >= 0 && weight <= 9999))
     return "Enter a weight from 0 to 9,999, or leave it empty to keep the item's weight."

@@ -10,12 +10,13 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { type CoverForm, coverForm, readCoverForm } from './cover-form.ts'
 import { notSaved } from './holding-editor.tsx'
 import { ItemFormFoot } from './item-form-foot.tsx'
 
 interface TextFieldSpec {
-  key: Exclude<keyof CoverForm, 'name' | 'description'>
+  key: Exclude<keyof CoverForm, 'name' | 'description' | 'value'>
   label: string
   hint: string
   placeholder?: string
@@ -23,12 +24,6 @@ interface TextFieldSpec {
 }
 
 const fields: readonly TextFieldSpec[] = [
-  {
-    key: 'value',
-    label: 'Value players see (optional)',
-    hint: 'Empty: players see “unknown value”.',
-    placeholder: '25 gp',
-  },
   {
     key: 'category',
     label: 'Category players see (optional)',
@@ -105,6 +100,9 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
           maxLength={4000}
           onChange={({ currentTarget }) => change({ description: currentTarget.value })}
         />
+      </FormField>
+      <FormField label="Value players see (optional)" hint="Empty: players see “unknown value”.">
+        <MoneyInput placeholder="25 gp" value={form.value} onChange={(value) => change({ value })} />
       </FormField>
       {fields.map(({ key, label, hint, ...rest }) => (
         <FormField key={key} label={label} hint={hint}>

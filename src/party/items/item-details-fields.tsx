@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react'
-import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { type ItemUses, maxItemUses } from '#model/records/items/item-uses.ts'
@@ -10,6 +9,7 @@ import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinInput } from '#ui/money/coin-input.tsx'
 
 interface ItemDetailsFieldsProps {
   value: ItemDetails
@@ -99,15 +99,13 @@ export function ItemDetailsFields({ value, onChange, itemName, identification = 
               onChange={({ currentTarget }) => setCover({ description: currentTarget.value || undefined })}
             />
           </FormField>
-          <TypedField
-            label="Value players see"
-            hint="Each, for example 25 gp. Empty: unknown value (it can't be sold)."
-            value={unidentified.value === undefined ? '' : formatCopper(unidentified.value)}
-            onText={(text) => {
-              const copper = text.trim() ? parseCoinText(text) : undefined
-              if (copper !== null) setCover({ value: copper })
-            }}
-          />
+          <FormField label="Value players see" hint="Each, for example 25 gp. Empty: unknown value (it can't be sold).">
+            <CoinInput
+              bare="gp"
+              value={String(unidentified.value ?? '')}
+              onChange={(copper) => setCover({ value: copper ? Number(copper) : undefined })}
+            />
+          </FormField>
         </>
       )}
     </fieldset>

@@ -37,7 +37,7 @@ test('a cover reads back as it was typed, and without a value nobody can sell th
   const cover = readCoverForm({ ...coverForm(undefined), name: ' Stick ', value: '2 gp 5 sp', weight: '1.5' })
   expect(cover).toEqual({ name: 'Stick', value: 250, weight: 1.5 })
   expect(readCoverForm(coverForm({ name: 'Stick', value: 250 }))).toEqual({ name: 'Stick', value: 250 })
-  expect(readCoverForm({ ...coverForm({ name: 'Stick' }), value: '3 pq' })).toMatch('Enter a value')
+  expect(readCoverForm({ ...coverForm({ name: 'Stick' }), value: '3 pq' })).toMatch('Enter a valid amount')
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { parseCoinText } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readLootClaims } from '#model/records/treasure/loot-claims.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
@@ -25,7 +25,7 @@ export function planReturn(table: CampaignTable, purseId: string, choices: Retur
   const { claims } = readLootClaims(table.journal.lootClaims)
   return {
     items,
-    copper: parseCoinText(choices.coins),
+    copper: readMoney(choices.coins, 'gp').copper,
     fund: funds.find(({ id }) => id === choices.fundId) ?? funds[0],
     // Coins alone go to the fund: nothing of them lies in its pool.
     isPooled: choices.isPooled && items.length > 0,

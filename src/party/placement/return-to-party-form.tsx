@@ -14,8 +14,8 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { takeOver } from '#ui/take-over.ts'
-import { AmountField } from '../actions/amount-field.tsx'
 import { CountField } from '../actions/count-field.tsx'
 import { planReturn, type ReturnChoices } from './plan-return.ts'
 import { ReturnReview } from './return-review.tsx'
@@ -84,11 +84,10 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
 
   const plan = planReturn(table, purse.id, choices)
   const { copper, fund, claims } = plan
-  const isOver = copper !== null && copper > total
+  const isOver = copper !== undefined && copper > total
   const isTooMuch = plan.items.length > mostItems
   const isEmpty = plan.items.length === 0 && copper === 0 && claims === 0
-  const cannotReview = copper === null || isOver || isTooMuch || isEmpty
-  const holds = `${purse.name} holds ${formatCopper(total)}.`
+  const cannotReview = copper === undefined || isOver || isTooMuch || isEmpty
   const review = (event: SubmitEvent) => {
     event.preventDefault()
     if (!cannotReview) setReviewed(table)
@@ -145,18 +144,21 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
         )}
       </fieldset>
       <div className="return-to">
-        <AmountField
+        <FormField
           label="Coins"
-          aria-label="Coins"
-          hint={`${holds} Whole copper; change is made from the smallest coins first.`}
-          fault={
-            copper === null
-              ? `${holds} Enter an amount such as 42 gp or 0 cp.`
-              : isOver && `${holds} That is more than ${purse.name} holds.`
-          }
-          value={choices.coins}
-          onText={(coins) => choose({ coins })}
-        />
+          hint={`${purse.name} holds ${formatCopper(total)}. Whole copper; change is made from the smallest coins first.`}
+        >
+          <MoneyInput
+            aria-label="Coins"
+            fault={
+              choices.coins.trim() === ''
+                ? 'Enter an amount such as 42 gp or 0 cp.'
+                : isOver && `That is more than ${purse.name} holds.`
+            }
+            value={choices.coins}
+            onChange={(coins) => choose({ coins })}
+          />
+        </FormField>
         <FormField label="To">
           <Select value={fund?.id} onChange={({ currentTarget }) => choose({ fundId: currentTarget.value })}>
             {partyFunds(table).map(({ id, name }) => (

@@ -7,9 +7,9 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinCountInput } from '#ui/money/coin-count-input.tsx'
 import { CoinDisc } from '#ui/money/coin-disc.tsx'
-import { coinLabels, wholeCount } from './coin-labels.ts'
+import { coinLabels } from './coin-labels.ts'
 
 const fields: readonly [coin: Coin, hint?: string][] = [
   ['gp'],
@@ -37,8 +37,8 @@ export function CoinFields({ purse }: { purse: Purse }) {
   useDraftGuard(current !== undefined, 'coin')
   const note = coinNote(coins)
 
-  const type = (coin: Coin, text: string) =>
-    setDraft({ coins: { ...coins, [coin]: wholeCount(text) }, began: current?.began ?? stored })
+  const type = (coin: Coin, count: number) =>
+    setDraft({ coins: { ...coins, [coin]: count }, began: current?.began ?? stored })
   // A payment that came in meanwhile is no part of what the user counted: the save is refused, and nothing is lost.
   const save = async (next: Coins) => {
     if (await setPurseCoins(purse.id, current?.began ?? stored, next)) setDraft(undefined)
@@ -74,12 +74,12 @@ export function CoinFields({ purse }: { purse: Purse }) {
               </span>
             }
           >
-            <TextInput
+            <CoinCountInput
               aria-label={coinLabels[coin]}
-              inputMode="numeric"
               className="input--count"
+              coin={coin}
               value={coins[coin]}
-              onChange={({ currentTarget }) => type(coin, currentTarget.value)}
+              onChange={(count) => type(coin, count)}
             />
           </FormField>
         ))}
@@ -91,7 +91,11 @@ export function CoinFields({ purse }: { purse: Purse }) {
         {(['sp', 'gp', 'pp'] as const)
           .filter((target) => !sameCoins(consolidateCoins(coins, target), coins))
           .map((target) => (
-            <Button key={target} variant="secondary" onClick={() => convert(target)}>
+            <Button
+              key={target}
+              variant="secondary"
+              onClick={({ currentTarget }) => currentTarget.form?.reportValidity() && convert(target)}
+            >
               Convert to {coinLabels[target].toLowerCase()}
             </Button>
           ))}

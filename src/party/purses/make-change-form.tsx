@@ -7,8 +7,8 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
-import { coinLabels, wholeCount } from './coin-labels.ts'
+import { CoinCountInput } from '#ui/money/coin-count-input.tsx'
+import { coinLabels } from './coin-labels.ts'
 
 const choices = coinNames.toReversed()
 
@@ -34,12 +34,13 @@ export function MakeChangeForm({ purse }: { purse: Purse }) {
       </p>
       <div className="grid grid-cols-[5rem_1fr] gap-2">
         <FormField label="Coins">
-          <TextInput
+          <CoinCountInput
+            key={from}
             aria-label="Coins to exchange"
-            inputMode="numeric"
             className="input--count w-full"
+            coin={from}
             value={count}
-            onChange={({ currentTarget }) => setCount(wholeCount(currentTarget.value))}
+            onChange={setCount}
           />
         </FormField>
         <FormField label="From">

@@ -3,7 +3,8 @@ import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
-import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -20,7 +21,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { AmountField } from '../actions/amount-field.tsx'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import type { LinkedActionProps } from '../actions/party-actions.ts'
 import { LeftoverRulePicker } from './leftover-rule-picker.tsx'
 import { SplitOutcome } from './split-outcome.tsx'
@@ -82,7 +83,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
   const needsFund = mayFind && !fundId && !source
   const eligible = new Set(eligibleSplitRecipients(table, role).map((purse) => purse.id))
   const recipientIds = ticked.filter((id) => eligible.has(id))
-  const copper = amount.trim() ? parseCoinText(amount) : null
+  const { copper = null } = readMoney(amount, 'gp')
   const choices = { sourceId, copper, recipientIds, rule, leftoverId, makeDefault: isDm && makeDefault }
   const { plan, problem, isOver, isBusy, error, send } = useCoinSplit(table, choices)
   const mayBeFound = isOver || needsFund || (source?.kind === 'party' && amount !== heldAmount)
@@ -133,19 +134,22 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
           />
         </FormField>
         <div>
-          <AmountField
+          <FormField
             label="Amount"
-            aria-label="Amount to split"
-            data-autofocus
             hint={
               mayFind
                 ? 'For example 50 gp. Coins that were just found go in here, too.'
                 : 'Type a smaller amount, for example 50 gp.'
             }
-            fault={isOver && `More than the balance.${isDm ? '' : ' The DM puts in coins that were found.'}`}
-            value={amount}
-            onText={setAmount}
-          />
+          >
+            <MoneyInput
+              aria-label="Amount to split"
+              data-autofocus
+              fault={isOver && `More than the balance.${isDm ? '' : ' The DM puts in coins that were found.'}`}
+              value={amount}
+              onChange={setAmount}
+            />
+          </FormField>
           {source && coinsToCopper(source.coins) > 0 && (
             <button
               type="button"

@@ -5,16 +5,16 @@ import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
-import { maxCopper } from '#model/base/money/coins.ts'
-import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import { shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Options } from '#ui/controls/options.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { isGood, open5eCatalogItem, open5eItemId } from './open5e-catalog-item.ts'
@@ -75,8 +75,8 @@ function TakeOver({ entry, onSelect }: Open5eEntryCardProps) {
   const [price, setPrice] = useState(entry.copper === null ? '' : formatCopper(entry.copper))
   const [isBusy, setBusy] = useState(false)
   const keepFocus = useKeptFocus(isBusy)
-  const copper = parseCoinText(price)
-  const isPriced = copper !== null && copper <= maxCopper
+  const { copper } = readMoney(price, 'gp')
+  const isPriced = copper !== undefined
   const isImported = !onSelect && goods?.catalog.some(({ id }) => id === open5eItemId(entry))
 
   const take = async (event: SubmitEvent<HTMLFormElement>) => {
@@ -110,12 +110,7 @@ function TakeOver({ entry, onSelect }: Open5eEntryCardProps) {
         </Select>
       </FormField>
       <FormField label={onSelect ? 'Loot value per item' : 'Shop list price'}>
-        <TextInput
-          autoComplete="off"
-          placeholder="For example, 50 gp"
-          value={price}
-          onChange={({ currentTarget }) => setPrice(currentTarget.value)}
-        />
+        <MoneyInput placeholder="For example, 50 gp" value={price} onChange={setPrice} />
       </FormField>
       <Button type="submit" disabled={!isPriced || isBusy || isImported}>
         {onSelect ? 'Use this loot' : isBusy ? 'Saving…' : isImported ? 'Already in catalog' : 'Add to catalog'}

@@ -6,6 +6,7 @@ import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { reportFault } from '#ui/controls/report-fault.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { DenyPanel } from './deny-panel.tsx'
 import { DecidedLine, RequestMoney } from './review-card-parts.tsx'
@@ -61,7 +62,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
   const lacksReason = denyReason === 'required' && reason.trim() === ''
 
   async function decide(outcome: ReviewOutcome, record: () => Recorded): Promise<void> {
-    if (isBusy) return
+    if (isBusy || (outcome !== 'denied' && reportFault(card.current))) return
     setBusy(true)
     setFault('')
     const next = nextUndecidedCard(card.current, 1)

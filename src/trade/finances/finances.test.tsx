@@ -72,7 +72,7 @@ describe('the DM', () => {
     await open(table, EconomyHealth)
     const note = await screen.findByRole('note')
     const field = within(note).getByRole('textbox')
-    await userEvent.type(field, '1,5 gp')
+    await userEvent.type(field, '15 gp')
     await userEvent.click(within(note).getByRole('button', { name: 'Use target' }))
     expect(note.textContent).toContain(
       'Your target: 15 gp per character level, 30 gp in all. The party holds 40% of that.',

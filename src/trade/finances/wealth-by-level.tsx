@@ -1,16 +1,17 @@
 import { type SubmitEvent, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { readCoinCount } from '#model/base/money/read-money.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { srdStartingGoldCopper, wealthComparison } from '#model/rules/finance/health/wealth-by-level.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { CheckedInput } from '#ui/controls/checked-input.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 
 const targetKey = 'velto.economy-health.target.v1'
 
-const asTarget = (text: string | null) => (Number.isSafeInteger(Number(text)) && Number(text) > 0 ? Number(text) : null)
+const asTarget = (text: string | null) => readCoinCount(text ?? '', 'gp') || null
 
 /** What the party owns beside what characters of its levels are expected to, or the DM expects. */
 export function WealthByLevel({ table }: { table: CampaignTable }) {
@@ -59,10 +60,11 @@ export function WealthByLevel({ table }: { table: CampaignTable }) {
       </p>
       <form className="by-level-target" onSubmit={submit}>
         <FormField label="Your own target (gp per character level, this device)">
-          <TextInput
+          <CheckedInput
             inputMode="numeric"
+            fault={text.trim() !== '' && asTarget(text) === null && 'Enter whole gold pieces.'}
             value={text}
-            onChange={({ currentTarget }) => setText(currentTarget.value.replaceAll(/\D/g, ''))}
+            onChange={setText}
           />
         </FormField>
         <Button type="submit" variant="secondary">

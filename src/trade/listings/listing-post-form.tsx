@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { parseGpToCopper } from '#market/gold-text.ts'
-import { must, refuse } from '#model/base/refusal.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
+import { must } from '#model/base/refusal.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
@@ -11,6 +11,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 
 type NewListing = Pick<Listing, 'name' | 'kind' | 'copper' | 'quantity' | 'notes'>
 
@@ -23,8 +24,8 @@ const blank = { name: '', price: '', quantity: '1', notes: '' }
 
 /** What the fields say; what is wrong with them is told. */
 function listingOf({ name, price, quantity, notes }: typeof blank, kind: Listing['kind']): NewListing {
-  const copper = parseGpToCopper(price)
-  if (!name.trim() || typeof copper === 'string') refuse('Enter a name and a valid coin price.')
+  const { copper } = readMoney(price, 'gp')
+  must(name.trim() && copper !== undefined, 'Enter a name and a valid coin price.')
   const units = quantity.trim() === '' ? null : wholeNumberIn(quantity, 0)
   must(units !== undefined, 'Choose a whole quantity of zero or more, or leave blank for unlimited.')
   return { name: name.trim(), kind, copper, quantity: units, notes: notes.trim() }
@@ -39,12 +40,13 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
     failed: 'Listing could not be saved. Your draft is retained.',
   })
   useDraftGuard(Object.values(draft).join('|') !== Object.values(blank).join('|'), 'listing')
+  const change = (part: Partial<typeof blank>) => {
+    hush()
+    setDraft((last) => ({ ...last, ...part }))
+  }
   const field = (key: keyof typeof blank) => ({
     value: draft[key],
-    onChange: ({ currentTarget: { value } }: { currentTarget: { value: string } }) => {
-      hush()
-      setDraft((last) => ({ ...last, [key]: value }))
-    },
+    onChange: ({ currentTarget }: { currentTarget: { value: string } }) => change({ [key]: currentTarget.value }),
   })
   return (
     <form
@@ -73,7 +75,12 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
         />
       </FormField>
       <FormField label="Price">
-        <TextInput aria-label="Listing price" placeholder="80 gp" {...field('price')} />
+        <MoneyInput
+          aria-label="Listing price"
+          placeholder="80 gp"
+          value={draft.price}
+          onChange={(price) => change({ price })}
+        />
       </FormField>
       <FormField label="Quantity" hint="Blank if unlimited">
         <TextInput aria-label="Listing quantity" inputMode="numeric" {...field('quantity')} />

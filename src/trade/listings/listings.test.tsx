@@ -60,7 +60,7 @@ test('the DM lists what never sells out; a price that is none keeps the draft', 
   await type('Listing price', 'much')
   await type('Listing quantity', '')
   await userEvent.click(screen.getByRole('button', { name: 'Post listing' }))
-  await screen.findByText('Enter a name and a valid coin price.')
+  await screen.findByText(/^Enter a valid amount/)
   expect(screen.getByLabelText<HTMLInputElement>('Listing name').value).toBe('Old mill')
   await type('Listing price', '80 gp')
   await userEvent.click(screen.getByRole('button', { name: 'Post listing' }))

@@ -1,10 +1,11 @@
-import { type ComponentPropsWithRef, useState } from 'react'
+import { useState } from 'react'
 import { maxCopper } from '#model/base/money/coins.ts'
-import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
-import { TextInput } from '../controls/text-input.tsx'
-import { useNumberDraft } from '../controls/use-number-draft.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
+import { MoneyInput, type MoneyInputProps } from './money-input.tsx'
+import { useKeptNumber } from './use-kept-number.ts'
 
-interface CoinInputProps extends Omit<ComponentPropsWithRef<'input'>, 'ref' | 'value' | 'onChange' | 'onBlur'> {
+interface CoinInputProps extends Omit<MoneyInputProps, 'fault' | 'isFresh' | 'onBlur'> {
   /** Whole copper; empty while nothing readable stands in the field. */
   value: string
   onChange: (copper: string) => void
@@ -13,30 +14,26 @@ interface CoinInputProps extends Omit<ComponentPropsWithRef<'input'>, 'ref' | 'v
   max?: number
 }
 
-const unreadableCoins = 'Enter a valid amount, such as 1 gp 5 sp.'
-
-/** An amount as it is said, "5 gp"; a bare number is copper. */
-export function CoinInput({ value, onChange, onBlur, min = 0, max = maxCopper, ...rest }: CoinInputProps) {
+/** An amount that its form holds in copper, as its name says: a bare number is copper, too. */
+export function CoinInput({ value, onChange, onBlur, bare = 'cp', min = 0, max = maxCopper, ...rest }: CoinInputProps) {
   /** The text, and the amount that it gave: another amount in the field makes it untrue. */
   const [typed, setTyped] = useState({ text: '', value: '' })
-  const copper = readCopper(value)
-  const text = typed.value === value ? typed.text : copper === null ? value : formatCopper(copper)
-  const isUnreadable = text.trim() !== '' && copper === null
+  const copper = value === '' ? undefined : Number(value)
+  const text = typed.value === value ? typed.text : copper === undefined ? '' : formatCopper(copper)
   return (
-    <TextInput
-      autoComplete="off"
-      aria-invalid={isUnreadable}
+    <MoneyInput
       {...rest}
-      // The browser says it when the form is sent.
-      ref={(input) => input?.setCustomValidity(isUnreadable ? unreadableCoins : rangeFault(copper, min, max))}
+      bare={bare}
+      fault={rangeFault(copper, min, max)}
+      isFresh={typed.value !== value}
       value={text}
-      onChange={({ currentTarget }) => {
-        const amount = String(readCopper(currentTarget.value) ?? '')
-        setTyped({ text: currentTarget.value, value: amount })
+      onChange={(next) => {
+        const amount = String(readMoney(next, bare).copper ?? '')
+        setTyped({ text: next, value: amount })
         onChange(amount)
       }}
       // What can't be read waits to be mended, and never turns into nought.
-      onBlur={() => !isUnreadable && onBlur?.()}
+      onBlur={() => (copper !== undefined || text.trim() === '') && onBlur?.()}
     />
   )
 }
@@ -48,17 +45,11 @@ interface CoinNumberInputProps extends Omit<CoinInputProps, 'value' | 'onChange'
 
 /** The same for forms that hold a number. */
 export function CoinNumberInput({ value, onChange, ...rest }: CoinNumberInputProps) {
-  return <CoinInput {...rest} {...useNumberDraft(value, onChange)} />
+  return <CoinInput {...rest} {...useKeptNumber(value, onChange)} />
 }
 
-function rangeFault(copper: number | null, min: number, max: number): string {
-  if (copper === null) return ''
+function rangeFault(copper: number | undefined, min: number, max: number): string {
+  if (copper === undefined) return ''
   if (copper < min) return `Enter at least ${formatCopper(min)}.`
   return copper > max ? `Enter at most ${formatCopper(max)}.` : ''
-}
-
-function readCopper(text: string): number | null {
-  const bare = text.trim().replaceAll(/,(?=\d{3}\b)/g, '')
-  const copper = /^\d+$/.test(bare) ? Number(bare) : parseCoinText(text)
-  return copper !== null && Number.isSafeInteger(copper) ? copper : null
 }

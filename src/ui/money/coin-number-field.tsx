@@ -1,5 +1,5 @@
-import { useNumberDraft } from '../controls/use-number-draft.ts'
 import { CoinAmountField, type CoinAmountFieldProps } from './coin-amount-field.tsx'
+import { useKeptNumber } from './use-kept-number.ts'
 
 interface CoinNumberFieldProps extends Pick<CoinAmountFieldProps, 'label' | 'min' | 'max' | 'required' | 'disabled'> {
   value: number
@@ -8,5 +8,5 @@ interface CoinNumberFieldProps extends Pick<CoinAmountFieldProps, 'label' | 'min
 
 /** An amount of money, for forms that hold it as a number. */
 export function CoinNumberField({ value, set, ...rest }: CoinNumberFieldProps) {
-  return <CoinAmountField {...rest} {...useNumberDraft(value, set)} />
+  return <CoinAmountField {...rest} {...useKeptNumber(value, set)} />
 }

@@ -281,7 +281,7 @@ function Money({ id }: SpecimenProps) {
   const [price, setPrice] = useState('150')
   return (
     <>
-      <CoinAmountField label="Price" value={price} onChange={setPrice} />
+      <CoinAmountField label="Price (cp)" value={price} onChange={setPrice} />
       <p className="summed justify-self-start pb-1">
         <GreatWorth copper={88_185} />
       </p>

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -13,6 +13,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { reportFault } from '#ui/controls/report-fault.ts'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinNumberInput } from '#ui/money/coin-input.tsx'
@@ -44,7 +45,9 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
   const [showReason, setShowReason] = useState(false)
   const { commandId, renew } = useCommandId(`${attemptId} ${revision}`)
   const form = useCommandForm({ done: '', failed: 'The action failed.' })
+  const card = useRef<HTMLElement>(null)
   const resolve = async (action: Resolution['action'], fields: Partial<Resolution> = {}) => {
+    if (action !== 'decline' && reportFault(card.current)) return
     if (action === 'roll') forceThrow(attemptId)
     const isDone = await form.send(
       () => ({ kind: 'npc-barter-resolve', id: commandId, attemptId, revision, action, ...fields }),
@@ -53,7 +56,7 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
     if (!isDone) dropForcedThrow(attemptId)
   }
   return (
-    <article aria-label={`${character} and ${npc?.name ?? 'NPC'}`} className="barter-ask">
+    <article ref={card} aria-label={`${character} and ${npc?.name ?? 'NPC'}`} className="barter-ask">
       <div className="barter-ask-parts">
         <Disclosure summary="What the player saw" variant="inline" open={isWide}>
           <ConversationLog

@@ -13,6 +13,7 @@ import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { seatStandpoints } from '#model/rules/party/group-members.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
+import { reportFault } from '#ui/controls/report-fault.ts'
 import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -109,6 +110,7 @@ function Talk({ npc, table, onFarewell, isIntroduced = false, character, speaker
 
   const act = async (choice: ReplyAct) => {
     form.hush()
+    if (choice.do === 'offer' && reportFault(section.current)) return undefined
     switch (choice.do) {
       case 'barter':
         speak(

@@ -1,4 +1,4 @@
-import { type Coin, type Coins, coinNames, coinWorth } from './coins.ts'
+import { type Coin, type Coins, coinNames } from './coins.ts'
 
 const minus = '\u2212'
 
@@ -25,6 +25,13 @@ export function formatCopper(copper: number): string {
   return listCoins(parts) || '0 cp'
 }
 
+/** Money in gold pieces alone, "2.50", for a field whose name says so; empty for none. */
+export function formatGoldDecimal(copper: number | undefined): string {
+  if (copper === undefined) return ''
+  const rest = copper % 100
+  return `${Math.floor(copper / 100)}${rest === 0 ? '' : `.${String(rest).padStart(2, '0')}`}`
+}
+
 /** The coins themselves, largest first: "2 pp, 1 ep". */
 export function formatCoins(coins: Coins): string {
   return listCoins(coinNames.toReversed().map((coin) => [coins[coin], coin])) || 'none'
@@ -41,19 +48,6 @@ function listCoins(parts: [number, Coin][]): string {
 export function coinNote(coins: Coins): string {
   const pounds = Math.floor(coinNames.reduce((sum, coin) => sum + coins[coin], 0) / 50)
   return pounds < 1 ? '' : `The coins weigh about ${formatCount(pounds)} lb.`
-}
-
-const coinPart = /^(\d{1,3}(?:,\d{3})+|\d+) ?(cp|sp|ep|gp|pp)$/i
-
-/** Reads money text such as "1 gp 5 sp" or "1,000 gp, 3 cp" as whole copper; anything else gives null. */
-export function parseCoinText(text: string): number | null {
-  let copper = 0
-  for (const part of text.trim().split(/,\s+|\s+(?=\d)/)) {
-    const [, count, coin] = coinPart.exec(part) ?? []
-    if (!count || !coin) return null
-    copper += Number(count.replaceAll(',', '')) * coinWorth[coin.toLowerCase() as Coin]
-  }
-  return Number.isSafeInteger(copper) ? copper : null
 }
 
 /** What an amount would be in modern money, for a rate of dollars per gold piece. */

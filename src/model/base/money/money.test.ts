@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { charismaDiscountPercent, charismaPrice } from './charisma-price.ts'
 import { type Coin, type Coins, coinsSchema, coinsToCopper, copperToCoins, emptyCoins, maxCopper } from './coins.ts'
 import { checkCoinEdit, coinExchangeText, consolidateCoins, exchangeCoins } from './exchange-coins.ts'
-import { copperToDollars, formatCoins, formatCopper, parseCoinText } from './money-text.ts'
+import { copperToDollars, formatCoins, formatCopper } from './money-text.ts'
 import { subtractCopper } from './pay-coins.ts'
 
 const coins = (some: Partial<Coins>): Coins => ({ ...emptyCoins(), ...some })
@@ -24,30 +24,6 @@ describe('money text', () => {
     [1_572_700, '15,727 gp'],
     [-1230, '\u221212 gp, 3 sp'],
   ])('%i copper reads "%s"', (copper, text) => expect(formatCopper(copper)).toBe(text))
-
-  test('what is written reads back as the same amount', () => {
-    const roll = dice(7)
-    for (let round = 0; round < 2000; round += 1) {
-      const copper = roll(10 ** (1 + roll(9))) * (1 + roll(1000))
-      expect(parseCoinText(formatCopper(copper))).toBe(copper)
-    }
-    expect(parseCoinText(formatCopper(maxCopper))).toBe(maxCopper)
-  })
-
-  test.each([
-    ['1 gp 5 sp', 150],
-    ['12 gp, 3 sp', 1230],
-    ['1,000 gp', 100_000],
-    ['  2 pp 1 ep ', 2050],
-    ['', null],
-    ['12', null],
-    ['1.5 gp', null],
-    ['-1 gp', null],
-    ['1,00 gp', null],
-    ['1 gp,', null],
-    ['gp', null],
-    ['99999999999999999 gp', null],
-  ])('"%s" reads as %s', (text, copper) => expect(parseCoinText(text)).toBe(copper))
 
   test('dollars stay short and keep their sign', () => {
     expect([copperToDollars(5, 250), copperToDollars(100, 250), copperToDollars(-1_000_000, 250)]).toEqual([

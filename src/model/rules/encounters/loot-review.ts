@@ -1,30 +1,11 @@
 import { type Coins, coinsToCopper, copperToCoins } from '../../base/money/coins.ts'
-import { formatCopper, parseCoinText } from '../../base/money/money-text.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
 import { attempt } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { EncounterLoot } from '../../records/encounters/encounter-loot.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
 import { planCoinSplit, type SplitPlan } from '../splits/plan-coin-split.ts'
-
-const mostGold = 10_000
-
-/** The value of a piece as it was typed, in gold or with its coins; null for what is no value. */
-export function parseGoldAmount(text: string): number | null {
-  const typed = text.trim().replaceAll(',', '')
-  const [, gold, decimals = ''] = /^(\d+)(?:\.(\d{1,2}))?$/.exec(typed) ?? []
-  const copper = gold
-    ? Number(gold) * 100 + Number(decimals.padEnd(2, '0'))
-    : /^[\d.\s]*$/.test(typed)
-      ? null
-      : parseCoinText(typed)
-  return copper !== null && copper <= mostGold * 100 ? copper : null
-}
-
-export function formatGoldDecimal(copper: number): string {
-  const rest = copper % 100
-  return `${Math.floor(copper / 100)}${rest === 0 ? '' : `.${String(rest).padStart(2, '0')}`}`
-}
 
 /** What a typed value comes to. */
 export function lootValueEcho(unitCopper: number, quantity: number): string {

@@ -8,7 +8,7 @@ import { purse } from '../../testing/campaign.ts'
 import { lootAwardReadiness } from './award-readiness.ts'
 import { encounterXp, planEncounterXpSplit } from './encounter-xp.ts'
 import { encounterLootJournalNote } from './loot-journal-note.ts'
-import { formatGoldDecimal, parseGoldAmount, previewLootRecipients, recipientSummary } from './loot-review.ts'
+import { previewLootRecipients, recipientSummary } from './loot-review.ts'
 
 const review = {
   status: 'review',
@@ -56,22 +56,6 @@ test.each<[string[], Partial<Encounter>, object?]>([
 ])('a transfer lacks %j', (sentences, body, state) => {
   const { transfer } = lootAwardReadiness({ ...review, ...state, body: { ...newEncounter(), ...body } })
   expect(transfer.map(({ text }) => text)).toEqual(sentences.map((part) => expect.stringContaining(part)))
-})
-
-test.each([
-  ['2.5', 250],
-  ['2.05', 205],
-  ['1,000', 100_000],
-  ['2 gp 5 sp', 250],
-  ['10,000', 1_000_000],
-  ['10001', null],
-  ['1.234', null],
-  ['1.2.3', null],
-  ['', null],
-  ['some', null],
-])('the value %j is %j copper', (text, copper) => {
-  expect(parseGoldAmount(text)).toBe(copper)
-  if (copper !== null) expect(parseGoldAmount(formatGoldDecimal(copper))).toBe(copper)
 })
 
 test('a review names at most three of those who receive something, and whatever has nobody', () => {

@@ -1,7 +1,8 @@
-import { coinNames } from '../../base/money/coins.ts'
+import { addCoins, coinNames, type Coins, copperToCoins, emptyCoins } from '../../base/money/coins.ts'
+import { readCoinCount, readMoney } from '../../base/money/read-money.ts'
 import { cutText } from '../../base/text.ts'
 import { abilityKeys, type AbilityKey, byAbility, skillAbilities } from '../../records/characters/abilities.ts'
-import { readCoinCounts, type SheetReading } from '../../records/characters/imported-sheet.ts'
+import type { SheetReading } from '../../records/characters/imported-sheet.ts'
 
 /** What was found on a sheet, by normalised keys: every kind of file is first brought into this form. */
 type SheetFields = ReadonlyMap<string, string>
@@ -98,18 +99,21 @@ export function sheetFromFields(fields: SheetFields): SheetReading | undefined {
     attacks: cut(attacks(fields, first)),
     equipment: cut(first('equipment') || equipmentLines(fields)),
     spells: cut(first('spells', 'spellcasting', 'spellslist') || numberedSpells(fields)),
-    coins: readCoinCounts(
-      Object.fromEntries(coinNames.map((coin) => [coin, ungrouped(first(coin, coinLabels[coin]))])),
-    ),
+    coins: coinsOf(first),
   }
 }
 
-/** "1,200" is a number to whoever wrote it. */
-function ungrouped(count: string): string {
-  return /^\d{1,3}(?:,\d{3})+$/.test(count) ? count.replaceAll(',', '') : count
-}
-
 type First = (...keys: string[]) => string
+
+/** What stands in the five boxes. "12.5" in that for gold comes with five pieces of silver. */
+function coinsOf(first: First): Coins {
+  return coinNames.reduce((coins, coin) => {
+    const text = first(coin, coinLabels[coin])
+    const count = readCoinCount(text, coin)
+    const { copper = 0 } = readMoney(text, coin)
+    return addCoins(coins, count === undefined ? copperToCoins(copper) : { ...emptyCoins(), [coin]: count })
+  }, emptyCoins())
+}
 
 function hitPoints(first: First): string {
   const current = first('hpcurrent', 'currenthp', 'hitpoints')

@@ -1,5 +1,6 @@
 import { clamp } from '../../base/clamp.ts'
 import type { Coin } from '../../base/money/coins.ts'
+import { readCoinCount } from '../../base/money/read-money.ts'
 import {
   longSheetText,
   type SheetAttack,
@@ -84,7 +85,7 @@ const equipmentPart = new RegExp(
 )
 
 /** "15 gp", "GP: 15". */
-const coinCount = /\b(\d[\d,]*)\s*([csegp]p)\b|\b([csegp]p)\s*:?\s*(\d[\d,]*)\b/gi
+const coinCount = /\b(\d[\d.,]*)\s*([csegp]p)\b|\b([csegp]p)\s*:?\s*(\d[\d.,]*)\b/gi
 
 /** "Rope, Torch × 5; Ration (10)". Coins that the sheet counts are in the purse already. */
 function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[] {
@@ -92,9 +93,9 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
     const found = [...part.matchAll(coinCount)]
     // "15 gp 4 sp": nothing else stands there.
     if (found.length === 0 || /[^\s&+]/.test(part.replaceAll(coinCount, '').replaceAll(/\band\b/gi, ''))) return false
-    return found.every(([, before = '', coin = '', other = '', behind = '']) => {
-      const count = Number((before || behind).replaceAll(',', ''))
-      return coins[(coin || other).toLowerCase() as Coin] === count
+    return found.every(([, before = '', named = '', other = '', behind = '']) => {
+      const coin = (named || other).toLowerCase() as Coin
+      return coins[coin] === readCoinCount(before || behind, coin)
     })
   }
   return (equipment.match(equipmentPart) ?? [])

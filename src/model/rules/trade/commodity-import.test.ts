@@ -23,8 +23,8 @@ test.each([
   [`${head},price\n${row},1`, 'Use unique commodity column headers: id, name, unit'],
   ['id,name\nwheat,Wheat', 'Include id, name, unit, category, baseCopper and weight columns.'],
   [`${head}\nwheat,Wheat`, 'Row 2: expected 6 columns.'],
-  [`${head}\n${row}\n\n${row.replace('30', '-3')}`, 'Row 4: baseCopper must be a nonnegative number.'],
-  [`${head}\n${row.replace('30', '12.5')}`, 'Row 2: "baseCopper" must be a whole number.'],
+  [`${head}\n${row}\n\n${row.replace('30', '-3')}`, 'Row 4: baseCopper: Enter a valid amount'],
+  [`${head}\n${row.replace('30', '12.5')}`, 'Row 2: baseCopper: Enter a valid amount'],
   [`${head},active\n${row},yes`, 'Row 2: active must be true or false.'],
   [`${head}\n${row}\n${row}`, 'Commodity keys must be unique within the import.'],
 ])('%j is refused', (text, sentence) => expect(() => parseCommodityImport(text)).toThrow(sentence))

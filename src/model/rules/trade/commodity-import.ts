@@ -1,4 +1,5 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
+import { readMoney } from '../../base/money/read-money.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { allDistinct } from '../../records/fields.ts'
@@ -100,16 +101,16 @@ function tableCommodities(text: string): Commodity[] {
       materialKey,
       ...row
     } = Object.fromEntries(headers.map((header, place) => [header, fields[place] ?? '']))
-    const amount = (column: 'baseCopper' | 'weight') => {
-      // A table with semicolons comes from where the comma belongs to numbers.
-      const digits = delimiter === ';' ? row[column]?.replace(',', '.') : row[column]
-      return /^\d+(?:\.\d+)?$/.test(digits ?? '') ? Number(digits) : fault(`${column} must be a nonnegative number.`)
-    }
+    // A table with semicolons comes from where the comma belongs to numbers.
+    const weight = (delimiter === ';' ? row['weight']?.replace(',', '.') : row['weight']) ?? ''
+    if (!/^\d+(?:\.\d+)?$/.test(weight)) fault('weight must be a nonnegative number.')
+    const { copper, fault: doubt } = readMoney(row['baseCopper'] ?? '', 'cp')
+    if (doubt) fault(`baseCopper: ${doubt}`)
     if (!['', 'true', 'false'].includes(active)) fault('active must be true or false.')
     const commodity = {
       ...row,
-      baseCopper: amount('baseCopper'),
-      weight: amount('weight'),
+      baseCopper: copper,
+      weight: Number(weight),
       active: active !== 'false',
       ...(materialKey && { materialKey }),
     }

@@ -1,4 +1,4 @@
-import { parseCoinText } from '../../base/money/money-text.ts'
+import { readMoney } from '../../base/money/read-money.ts'
 import { armors, firearms, gear, gearOf2014, gearOf2024, weapons } from './srd-gear.ts'
 import { magicItems } from './srd-magic-items.ts'
 
@@ -34,7 +34,7 @@ function linesOf(text: string): string[] {
 function readGear(edition: SrdEdition, ...texts: string[]): SrdItem[] {
   return texts.flatMap(linesOf).map((line) => {
     const [, name = '', price = '', weight = 0] = /^(.+): ([^,]+)(?:, (.+))?$/.exec(line) ?? []
-    return { name, edition, copper: parseCoinText(price) ?? 0, weightLb: Number(weight), kind: 'g' }
+    return { name, edition, copper: readMoney(price, 'gp').copper ?? 0, weightLb: Number(weight), kind: 'g' }
   })
 }
 

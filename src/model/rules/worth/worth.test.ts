@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
-import { parseCoinText } from '../../base/money/money-text.ts'
+import { readMoney } from '../../base/money/read-money.ts'
 import type { SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
 import { pricelessEquipment, writtenEquipment } from '../../testing/written-equipment.ts'
 import { singularWord } from './item-name.ts'
@@ -36,7 +36,7 @@ test.each(['2014', '2024'] as const)(
     const missed = lines.filter((text) => {
       const [name = '', price = ''] = text.split(' = ')
       const [{ unitCopper, quantity } = line('')] = valueEquipment(index, [line(name)], edition).equipment
-      if (unitCopper !== undefined) expect([name, unitCopper * quantity]).toEqual([name, parseCoinText(price)])
+      if (unitCopper !== undefined) expect([name, unitCopper * quantity]).toEqual([name, readMoney(price, 'gp').copper])
       return unitCopper === undefined
     })
     expect(missed.length / lines.length).toBeLessThan(0.05)

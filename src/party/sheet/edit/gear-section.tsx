@@ -7,13 +7,14 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
+import { CoinCountInput } from '#ui/money/coin-count-input.tsx'
 import { CoinDisc } from '#ui/money/coin-disc.tsx'
 import { LedgerArt } from '../../ledger-art.tsx'
 import { AttunementLine } from './attunement-line.tsx'
 import { EditGroup } from './edit-group.tsx'
 import { EquipmentRows } from './equipment-rows.tsx'
-import { NumberField } from './sheet-fields.tsx'
 
 export function GearSection({ open }: { open: OpenSheet }) {
   const { sheet, purse, holdings, change, mayChange } = open
@@ -33,14 +34,14 @@ export function GearSection({ open }: { open: OpenSheet }) {
             </p>
             <div className="edit-coins">
               {coinNames.map((coin) => (
-                <NumberField
-                  key={coin}
-                  label={coin.toUpperCase()}
-                  max={Number.MAX_SAFE_INTEGER}
-                  value={sheet.coins[coin]}
-                  disabled={false}
-                  onChange={(count) => change({ coins: { ...sheet.coins, [coin]: count } })}
-                />
+                <FormField key={coin} label={coin.toUpperCase()}>
+                  <CoinCountInput
+                    className="edit-number"
+                    coin={coin}
+                    value={sheet.coins[coin]}
+                    onChange={(count) => change({ coins: { ...sheet.coins, [coin]: count } })}
+                  />
+                </FormField>
               ))}
             </div>
           </section>

@@ -21,7 +21,7 @@ test('a form is read whatever its fields are called', () => {
     'Eq Name2': 'Torch',
     'Eq Qty2': '5',
     CP: 'Off',
-    GP: 12.7,
+    GP: '1.250',
     SP: '1,200',
     Features: 'x'.repeat(5000),
   })
@@ -30,7 +30,7 @@ test('a form is read whatever its fields are called', () => {
     hitPoints: '12 / 21',
     attacks: 'Dagger · +5 · 1d4+3',
     equipment: 'Torch × 5\nRope',
-    coins: { cp: 0, sp: 1200, gp: 12 },
+    coins: { cp: 0, sp: 1200, gp: 1250 },
   })
   expect(reading?.features).toHaveLength(4000)
   expect(sheetFromFormFields({ STR: 8, DEX: 9 })).toBeUndefined()

@@ -76,7 +76,9 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   put('profbonus', find('proficiency(?: bonus)?[\\s:]+([+-]?\\d{1,2})')?.[1])
   put('hpcurrent', find('current hit points[\\s:]+(\\d{1,4})')?.[1])
   put('hitdice', find('hit dice[\\s:]+(\\d*d\\d+)')?.[1])
-  for (const coin of coinNames) put(coin, find(`(?<!\\d)(\\d{1,3}(?:,\\d{3})+|\\d+)\\s*${coin}\\b`)?.[1])
+  // "250 gp" behind another number may be the end of "1 250 gp", or not.
+  for (const coin of coinNames)
+    put(coin, find(`(?<![\\d.,'’]|\\d${blanks}(?=\\d{3}\\b))(\\d[\\d.,'’]*)\\s*${coin}\\b`)?.[1])
   return sheetFromFields(fields)
 }
 

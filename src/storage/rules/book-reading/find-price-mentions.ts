@@ -1,4 +1,5 @@
-import { type Coin, coinWorth, maxCopper } from '#model/base/money/coins.ts'
+import { type Coin, coinWorth } from '#model/base/money/coins.ts'
+import { readMoney } from '#model/base/money/read-money.ts'
 import { collapseSpaces } from './collapse-spaces.ts'
 
 /** A printed price, what seems to be sold for it, and the passage where both stand. */
@@ -29,7 +30,7 @@ export function joinPriceLines(text: string): string {
 }
 
 /** A range such as 5–10 gp is no price. */
-const amounts = new RegExp(String.raw`(?<![\w.,–-])(${count})\s*(${coin})\b`, 'gi')
+const amounts = new RegExp(String.raw`(?<![\w.,–-])${count}\s*(${coin})\b`, 'gi')
 
 /** The row of dots between a name and its price, which often touches it. */
 const leader = /(?:\s?[.·…_]){4,}\s*/g
@@ -46,9 +47,10 @@ function mentionsIn(passage: string): PriceMention[] {
   const mentions: PriceMention[] = []
   let end = 0
   let smallest = 0
-  for (const { 0: match, 1: digits = '', 2: word = '', index } of quote.matchAll(amounts)) {
+  for (const { 0: match, 1: word = '', index } of quote.matchAll(amounts)) {
     const worth = coinWorth[coinOf(word)]
-    const copper = Math.round(Number(digits.replaceAll(',', '')) * worth)
+    // What can't be read makes the whole price unreadable.
+    const { copper = Number.NaN } = readMoney(match, 'gp')
     const between = quote.slice(end, index)
     const last = mentions.at(-1)
     // "1 gp, 5 sp" is one price.
@@ -57,7 +59,7 @@ function mentionsIn(passage: string): PriceMention[] {
     end = index + match.length
     smallest = worth
   }
-  return mentions.filter(({ copper }) => copper > 0 && copper <= maxCopper)
+  return mentions.filter(({ copper }) => copper > 0)
 }
 
 function coinOf(word: string): Coin {

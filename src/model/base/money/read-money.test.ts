@@ -1,0 +1,81 @@
+import { describe, expect, test } from 'vitest'
+import { maxCopper } from './coins.ts'
+import { formatCopper, formatGoldDecimal } from './money-text.ts'
+import { readCoinCount, readMoney } from './read-money.ts'
+
+describe('money as people write it', () => {
+  test.each([
+    ['1,250', 125_000],
+    ['1 250', 125_000],
+    ['1\u202F250 gp', 125_000],
+    ["1'250", 125_000],
+    ['1’250.50', 125_050],
+    ['1.250,50 gp', 125_050],
+    ['1.250.000 cp', 1_250_000],
+    ['1.250 sp', 12_500],
+    ['2.5', 250],
+    ['2,5', 250],
+    ['12,50', 1250],
+    ['0.250', 25],
+    ['.5 gp', 50],
+    ['１２ gp', 1200],
+    ['2.5 gp', 250],
+    ['2gp5sp', 250],
+    ['2 gp,5 sp', 250],
+    ['2\u00A0GP, 5\u00A0sp', 250],
+    ['1,000 gp, 3 cp', 100_003],
+    ['5g 3s', 530],
+    ['1,250 Gold', 125_000],
+    ['3 gold pieces, 1 silver piece', 310],
+    ['  2 pp 1 ep ', 2050],
+  ])('"%s" gold is %i cp', (text, copper) => expect(readMoney(text, 'gp')).toEqual({ copper }))
+
+  test.each([
+    ['1.250 gp', '1.250 gp can mean 1,250 gp or 1 gp, 2 sp, 5 cp: write which.'],
+    ['10.000', '10.000 can mean 10,000 gp or 10 gp: write which.'],
+    ['10000000001 gp', 'Enter at most 10,000,000,000 gp.'],
+  ])('"%s" is asked about', (text, fault) => expect(readMoney(text, 'gp')).toEqual({ fault }))
+
+  test.each([
+    '',
+    ' ',
+    'gp',
+    '.',
+    '-1 gp',
+    '1 gp 5',
+    '1 gpx',
+    '1,00,0',
+    '1,250,5',
+    '2.5555 gp',
+    '5 12 gp',
+    '1e3',
+    'ten gp',
+  ])('"%s" is refused', (text) => expect(readMoney(text, 'gp').fault).toMatch(/^Enter a valid amount/))
+
+  test('a bare number counts the coins of its field', () => {
+    expect(readMoney('1,250', 'cp')).toEqual({ copper: 1250 })
+    expect(readMoney('2,5', 'cp').fault).toMatch(/^Enter a valid amount/)
+    expect(readMoney('2.5 gp', 'cp')).toEqual({ copper: 250 })
+  })
+
+  test('every sum that we show is read as that sum', () => {
+    for (let copper = 1; copper <= maxCopper; copper = copper * 3 + 7)
+      expect([readMoney(formatCopper(copper), 'cp'), readMoney(formatGoldDecimal(copper), 'gp')]).toEqual([
+        { copper },
+        { copper },
+      ])
+  })
+
+  test.each([
+    ['1,250', 1250],
+    ['1.250', 1250],
+    ['1\u00A0250', 1250],
+    ['150 gp', 150],
+    ['1.5', undefined],
+    ['12,50', undefined],
+    ['5 sp', undefined],
+    ['1 gp 5 sp', undefined],
+    ['-5', undefined],
+    ['', undefined],
+  ])('"%s" in a field for gold is %s coins', (text, count) => expect(readCoinCount(text, 'gp')).toBe(count))
+})

@@ -1,0 +1,74 @@
+import { type Coin, coinWorth, maxCopper } from './coins.ts'
+import { formatCopper } from './money-text.ts'
+
+/** Whole copper, or the sentence that says why the text is none. */
+export type ReadMoney = { copper: number; fault?: undefined } | { copper?: undefined; fault: string }
+
+/** A number with its coin, perhaps with a comma behind it: "2 gp, 5 sp", "2gp5sp", "2g 5s", "2 gold pieces". */
+const countedCoin =
+  /\s*([\d.,]+(?:[' ][\d.,]+)*)\s*([csegp]p?|(?:copper|silver|electrum|gold|platinum)(?: (?:coin|piece)s?)?)(?![a-z])\s*,?/giy
+
+/** Thousands in groups of three that are all parted alike, perhaps with a fraction: "1,250", "1.250,50", "1'000'000". */
+const grouped = /^([1-9]\d{0,2}([.,' ])\d{3}(?:\2\d{3})*)(?:(?!\2)[.,](\d+))?$/
+
+/** "2.5", and "2,5" for half of Europe. */
+const plain = /^(?=.*\d)(\d*)(?:[.,](\d+))?$/
+
+/**
+ * Reads money as people write it, typed or pasted. A number without a coin counts those of `bare`, which its field names.
+ * What can be meant in two ways is never guessed.
+ */
+export function readMoney(text: string, bare: Coin, most = maxCopper): ReadMoney {
+  let sums = [0]
+  for (const [count, coin] of partsOf(text, bare)) {
+    const readings = readingsOf(count, coinWorth[coin])
+    // Two are enough to ask which one is meant.
+    sums = sums.flatMap((sum) => readings.map((copper) => sum + copper)).slice(0, 2)
+  }
+  const [copper, other] = sums
+  if (copper === undefined) return { fault: 'Enter a valid amount, such as 1 gp 5 sp.' }
+  if (other !== undefined)
+    return { fault: `${text.trim()} can mean ${formatCopper(copper)} or ${formatCopper(other)}: write which.` }
+  return copper > most ? { fault: `Enter at most ${formatCopper(most)}.` } : { copper }
+}
+
+/** How many coins of one kind there are. No coin has a fraction, so that "1.250" can only be a thousand and more. */
+export function readCoinCount(text: string, coin: Coin): number | undefined {
+  const [[count, counted], ...others] = partsOf(text, coin)
+  const [, thousands = count, , fraction] = grouped.exec(count) ?? []
+  const digits = thousands.replaceAll(/[.,' ](?=\d{3})/g, '')
+  const whole = /^\d+$/.test(digits) ? Number(digits) : Number.NaN
+  const isCount = counted === coin && others.length === 0 && fraction === undefined
+  return isCount && Number.isSafeInteger(whole) ? whole : undefined
+}
+
+type Part = readonly [count: string, coin: Coin]
+
+function partsOf(text: string, bare: Coin): readonly [Part, ...Part[]] {
+  // Wide digits and blanks that don't break become plain ones.
+  const typed = text.normalize('NFKC').replaceAll('’', "'").trim()
+  const found = [...typed.matchAll(countedCoin)]
+  const [first, ...others] = found.map(([, count = '', coin = '']): Part => [
+    count,
+    `${coin.charAt(0).toLowerCase()}p` as Coin,
+  ])
+  const isWhole = found.map(([part]) => part).join('') === typed
+  return first && isWhole ? [first, ...others] : [[typed, bare]]
+}
+
+/** What a count of coins can come to, in whole copper. */
+function readingsOf(count: string, worth: number): number[] {
+  const [, thousands, mark, rest] = grouped.exec(count) ?? []
+  const [, whole, fraction] = plain.exec(count) ?? []
+  const readings = [wholeCopper(thousands?.replaceAll(/\D/g, ''), rest, worth)]
+  // A comma before three digits parts thousands, as it does in every sum that we show.
+  if (!thousands || mark !== ',') readings.push(wholeCopper(whole, fraction, worth))
+  return readings.filter((copper) => copper !== undefined)
+}
+
+function wholeCopper(whole: string | undefined, fraction = '', worth: number): number | undefined {
+  if (whole === undefined) return undefined
+  const scale = 10n ** BigInt(fraction.length)
+  const copper = BigInt(whole + fraction) * BigInt(worth)
+  return copper % scale === 0n ? Number(copper / scale) : undefined
+}

@@ -1,0 +1,39 @@
+import { type ComponentPropsWithRef, useId } from 'react'
+import { clsx } from 'clsx'
+import type { Tone } from '../tone.ts'
+import { TextInput } from './text-input.tsx'
+
+export interface CheckedInputProps extends Omit<ComponentPropsWithRef<'input'>, 'ref' | 'value' | 'onChange'> {
+  value: string
+  onChange: (text: string) => void
+  /** What is wrong with the text, in a sentence. */
+  fault?: string | false | undefined
+  /** Nobody has typed yet: what is wrong is told when the form is sent. */
+  isFresh?: boolean
+  tone?: Tone
+}
+
+/** A field that leaves its text as it was typed, and says below it what is wrong with it. */
+export function CheckedInput({ onChange, fault, isFresh = false, ...rest }: CheckedInputProps) {
+  const id = useId()
+  const shown = !isFresh && fault
+  return (
+    <>
+      <TextInput
+        autoComplete="off"
+        {...rest}
+        aria-invalid={Boolean(shown) || rest['aria-invalid']}
+        aria-describedby={clsx(shown && id, rest['aria-describedby']) || undefined}
+        // The browser says it when the form is sent.
+        ref={(input) => input?.setCustomValidity(fault || '')}
+        onChange={({ currentTarget }) => onChange(currentTarget.value)}
+      />
+      {shown && (
+        // The field's name has its own words; this is read after them.
+        <span id={id} aria-hidden className="input-fault">
+          {shown}
+        </span>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,6 @@
+/** For a part of the screen that is no form: tells what is wrong with an amount there that can't be read, and whether one is. */
+export function reportFault(part: Element | null): boolean {
+  const field = part?.querySelector<HTMLInputElement>('input[aria-invalid=true]:invalid')
+  field?.reportValidity()
+  return Boolean(field)
+}
