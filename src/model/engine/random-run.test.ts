@@ -30,6 +30,7 @@ import { RequestWatch } from '../testing/random/request-watch.ts'
 import { randomImports } from '../testing/random/import-commands.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
 import { unchecked } from '../testing/unchecked.ts'
+import { playerView } from '../view/player-view.ts'
 import { applyCommand } from './apply-command.ts'
 import { awardEncounter } from './award-encounter.ts'
 import { vocabulary } from './vocabulary.ts'
@@ -153,6 +154,14 @@ function expectRestorable(text: string): void {
   expect(table && checkBackupReferences(table, { books: [], articles: [] })).toEqual([])
 }
 
+/** A device takes over what its seat may see only when all of that is sound. */
+function expectTaken(table: CampaignTable): void {
+  for (const actor of players) {
+    const view = JSON.stringify(playerView(table, actor, { directory: true }))
+    expect(validateTable(JSON.parse(view))).not.toBeNull()
+  }
+}
+
 /** All that is in players' pictures of a map. */
 function drawnOf(table: CampaignTable, map: MapRecord): string {
   const { image, grid } = map
@@ -229,6 +238,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
   const maker = makers[round % makers.length]
   const text = round % 200 === 0 ? JSON.stringify(table) : ''
   if (text) expectRestorable(text)
+  if (text) expectTaken(table)
   try {
     const actor = !maker?.isForPlayers && chance.below(3) ? dm : (players[chance.below(5) < 3 ? 0 : 1] ?? dm)
     // Players mostly ask for what is theirs, or they would only be refused.

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { canonicalJson } from '../base/canonical-json.ts'
 import { deepFreeze } from '../base/frozen.ts'
+import { validateTable } from '../checks/validate-table.ts'
 import { applyCommand } from '../engine/apply-command.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { Holding } from '../records/items/holding.ts'
@@ -48,6 +49,21 @@ test('a seat acts without a character whom the DM hides', () => {
   })
   const view = playerView(hidden, player('ana'))
   expect([view.purses, view.holdings, view.ledger]).toEqual([[], [], []])
+})
+
+test('what somebody whom players met owns at a place that they don’t know, their devices take without the place', () => {
+  const miras = { id: 'mira', name: 'Mira', description: '', barterAllowed: true, controllerPurseId: null }
+  const table = campaign({
+    purses,
+    holdings: [holding({ id: 'mill', purseId: 'mira', kind: 'property', locationId: 'coast' })],
+    journal: {
+      market: marketOf('port', 'port', 'coast'),
+      world: worldOf({ npcs: [{ ...miras, visible: true, locationId: 'port' }] }),
+    },
+  })
+  const view = playerView(table, ana)
+  expect(view.holdings).toEqual([holding({ id: 'mill', purseId: 'mira', kind: 'property' })])
+  expect(validateTable(structuredClone(view))).toEqual(view)
 })
 
 test('whoever is aboard somebody else’s ship knows its name, and no more of it', () => {

@@ -21,7 +21,7 @@ import { playerSections } from './journal-view.ts'
 import { openSheets } from './people/open-sheets.ts'
 import { shownPurseIds, shownPurses, withoutEditBaseline } from './people/purses.ts'
 import type { ArchiveSource } from './history/shown-reports.ts'
-import { shownMarket } from './places.ts'
+import { shownLocationIds, shownMarket } from './places.ts'
 import { shownServices } from './services.ts'
 import { ownPurses, seat } from './setting.ts'
 import { seatKey, type Viewer, type Viewing, type ViewOptions, viewPart, viewingOf } from './viewing.ts'
@@ -56,9 +56,19 @@ const wholeStores: Omit<PartsOf<CampaignTable>, 'purses' | 'notes' | 'journal'> 
   realm: ({ table }) => table.realm,
 }
 
+/** The people around own property elsewhere, too. Where, is told only of places that players know: a copy that names others is none that a device takes. */
+const placedHoldings = viewPart(
+  (viewing) => [shownHoldings(viewing), shownLocationIds(viewing)],
+  (holdings, places) =>
+    holdings.map((holding) => {
+      const { locationId, ...rest } = holding
+      return locationId === undefined || places.has(locationId) ? holding : rest
+    }),
+)
+
 const playerStores = forPlayers({
   purses: covered(shownPurses),
-  holdings: covered(shownHoldings),
+  holdings: covered(placedHoldings),
   shops: shownShops,
   stock: shownStock,
   ledger: covered(shownLedger),
