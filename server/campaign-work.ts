@@ -6,6 +6,7 @@ import * as rules from '#model/checks/assert-campaign.ts'
 import * as checks from '#model/checks/validate-table.ts'
 import * as extracts from '#model/rules/journal/extract-session.ts'
 import * as tallies from '#model/rules/treasure/fairness/archived-tally.ts'
+import * as pages from '#model/view/for-earlier-pages.ts'
 import * as views from '#model/view/player-view.ts'
 import { briefly } from './thread-time.ts'
 
@@ -26,6 +27,7 @@ export const assertCampaign = inTime(rules.assertCampaign)
 export const validateTable = inTime(checks.validateTable)
 export const completedTable = inTime(checks.completedTable)
 export const playerView = inTime(views.playerView)
+export const forEarlierPages = inTime(pages.forEarlierPages)
 export const archiveReadingOf = inTime(views.archiveReadingOf)
 export const archiveReaderOf = (...given: Parameters<typeof views.archiveReaderOf>) =>
   inTime(inTime(views.archiveReaderOf)(...given))

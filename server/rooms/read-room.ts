@@ -109,5 +109,5 @@ export async function pollRoom(service: RoomService, input: Input<'poll'>): Prom
 export async function readRoomSections(service: RoomService, input: Input<'sections'>) {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
   countLarge(service, seat, input.hashes.length * bytesOfSection)
-  return briefly(() => readSections(seat.id, recentViewOf(room, seat).table, input.hashes))
+  return briefly(() => readSections(seat.id, recentViewOf(room, seat, input).table, input.hashes))
 }

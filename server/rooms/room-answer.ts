@@ -29,6 +29,8 @@ const longDraft = 300_000
 /** What a device says about the answer that it wants. */
 export interface AnswerWish {
   tabletopProtocol: number
+  /** `laterField`s: a page from before an update knows fewer of them. */
+  fieldsKnown?: number | undefined
   unsectioned?: boolean
   /** The sections that it holds. */
   viewSections?: readonly string[]
@@ -47,7 +49,7 @@ export async function roomAnswer(
   const draft = briefly(() => draftText(draftOf(room, seat)))
   if (draft.length > longDraft) countLarge(service, seat, draft.length)
   const { view, history, sections } = briefly(() => {
-    const { table, history: heads } = recentViewOf(room, seat)
+    const { table, history: heads } = recentViewOf(room, seat, wish)
     shownMedia(seat, table)
     return { view: table, history: heads, sections: isCut && sectionsOf(seat.id, table, wish.viewSections) }
   })

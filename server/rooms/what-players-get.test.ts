@@ -1,6 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { createDraft, finishDraft } from '#model/base/draft.ts'
 import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
+import { fieldsKnown } from '#model/records/later-field.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { stockLine } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { secrets } from '#model/testing/secrets/secrets.ts'
@@ -51,6 +54,20 @@ test('two rooms that differ only in secrets send a player the same bytes', async
   await compare(({ dm }) => send(server, dm, [{ ...buy, id: 'c', purseId: 'ben' }]).then(() => null))
   await compare(({ ana }) => read(server, ana))
   vi.useRealTimers()
+})
+
+test('a page that was open before its server was updated gets no field that it doesn’t know', async () => {
+  const dm = await host(server, randomCampaign())
+  const fog = mapTabletopSettings({}).fog
+  await send(server, dm, [{ kind: 'map-fog', mapId: 'field', before: fog, action: 'conceal-all' }])
+  const coveredAt = async (page: object) => {
+    const { table } = await server.call('readCloudRoom', { ...dm, ...page, unsectioned: true })
+    return readWorld(table.journal?.world).maps.find(({ id }) => id === 'field')?.tabletop?.coveredAt
+  }
+  expect([await coveredAt({ fieldsKnown }), await coveredAt({})]).toEqual([1, undefined])
+  const held = new HeldSections()
+  const answer = await server.call('readCloudRoom', dm)
+  expect(JSON.stringify(await held.assemble(server, dm, answer))).not.toContain('coveredAt')
 })
 
 test('a view travels in parts, each once, and no seat gets the parts of another', async () => {

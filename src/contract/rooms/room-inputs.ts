@@ -24,7 +24,11 @@ const protocol = (...known: number[]) =>
 const seat = z.object({ code, token: z.string().max(400) })
 
 /** The same, for what answers with the room: the sections that the device holds needn't be sent again. */
-const asked = seat.extend({ tabletopProtocol: protocol(tabletopProtocol), viewSections: hashes.optional() })
+const asked = seat.extend({
+  tabletopProtocol: protocol(tabletopProtocol),
+  fieldsKnown: counter.optional(),
+  viewSections: hashes.optional(),
+})
 
 const assetId = id
 const mapAssetRequest = z.discriminatedUnion('action', [
@@ -65,7 +69,7 @@ export const roomInputs = {
   /** 10 and 3 ask for the campaign in one piece. */
   read: asked.extend({ tabletopProtocol: protocol(tabletopProtocol, 10, 3), unsectioned: z.boolean().optional() }),
   poll: asked.extend({ knownRevision: counter, knownSeatId: z.string().max(150), watchRolls: z.boolean().optional() }),
-  sections: seat.extend({ tabletopProtocol: protocol(tabletopProtocol), hashes }),
+  sections: asked.omit({ viewSections: true }).extend({ hashes }),
   size: seat,
   /** A page of earlier lines or messages, with older ones; or an ended session. */
   history: z.union([

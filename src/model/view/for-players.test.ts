@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { deepFreeze } from '../base/frozen.ts'
 import { z } from '../base/schema.ts'
-import { dmFields, dmOnly, withoutDmFields } from '../records/dm-only.ts'
+import { dmFields, dmOnly } from '../records/dm-only.ts'
+import { withoutFields } from '../records/without-fields.ts'
 import { campaignSchemas } from './for-players.ts'
 
 const note = z.string().max(50).optional()
@@ -26,7 +27,7 @@ test('what is the DM’s alone is taken out of a record, however deep it lies, a
     byName: { plain, noted, none: null },
     either: { kind: 'a', ...noted },
   })
-  const shown = withoutDmFields(schema)?.(record)
+  const shown = withoutFields(dmFields, schema)?.(record)
   expect(shown).toStrictEqual({
     note: 'For all',
     secret: '',
@@ -35,10 +36,10 @@ test('what is the DM’s alone is taken out of a record, however deep it lies, a
     byName: { plain, noted: { name: 'Yard' }, none: null },
     either: { kind: 'a', name: 'Yard' },
   })
-  expect(withoutDmFields(schema)?.(shown)).toEqual(shown)
+  expect(withoutFields(dmFields, schema)?.(shown)).toEqual(shown)
   const open = deepFreeze({ parts: [plain], either: { kind: 'b' } })
-  expect(withoutDmFields(schema)?.(open)).toBe(open)
-  expect(withoutDmFields(z.object({ name: z.string() }))).toBeUndefined()
+  expect(withoutFields(dmFields, schema)?.(open)).toBe(open)
+  expect(withoutFields(dmFields, z.object({ name: z.string() }))).toBeUndefined()
 })
 
 /** The fields that players get, each with the name of what it is in. */

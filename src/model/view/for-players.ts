@@ -1,6 +1,6 @@
 import { z } from '../base/schema.ts'
 import { purseSchema } from '../records/characters/purse.ts'
-import { withoutDmFields } from '../records/dm-only.ts'
+import { dmFields } from '../records/dm-only.ts'
 import { holdingSchema } from '../records/items/holding.ts'
 import { journalSchemas } from '../records/journal/journal.ts'
 import { ledgerLineSchema } from '../records/ledger/ledger-line.ts'
@@ -9,6 +9,7 @@ import { realmConditionsSchema } from '../records/realm.ts'
 import { shopSchema } from '../records/shops/shop.ts'
 import { stockLineSchema } from '../records/shops/stock-line.ts'
 import { listingSchema } from '../records/trade/listing.ts'
+import { withoutFields } from '../records/without-fields.ts'
 import { type ViewPart, viewPart } from './viewing.ts'
 
 /** What all that players get consists of. */
@@ -29,7 +30,7 @@ export function forPlayers<Parts extends { [Name in keyof typeof campaignSchemas
   parts: Parts,
 ): Parts {
   const entries = Object.entries(parts as Record<string, ViewPart<unknown>>).map(([name, part]) => {
-    const read = withoutDmFields(campaignSchemas[name as keyof typeof campaignSchemas])
+    const read = withoutFields(dmFields, campaignSchemas[name as keyof typeof campaignSchemas])
     return [name, read ? viewPart((viewing) => [part(viewing)], read) : part]
   })
   return Object.fromEntries(entries) as Parts

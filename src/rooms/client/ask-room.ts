@@ -8,6 +8,7 @@ import {
 } from '#contract/rooms/room-answers.ts'
 import { sendInTime, sendWithin } from '#contract/send-in-time.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'
+import { fieldsKnown } from '#model/records/later-field.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { accountChangedEvent } from '../account-service/account-request.ts'
 import type { HistoryReader } from '../history/load-history.ts'
@@ -47,7 +48,7 @@ function ask<Asked extends Name>(name: Asked, send = sendToRoom) {
 function askSectioned<Asked extends Name>(name: Asked) {
   const operation = ask(name)
   return (question: Omit<Question<Asked>, 'tabletopProtocol'>) =>
-    operation({ ...question, tabletopProtocol } as Question<Asked>)
+    operation({ ...question, tabletopProtocol, fieldsKnown } as Question<Asked>)
 }
 
 function withPreviewGuard<Given, Answer>(operation: (question: Given) => Promise<Answer>) {
@@ -61,7 +62,7 @@ const readRoom = askSectioned('readCloudRoom')
 
 /** The room in one piece with its map pictures, for a device that can't get them by themselves. */
 export function readRoomWithImages({ code, token }: SeatCredential): Promise<RoomResponse> {
-  return ask('readCloudRoom')({ code, token, tabletopProtocol: 3 })
+  return ask('readCloudRoom')({ code, token, tabletopProtocol: 3, fieldsKnown })
 }
 
 const { roomRead, roomWrite, clearViewSectionCache } = createViewSectionClient({

@@ -4,6 +4,7 @@ import { validateTable } from '#model/checks/validate-table.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { isForAnyTurn } from '#model/commands/define-command.ts'
 import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
+import { fieldsKnown } from '#model/records/later-field.ts'
 import { purse } from '#model/testing/campaign.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { randomMoneyCommands } from '#model/testing/random/money-commands.ts'
@@ -77,7 +78,7 @@ async function openTable(database: string, mode: 'live' | 'turns') {
         await pollRoom()
         return [await readCampaign(), roomCredentials()] as const
       })
-      const room = await server.call('readCloudRoom', { ...seat, tabletopProtocol: 34, unsectioned: true })
+      const room = await server.call('readCloudRoom', { ...seat, tabletopProtocol: 34, fieldsKnown, unsectioned: true })
       expect(shown).toEqual(validateTable(room.table))
     }
     const played = await dm.run(({ readCampaign }) => readCampaign())

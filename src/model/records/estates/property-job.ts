@@ -1,5 +1,6 @@
 import { z } from '../../base/schema.ts'
 import { copper, day, id, key, name } from '../fields.ts'
+import { laterField } from '../later-field.ts'
 import { workDone } from './estate-fields.ts'
 import { propertyRecipeSchema } from './property-recipe.ts'
 
@@ -36,7 +37,7 @@ export const propertyJobSchema = z.strictObject({
   createdDay: day,
   completedDay: day.optional(),
   /** It paused itself, and the DM hasn't looked at it since. */
-  held: z.literal(true).optional(),
+  held: laterField(z.literal(true).optional()),
 })
 
 export type PropertyJob = z.infer<typeof propertyJobSchema>

@@ -1,6 +1,7 @@
 import { z } from '../../base/schema.ts'
 import { dmOnly } from '../dm-only.ts'
 import { id, trimmed } from '../fields.ts'
+import { laterField } from '../later-field.ts'
 
 /** A timed absence from the party. Its minutes count from the start of day 0. */
 const characterDowntimeSchema = z.strictObject({
@@ -33,7 +34,7 @@ export const characterPositionSchema = z.strictObject({
   /** Only in a player's copy: the character can be met nowhere. */
   away: z.literal(true).optional(),
   /** Only in a player's copy: the ship that an own character is aboard, which may be somebody else's. */
-  shipName: z.string().optional(),
+  shipName: laterField(z.string().optional()),
 })
 
 export type CharacterPosition = z.infer<typeof characterPositionSchema>

@@ -1,6 +1,7 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import { z } from '../../base/schema.ts'
 import { color, id, trimmed, visibility } from '../fields.ts'
+import { laterField } from '../later-field.ts'
 import { fogHistoryEntrySchema, fogStateSchema } from './fog.ts'
 import { mapMediaRefSchema } from './map-media.ts'
 import { mapCameraSchema, mapPointSchema } from './map-point.ts'
@@ -66,7 +67,7 @@ export const tabletopSettingsSchema = z.strictObject({
   /** Rises whenever players may see something else than before. */
   revision: z.int().min(0).default(0),
   /** The revision that last covered something: a picture from before it shows players too much. */
-  coveredAt: z.int().min(0).optional(),
+  coveredAt: laterField(z.int().min(0).optional()),
   /** What older clients know of `movement`. */
   playerMovement: z.boolean().default(false),
   movement: z.enum(['auto', 'off', 'approval']).optional(),
