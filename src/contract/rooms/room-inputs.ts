@@ -16,9 +16,10 @@ const code = z.string().max(12)
 const sessionId = z.string().max(150).optional()
 const hashes = z.array(z.string().max(64)).max(sectionHashLimit)
 
+export const otherVersion = 'This page is of another version than its server. Reload the page, then try again.'
+
 /** Pages and their server are of one version, but for a page that was open all night. */
-const protocol = (...known: number[]) =>
-  z.literal(known, 'This page is of another version than its server. Reload the page, then try again.')
+const protocol = (...known: number[]) => z.literal(known, otherVersion)
 
 /** The seat that asks. */
 const seat = z.object({ code, token: z.string().max(400) })

@@ -25,7 +25,7 @@ import { getRoomState, markAttention, publishRoomState } from '../room-state-sto
 import { heldRevision, holdRevision, standingConflict } from './held-revision.ts'
 import { inlineAnswerImages } from './inline-images.ts'
 import { afterChange, type SavedChange } from './saved-change.ts'
-import { type RoomAnswer, validateRoomResponse } from './validate-answer.ts'
+import { readRoomResponse, type RoomAnswer } from './validate-answer.ts'
 
 type Remote = RoomAnswer['remote']
 
@@ -34,7 +34,7 @@ type Remote = RoomAnswer['remote']
  * `settled` are those that the room has taken or dropped with this answer, all that were sent.
  */
 export async function applyRoomResponse(answer: RoomResponse, settled?: readonly Command[]): Promise<void> {
-  const { remote, draft } = validateRoomResponse(await inlineAnswerImages(answer))
+  const { remote, draft } = await readRoomResponse(await inlineAnswerImages(answer))
   const seat = expectRoomSeat()
   assertOwnAnswer(seat, remote)
   const isStale = heldRevision(seat)?.revision !== remote.revision || seat.revision !== remote.revision

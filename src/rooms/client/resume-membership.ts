@@ -29,7 +29,7 @@ import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { libraryCampaignName } from '../campaign-names.ts'
 import { sectionedRoomRead } from './ask-room.ts'
 import { stopRoomPolling } from './poll-loop.ts'
-import { type RoomAnswer, validateRoomResponse } from './validate-answer.ts'
+import { type RoomAnswer, readRoomResponse } from './validate-answer.ts'
 import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 type SavedTurn = Pick<RoomSeat, 'pending' | 'batchId' | 'revision'>
@@ -49,7 +49,7 @@ async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): P
   continueLargeLoad()
   const room = await sectionedRoomRead({ code, token })
   must(Array.isArray(parseValue(room.draft)), 'The saved turn could not be read. Retry account resume.')
-  const answer = validateRoomResponse(room)
+  const answer = await readRoomResponse(room)
   const { remote } = answer
   const role = remote.seats.find(({ id }) => id === remote.seatId)?.role ?? refuse(changedText)
   const isOwn = remote.code === code && remote.seatId === seatId && (remote.userId ?? userId) === userId

@@ -1,9 +1,11 @@
 import { type RoomResponse, type UnchangedResponse, unchangedProtocol } from '#contract/rooms/room-answers.ts'
-import { refuse } from '#model/base/refusal.ts'
+import { otherVersion } from '#contract/rooms/room-inputs.ts'
+import { Refusal, refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 import { validateTable } from '#model/checks/validate-table.ts'
 import { type Command, commandSchema } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { isOfEarlierBuild } from '#platform/other-build.ts'
 import {
   incompleteRoomResponseMessage,
   isMemberEntry,
@@ -61,6 +63,15 @@ export function validateRoomResponse(answer: unknown): RoomAnswer {
     const draft = z.array(commandSchema).parse(JSON.parse(response.draft))
     return table && { remote: { ...response, table }, draft }
   })
+}
+
+/** The same. What a page can't read that was open while its server was updated, it can once it is loaded anew. */
+export async function readRoomResponse(answer: unknown): Promise<RoomAnswer> {
+  try {
+    return validateRoomResponse(answer)
+  } catch (error) {
+    throw (await isOfEarlierBuild()) ? new Refusal(otherVersion) : error
+  }
 }
 
 const unchangedSchema = z.strictObject({
