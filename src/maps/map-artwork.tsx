@@ -9,7 +9,10 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { isStillOpen, mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { redactedMapImage } from '#model/view/world/player-map-view.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
+import { useTakesLong } from '#platform/use-takes-long.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
+import { loadRoomClient } from '#rooms/resume-room.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
 import { getRoomImageLoads, subscribeRoomImageLoads } from '#storage/device/room/room-images.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -48,6 +51,7 @@ function Artwork({
   const isCovered = map.image === redactedMapImage
   const isAwaiting = isCovered && !isDm && awaitsView(map)
   const isLeftBehind = useLeftBehind(map, isAwaiting)
+  useSoonerNews(isAwaiting, mapTabletopSettings(map).revision)
   const files = isLeftBehind ? [] : filesOf(map, isDm)
   const { addresses, error: loadError } = useMapFiles(map, { files, isCovered, tries })
   useGuessedRatio(map, isCovered && files.length === 0, onRatio)
@@ -168,6 +172,24 @@ function useLeftBehind(map: MapRecord, isAwaiting: boolean): boolean {
   return isWalking && shown !== '' && left === shown
 }
 
+/** The DM's device draws within a second or so: whoever waits for that asks the room again before it is time. */
+const soonerAsks = [400, 900, 1400]
+
+function useSoonerNews(isAwaiting: boolean, revision: number): void {
+  useEffect(() => {
+    if (!isAwaiting || !getRoomState().joined) return undefined
+    // What goes wrong, the next regular look at the room tells.
+    const ask = () =>
+      loadRoomClient()
+        .then((client) => client.pollRoom())
+        .catch(() => undefined)
+    const timers = soonerAsks.map((pause) => setTimeout(() => void ask(), pause))
+    return () => {
+      for (const timer of timers) clearTimeout(timer)
+    }
+  }, [isAwaiting, revision])
+}
+
 /** The next picture is mostly there before anybody would read of it. */
 function Waiting() {
   const [isLong, setLong] = useState(false)
@@ -200,12 +222,19 @@ interface WantedFiles {
 interface LoadedFiles {
   names: string
   addresses: readonly string[]
+  hasFilm?: boolean
   error: string
   /** Of pictures of what a player sees: the revision that the oldest of them shows. */
   revision?: number | undefined
 }
 
 const nothing: LoadedFiles = { names: '', addresses: [], error: '' }
+
+/**
+ * So long a player goes on seeing what was covered, from when this device hears of it: mostly the next picture is there by
+ * then, and the map doesn't go dark with every stroke of the fog. It may have been covered for two seconds already.
+ */
+const longestAfterCovering = 700
 
 /** The addresses of a map's files once all are there; they are given back when nobody shows them any more. */
 function useMapFiles(map: MapRecord, { files, isCovered, tries }: WantedFiles) {
@@ -221,6 +250,8 @@ function useMapFiles(map: MapRecord, { files, isCovered, tries }: WantedFiles) {
     files.length > 0 &&
     loaded.revision !== undefined &&
     isStillOpen(settings, { revision: loaded.revision })
+  const isCurrent = loaded.names === names
+  const isOverdue = useTakesLong(isCovered && !isOpen && !isCurrent, longestAfterCovering)
   const load = useEffectEvent(async () => {
     const pictures: Blob[] = []
     for (const file of files) pictures.push(await mapAssetBlob(await loadMapAsset(map.id, file)))
@@ -228,9 +259,14 @@ function useMapFiles(map: MapRecord, { files, isCovered, tries }: WantedFiles) {
   })
   const show = useEffectEvent((pictures: readonly Blob[], error = '') => {
     if (error && isOpen) setLoaded({ ...loaded, error })
-    else setLoaded({ names, addresses: pictures.map((picture) => URL.createObjectURL(picture)), error, revision })
+    else {
+      const addresses = pictures.map((picture) => URL.createObjectURL(picture))
+      setLoaded({ names, addresses, hasFilm: pictures.some(({ type }) => type.startsWith('video/')), error, revision })
+    }
   })
+  const isNothing = isCovered && files.length === 0
   useEffect(() => {
+    if (isNothing) return undefined
     let isLeft = false
     load().then(
       (pictures) => !isLeft && show(pictures),
@@ -239,7 +275,7 @@ function useMapFiles(map: MapRecord, { files, isCovered, tries }: WantedFiles) {
     return () => {
       isLeft = true
     }
-  }, [names])
+  }, [names, isNothing])
   const { addresses } = loaded
   useEffect(
     () => () => {
@@ -247,7 +283,7 @@ function useMapFiles(map: MapRecord, { files, isCovered, tries }: WantedFiles) {
     },
     [addresses],
   )
-  return loaded.names === names || isOpen ? loaded : nothing
+  return isCurrent || isOpen || (isCovered && !isOverdue && !loaded.hasFilm) ? loaded : nothing
 }
 
 /** Nothing moves by itself, and whatever moves stops for somebody who asks for stillness. */

@@ -71,7 +71,7 @@ test('the table goes on seeing the last picture while the next one is drawn, but
   await change(2)
   expect(seen().image).toBe('first')
   // The DM covers more and more, and the drawing of how it was before isn't done yet.
-  await pass(1500)
+  await pass(2000)
   await change(3)
   await pass(1000)
   expect(seen().image).toBeUndefined()
@@ -79,6 +79,18 @@ test('the table goes on seeing the last picture while the next one is drawn, but
   expect(seen().image).toBeUndefined()
   await finish('third')
   expect(seen().image).toBe('third')
+})
+
+test('while the DM covers place after place, the table sees each go', async () => {
+  const { seen, change } = await openDisplay()
+  for (const step of [1, 2, 3, 4]) {
+    await change(revision + 1)
+    await pass(1000)
+    await change(revision + 1)
+    await finish(`drawing ${step}`)
+    expect(seen().image).toBe(`drawing ${step}`)
+    await pass(400)
+  }
 })
 
 test('what can’t be drawn is covered, and the DM reads why', async () => {

@@ -9,7 +9,6 @@ import { refuse } from '#model/base/refusal.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import { isStillOpen, mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { useTakesLong } from '#platform/use-takes-long.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
 
 export interface WantedPicture {
@@ -23,10 +22,12 @@ export interface WantedPicture {
 interface ShownPicture extends WantedPicture {
   image: string
   error: string
+  /** How long it may still be seen once it shows something that was covered. */
+  patience: number
 }
 
 /** So long the table sees what has just been covered: else the screen would go dark with every stroke of the fog. */
-const longestLookBack = 2000
+const longestLookBack = 2500
 
 /**
  * The map's picture, small enough to be sent. The DM's window draws it, with or without a connection. Until the next one is
@@ -37,35 +38,54 @@ export function useDisplayPicture(wanted: WantedPicture | undefined): { image?: 
   /** One after the other: while the DM paints on, only the newest state is worth drawing. */
   const last = useRef<Promise<unknown>>(undefined)
   const { mapId, media, revision } = wanted ?? {}
-  const load = useEffectEvent(async (isLeft: () => boolean) => {
+  const isOpenStill = useEffectEvent((picture: WantedPicture) => isOpenFor(wanted, picture))
+  const load = useEffectEvent(async (leftAt: () => number | undefined) => {
     if (!wanted) return
     const earlier = last.current
     const loading = (async () => {
       await earlier
-      if (isLeft()) return
+      if (leftAt() !== undefined) return
       const failed = 'Player map could not update. It remains concealed.'
       const loaded = await pictureOf(wanted).catch((fault: unknown) => ({
         image: '',
         error: failureText(fault, failed),
       }))
-      setShown({ ...wanted, error: '', ...loaded })
+      const patience = (leftAt() ?? Date.now()) + longestLookBack - Date.now()
+      const drawn = { ...wanted, error: '', ...loaded, patience }
+      // While the DM paints on, each picture is a little behind.
+      if (patience > 0 || isOpenStill(drawn)) setShown(drawn)
     })()
     last.current = loading
     await loading
   })
   useEffect(() => {
-    let isLeft = false
-    void load(() => isLeft)
+    let leftAt: number | undefined
+    void load(() => leftAt)
     return () => {
-      isLeft = true
+      leftAt = Date.now()
     }
   }, [mapId, media?.id, media?.sha256, revision])
 
-  const same = shown?.mapId === mapId && shown?.media?.sha256 === media?.sha256 ? shown : undefined
-  const isOpen = wanted !== undefined && same !== undefined && isStillOpen(wanted, same)
-  const isOverdue = useTakesLong(!isOpen, longestLookBack)
-  if (!wanted || !same || (!isOpen && isOverdue)) return { error: '' }
-  return { ...(same.image && { image: same.image }), error: same.error }
+  const isOpen = isOpenFor(wanted, shown)
+  const [overdue, setOverdue] = useState<ShownPicture>()
+  useEffect(() => {
+    if (isOpen) return undefined
+    const timer = setTimeout(setOverdue, shown?.patience, shown)
+    return () => {
+      clearTimeout(timer)
+      setOverdue(undefined)
+    }
+  }, [isOpen, shown])
+  // An open map has a picture of its own to begin with.
+  const isHeld = overdue !== shown && wanted?.media === undefined && wanted?.mapId === shown?.mapId
+  if (!shown || !(isOpen || isHeld)) return { error: '' }
+  return { ...(shown.image && { image: shown.image }), error: shown.error }
+}
+
+/** Whether a picture is of what is wanted, and shows nothing that was covered since. */
+function isOpenFor(wanted: WantedPicture | undefined, picture: WantedPicture | undefined): boolean {
+  if (!wanted || wanted.mapId !== picture?.mapId || wanted.media?.sha256 !== picture.media?.sha256) return false
+  return isStillOpen(wanted, picture)
 }
 
 async function pictureOf({
