@@ -7,12 +7,13 @@ import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { isStillOpen, mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { missingFrameAudiences, overtakenRenders } from '#model/view/world/missing-frames.ts'
+import { isShownInFrames, missingFrameAudiences, overtakenRenders } from '#model/view/world/missing-frames.ts'
 import { uploadMapAsset } from '#rooms/map-assets.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
 import { cacheMapAsset } from '#storage/map-assets/kept-map-assets.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { audienceView } from './audience-view.ts'
 
 interface MissingView {
@@ -44,20 +45,21 @@ export async function publishPlayerViews(signal: AbortSignal): Promise<void> {
     const table = getWholeTable()
     const next = table && mostAwaited(missingViews(table))
     if (!table || !next) return
-    isGoingOn = await publishView(table, next, signal)
+    isGoingOn = await publishView(table, next)
   }
 }
 
-async function publishView(
-  table: CampaignTable,
-  { map, audience }: MissingView,
-  signal: AbortSignal,
-): Promise<boolean> {
+async function publishView(table: CampaignTable, { map, audience }: MissingView): Promise<boolean> {
   const { revision, frames } = mapTabletopSettings(map)
   const old = frames.find((frame) => frame.audience === audience)
+  const whereabouts = () => `${getActiveCampaignId()} ${getRoomState().code}`
+  const begun = whereabouts()
+  // A picture that is a little behind is better than none, as long as nothing in it was covered.
   const isOvertaken = () => {
-    const { maps } = readWorld(getWholeTable()?.journal.world)
-    return signal.aborted || findById(maps, map.id)?.tabletop?.revision !== revision
+    const now = findById(readWorld(getWholeTable()?.journal.world).maps, map.id)
+    return (
+      begun !== whereabouts() || !now || !isShownInFrames(now) || !isStillOpen(mapTabletopSettings(now), { revision })
+    )
   }
   const media = await drawView(table, { map, audience }, old?.media, isOvertaken)
   if (!media || isOvertaken()) return false

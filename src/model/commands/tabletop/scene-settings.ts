@@ -5,6 +5,7 @@ import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
 import {
+  isStillOpen,
   mapTabletopSettings,
   maxPlayerViews,
   playerViewFrameSchema,
@@ -85,7 +86,9 @@ export const mapRender = defineCommand({
     const map = openMap(context, mapId)
     assertSetsScenes(context)
     const settings = mapTabletopSettings(map)
-    must(settings.revision === revision && frame.revision === revision, overtakenRenders.changed)
+    // While the DM uncovers more and more, or characters walk on, players see how it was a moment ago.
+    const isNews = revision <= settings.revision && isStillOpen(settings, { revision })
+    must(isNews && frame.revision === revision, overtakenRenders.changed)
     const { audience } = frame
     const replaced = settings.frames.find((known) => known.audience === audience)
     must((replaced?.id ?? null) === beforeFrameId, overtakenRenders.published)

@@ -295,6 +295,13 @@ describe('pictures of what players see', () => {
   const hidden = { fog: { enabled: true } }
   const seen = { vision: 'party' }
 
+  test('may be a little behind while the DM uncovers more, but show nothing that was covered', () => {
+    const painted = stroke(true)(table(hidden))
+    const late = playerView(bring(painted), ana).journal.world?.maps[0]?.tabletop
+    expect(late).toMatchObject({ revision: 1, frames: [{ revision: 0 }] })
+    expect(() => bring(stroke(false, 't')(painted))).toThrow('Visibility changed while rendering.')
+  })
+
   test.each<[string, object, ((before: CampaignTable) => CampaignTable)[], boolean]>([
     ['a place was uncovered', hidden, [stroke(true)], true],
     ['a place was covered again', hidden, [stroke(true), stroke(false, 't')], false],
