@@ -46,9 +46,9 @@ const open = map('/art/hall.webp', { media: media('a') })
 const fog = { enabled: true }
 const drawn = (revision: number, letter: string) => {
   const frame = { id: letter, audience: 'party', revision, media: media(letter) }
-  return map(redactedMapImage, { fog, revision, coveredAt: revision, frames: [frame], media: media(letter) })
+  return map(redactedMapImage, { fog, revision, coveredRevision: revision, frames: [frame], media: media(letter) })
 }
-const awaited = (revision: number) => map(redactedMapImage, { fog, revision, coveredAt: revision })
+const awaited = (revision: number) => map(redactedMapImage, { fog, revision, coveredRevision: revision })
 
 test.each([
   ['an open map', open],

@@ -50,13 +50,13 @@ async function finish(text: string) {
 }
 
 async function openDisplay() {
-  const at = (coveredAt: number) => ({ mapId: 'hall', media: undefined, revision, coveredAt })
+  const at = (coveredRevision: number) => ({ mapId: 'hall', media: undefined, revision, coveredRevision })
   const { result, rerender } = renderHook(useDisplayPicture, { initialProps: at(0) })
   await pass(0)
   await finish('first')
-  const change = async (coveredAt: number) => {
+  const change = async (coveredRevision: number) => {
     revision += 1
-    rerender(at(coveredAt))
+    rerender(at(coveredRevision))
     await pass(0)
   }
   return { seen: () => result.current, change }

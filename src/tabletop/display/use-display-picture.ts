@@ -16,7 +16,7 @@ export interface WantedPicture {
   /** The map's own file; none where it hides something, and what the party sees has to be drawn. */
   media: MapMediaRef | undefined
   revision: number
-  coveredAt: number | undefined
+  coveredRevision: number | undefined
 }
 
 interface ShownPicture extends WantedPicture {

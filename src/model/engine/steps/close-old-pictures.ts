@@ -15,15 +15,15 @@ export function closeOldPictures(after: CampaignTable, { before }: CommandRun): 
     const was = findById(mapsBefore, map.id)
     const [settings, earlier] = [map.tabletop, was?.tabletop]
     if (!was || !settings || settings.revision === earlier?.revision) return []
-    const { revision = 0, coveredAt = revision } = earlier ?? {}
-    const now = coversMore(was, map) ? settings.revision : coveredAt
-    return now === settings.coveredAt ? [] : { place, now }
+    const { revision = 0, coveredRevision = revision } = earlier ?? {}
+    const now = coversMore(was, map) ? settings.revision : coveredRevision
+    return now === settings.coveredRevision ? [] : { place, now }
   })
   if (news.length === 0) return after
   const draft = createDraft(after) as TableDraft
   for (const { place, now } of news) {
     const settings = draft.journal.world?.maps[place]?.tabletop
-    if (settings) settings.coveredAt = now
+    if (settings) settings.coveredRevision = now
   }
   return finishDraft(draft) as CampaignTable
 }

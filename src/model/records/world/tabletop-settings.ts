@@ -67,7 +67,7 @@ export const tabletopSettingsSchema = z.strictObject({
   /** Rises whenever players may see something else than before. */
   revision: z.int().min(0).default(0),
   /** The revision that last covered something: a picture from before it shows players too much. */
-  coveredAt: laterField(z.int().min(0).optional()),
+  coveredRevision: laterField(z.int().min(0).optional()),
   /** What older clients know of `movement`. */
   playerMovement: z.boolean().default(false),
   movement: z.enum(['auto', 'off', 'approval']).optional(),
@@ -101,11 +101,11 @@ export type TabletopSettings = z.infer<typeof tabletopSettingsSchema>
 
 const noSettings: TabletopSettings = deepFreeze(tabletopSettingsSchema.parse({}))
 
-type Covered = Pick<TabletopSettings, 'revision' | 'coveredAt'>
+type Covered = Pick<TabletopSettings, 'revision' | 'coveredRevision'>
 
 /** Whether players may go on seeing a picture, though it needn't be the newest: nothing in it was covered since. */
-export function isStillOpen({ revision, coveredAt = revision }: Covered, picture: { revision: number }): boolean {
-  return picture.revision >= coveredAt
+export function isStillOpen({ revision, coveredRevision = revision }: Covered, picture: { revision: number }): boolean {
+  return picture.revision >= coveredRevision
 }
 
 /** A map's settings for play; one without any has the usual ones. */

@@ -25,7 +25,7 @@ export function sameRecord(a: unknown, b: unknown): boolean {
 function asSet({
   frames,
   revision,
-  coveredAt,
+  coveredRevision,
   playerMovement,
   ...settings
 }: TabletopSettings): Partial<TabletopSettings> {

@@ -67,7 +67,7 @@ interface Eyes {
 }
 
 function shownSettings(settings: TabletopSettings, { purseIds, party, isBlind, isSeen }: Eyes): TabletopSettings {
-  const { revision, coveredAt, vision, fog, lockedPurseIds = [], gridHidden, movement, initialView } = settings
+  const { revision, coveredRevision, vision, fog, lockedPurseIds = [], gridHidden, movement, initialView } = settings
   const isOwnView = !party && vision === 'individual'
   const audiences = isOwnView ? purseIds.map((id) => `purse:${id}`) : ['party']
   const isProtected = needsProtectedPlayerView(settings)
@@ -87,7 +87,7 @@ function shownSettings(settings: TabletopSettings, { purseIds, party, isBlind, i
     vision,
     ambientLight,
     frames,
-    ...(isProtected && coveredAt !== undefined && { coveredAt }),
+    ...(isProtected && coveredRevision !== undefined && { coveredRevision }),
     ...(movement && { movement }),
     ...(gridHidden && { gridHidden }),
     ...(initialView && { initialView }),
