@@ -60,14 +60,14 @@ test('a page that was open before its server was updated gets no field that it d
   const dm = await host(server, randomCampaign())
   const fog = mapTabletopSettings({}).fog
   await send(server, dm, [{ kind: 'map-fog', mapId: 'field', before: fog, action: 'conceal-all' }])
-  const coveredAt = async (page: object) => {
+  const coveredRevision = async (page: object) => {
     const { table } = await server.call('readCloudRoom', { ...dm, ...page, unsectioned: true })
-    return readWorld(table.journal?.world).maps.find(({ id }) => id === 'field')?.tabletop?.coveredAt
+    return readWorld(table.journal?.world).maps.find(({ id }) => id === 'field')?.tabletop?.coveredRevision
   }
-  expect([await coveredAt({ fieldsKnown }), await coveredAt({})]).toEqual([1, undefined])
+  expect([await coveredRevision({ fieldsKnown }), await coveredRevision({})]).toEqual([1, undefined])
   const held = new HeldSections()
   const answer = await server.call('readCloudRoom', dm)
-  expect(JSON.stringify(await held.assemble(server, dm, answer))).not.toContain('coveredAt')
+  expect(JSON.stringify(await held.assemble(server, dm, answer))).not.toContain('coveredRevision')
 })
 
 test('a view travels in parts, each once, and no seat gets the parts of another', async () => {
