@@ -12,6 +12,7 @@ import { inIdOrder } from '#model/checks/in-id-order.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { Chance } from '#model/testing/random/chance.ts'
+import { fieldsKnown } from '#model/records/later-field.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import type { CommandMaker } from '#model/testing/random/command-maker.ts'
 import { randomCharacterCommands } from '#model/testing/random/character-commands.ts'
@@ -153,7 +154,8 @@ test.each(testDatabases)('nothing is lost or done twice when lines are cut and s
 
   // Whichever server a seat asks, it gets its view of that campaign.
   const server: Pick<TestServer, 'call'> = { call: (name, data) => ask(servers, new Chance(2), name, data) }
-  for (const device of [dm, ...players]) {
+  for (const page of [dm, ...players]) {
+    const device = { ...page, fieldsKnown }
     const seat = room.seats.find(({ id }) => id === device.seatId)
     const view = seat && playerView(room.table, actorOf(room, seat), { directory: true })
     for (const held of [new HeldSections(), new HeldSections()]) {
