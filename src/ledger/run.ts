@@ -5,13 +5,12 @@ import { noteSave } from '#platform/saves.ts'
 import { playSound } from '#platform/sound.ts'
 import { toast, toastWithActions } from '#platform/toasts.ts'
 import { type CommandOutcome, editOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
-import { loadRoomClient } from '#rooms/resume-room.ts'
+import { isInRoom, loadRoomClient } from '#rooms/resume-room.ts'
 import { subscribeRoomState } from '#rooms/room-state-store.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { CampaignEdit } from '#storage/rules/apply-edit.ts'
-import { roomLink } from '#storage/state/room-link.ts'
 import { type Engine, loadEngine } from './engine.ts'
 import { assertDmTurn, assertTurn } from './guards.ts'
 import { publishTable } from './snapshot.ts'
@@ -61,7 +60,7 @@ async function carryOut(command: DeviceCommand): Promise<CommandOutcome> {
 
 /** Does what a campaign's own device has to do for it, whoever sits there. In a room, that is the DM's. */
 export async function runForCampaign(command: DeviceCommand): Promise<CommandOutcome> {
-  if (roomLink().joined) return runCommand(command)
+  if (isInRoom()) return runCommand(command)
   const { runDeviceCommand } = await loadEngine()
   publishTable(await runDeviceCommand(command, { byDevice: true }))
   return committed
@@ -73,7 +72,7 @@ type RoomClient = Awaited<ReturnType<typeof loadRoomClient>>
 
 /** Does something in the shared room that the campaign is played in, and shows what came of it; undefined outside one. */
 async function inRoom<Result>(action: (room: RoomClient) => Promise<Result>): Promise<Result | undefined> {
-  if (!roomLink().joined) return undefined
+  if (!isInRoom()) return undefined
   const result = await action(await loadRoomClient())
   publishTable(await readCampaign())
   return result

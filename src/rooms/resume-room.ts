@@ -24,6 +24,12 @@ const refuseUnloaded = () => refuse('The shared room could not be loaded. Check 
 
 export type RoomTools = Awaited<ReturnType<typeof loadRoomTools>>
 
+/** Whether the campaign is played in a room, where another window of this device may have taken it just now. */
+export function isInRoom(): boolean {
+  if (!getRoomState().joined) void resumeRoomOnLoad()
+  return getRoomState().joined
+}
+
 /**
  * Returns this window to its seat in a room, if it has one. From the first moment on, nothing that is done here passes the
  * room by.

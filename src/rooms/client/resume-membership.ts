@@ -22,6 +22,7 @@ import {
 } from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { defaultSeat } from '#storage/device/seat.ts'
+import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { belongsToSomebodyElse, ownerKey } from '#storage/state/campaign-owner.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
@@ -82,6 +83,8 @@ async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): P
       if (database !== undefined) await deleteCampaignDb(database)
       throw error
     }
+    // Other windows that show the campaign go there as well.
+    broadcastWorkspaceEvent('data', campaignId)
     // A player's seat in this window would take the page back to its room.
     if (isGuestSession()) forgetRoomSeat()
   } else saveRoomSeat(shareSeat(seat))

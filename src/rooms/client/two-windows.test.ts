@@ -56,11 +56,9 @@ async function openWindows(shown: string): Promise<[one: TestWindow, two: TestWi
 }
 
 /** Does what a form does that was filled in before. */
-const save: Act = async ({ queueRoomCommand, resumeRoomOnLoad, getRoomState, runDeviceCommand }) => {
-  // Windows hear of a room at once.
-  await resumeRoomOnLoad()
+const save: Act = async ({ queueRoomCommand, isInRoom, runDeviceCommand }) => {
   const command = { id: 'torch', kind: 'buy', stockId: 'torch', purseId: 'ana', quantity: 1 } as const
-  await (getRoomState().joined ? queueRoomCommand(command) : runDeviceCommand(command))
+  await (isInRoom() ? queueRoomCommand(command) : runDeviceCommand(command))
 }
 
 const putOnline: Act = ({ setRoomMode }) => setRoomMode('live')
@@ -70,10 +68,13 @@ const leaveOnline: Act = async ({ setRoomMode, endSession, leaveRoomOnline }) =>
   await endSession()
   await leaveRoomOnline()
 }
-const resume: Act = async (parts) => {
-  await leaveOnline(parts)
+const takeUp: Act = async (parts) => {
   const { members } = await parts.accountRequest('library')
   await parts.resumeAccountCampaign(await parts.accountRequest('resume', { code: members[0]?.code ?? '' }))
+}
+const resume: Act = async (parts) => {
+  await leaveOnline(parts)
+  await takeUp(parts)
 }
 const restore: Act = async ({ buildCampaignBackup, restoreCampaignBackup }) =>
   restoreCampaignBackup(JSON.parse(JSON.stringify(await buildCampaignBackup())))
@@ -134,5 +135,22 @@ test('a window whose campaign was removed under its room can open another', asyn
   })
   expect(two.run(({ getRoomState }) => getRoomState().joined)).toBe(false)
   await two.run(save)
+  expect(money(await one.run(({ readCampaign }) => readCampaign()), 'ana')).toBe(1999)
+})
+
+test('what a window does in a campaign that another one has just resumed is done in its room', async () => {
+  const [one, two] = await openWindows('Ember')
+  const arrive = async () => {
+    await one.reload()
+    await one.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  }
+  await one.run(resume)
+  await arrive()
+  await one.run(({ leaveRoomOnline }) => leaveRoomOnline())
+  const copy = one.run(({ getActiveCampaignId }) => getActiveCampaignId())
+  two.run(({ openCampaign }) => openCampaign(copy))
+  await one.run(takeUp)
+  await two.run(save)
+  await arrive()
   expect(money(await one.run(({ readCampaign }) => readCampaign()), 'ana')).toBe(1999)
 })
