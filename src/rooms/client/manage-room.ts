@@ -1,5 +1,6 @@
 import type { RoomSize } from '#contract/rooms/room-answers.ts'
 import { must, Refusal } from '#model/base/refusal.ts'
+import { followRoomName } from '#storage/device/campaign-registry.ts'
 import { expectRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
 import { applyChange } from './apply-answer.ts'
@@ -92,18 +93,20 @@ export function giveUpSessions(): Promise<void> {
 /** Names that were sent; one that the room refused isn't sent again and again. */
 const sentNames = new Set<string>()
 
-/** Tells the room when the DM renamed the campaign on this device. */
+/** Calls the DM's campaign alike on this device and in its room, as whoever renamed it last. */
 export async function syncRoomName(): Promise<void> {
   const { joined, role, code, lastSync, campaignName: roomName } = getRoomState()
   const campaignName = sharedDeviceName()
   const isOwnRoom = joined && role === 'dm' && lastSync > 0 && readRoomSeat()?.code === code
   const sent = `${code}\n${campaignName}`
-  if (!isOwnRoom || !campaignName || campaignName === roomName || sentNames.has(sent)) return
+  if (!isOwnRoom || (roomName && followRoomName(roomName, !campaignName)) || !campaignName || sentNames.has(sent))
+    return
   sentNames.add(sent)
   const rename = async () => {
     const seat = expectRoomSeat()
     if (seat.role !== 'dm' || seat.code !== code) return
     await applyChange(await sectionedRoomRename({ code, token: seat.token, campaignName }))
+    sentNames.delete(sent)
   }
   // The name is no reason to disturb anybody.
   await withRoomWriteLock(rename).catch(() => undefined)

@@ -50,6 +50,8 @@ test('a DM who left the room online comes back to it, and plays on', async () =>
   expect(state(dm).joined).toBe(false)
   await resume(dm, code)
   expect(state(dm)).toMatchObject({ joined: true, code, role: 'dm', viewOnly: true })
+  const names = dm.run(({ getCampaignRegistry }) => getCampaignRegistry().campaigns.map(({ name }) => name))
+  expect(names).toEqual(['Party overview (this device)', `Shared campaign · ${code}`])
   await dm.run(({ setRoomMode }) => setRoomMode('live'))
   expect(await buy(dm, 'torch-1')).toEqual({ status: 'committed' })
   expect(money(await dm.run(({ readCampaign }) => readCampaign()), 'ana')).toBe(1999)
@@ -100,6 +102,11 @@ test('what a DM prepared after leaving the room is kept beside what comes back f
   await dm.run(({ deleteCampaign, getActiveCampaignId }) => deleteCampaign(getActiveCampaignId()))
   await resume(dm, code)
   expect(await campaignsOf(dm)).toEqual(both)
+  await leave()
+  await addCharacter('Eve')
+  await resume(dm, code)
+  const third = [`${own} (this device 2)`, 'Ana,Ben,Eve']
+  expect((await campaignsOf(dm)).toSorted()).toEqual([...both, third].toSorted())
 })
 
 test('another device goes on with the turn that was begun, and keeps aside what the room never took', async () => {

@@ -8,7 +8,7 @@ import { continueLargeLoad } from '#platform/large-load.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { tellAfterLoad } from '#platform/tell-after-load.ts'
 import { closeCampaignDb, deleteCampaignDb, isCampaignStored } from '#storage/db/campaign-db.ts'
-import { copyDatabase, forgetRoomCopy, hasOwnChanges } from '#storage/db/room-copy.ts'
+import { copyDatabase, forgetRoomCopy, stateSinceRoom } from '#storage/db/room-copy.ts'
 import { getCampaignRegistry, selectAccountCampaign, setCampaignApart } from '#storage/device/campaign-registry.ts'
 import { archivedTurn } from '#storage/device/room/device-copies.ts'
 import { shareSeat } from '#storage/device/room/last-seats.ts'
@@ -104,13 +104,16 @@ async function keepOwnChanges(campaignId: string, code: string): Promise<string 
     const { id, db } = campaign
     const isCopy = id === campaignId
     if (belongsToSomebodyElse(id) || readRoomSeatOf(id) || !(await isCampaignStored(db))) continue
-    if (!(await hasOwnChanges(db, code, isCopy))) continue
+    const state = await stateSinceRoom(db, code, isCopy)
+    if (!state || (isCopy && state === 'same')) continue
     if (isCopy) {
       database = `velto-${randomId()}`
       // With the books and all else that no room has.
       await copyDatabase(db, database)
     }
-    names.push(setCampaignApart(campaign, isCopy ? randomId() : id))
+    // Two of one name couldn't be told apart, even where nothing was changed.
+    const ownName = setCampaignApart(campaign, isCopy ? randomId() : id)
+    if (state === 'changed') names.push(ownName)
     await forgetRoomCopy(db)
   }
   if (names.length > 0)

@@ -800,6 +800,32 @@ test('the room is called as the DM’s campaign, as far as that says anything', 
   expect(state(dm).campaignName).toBe('Crypt of Ash')
 })
 
+test('a campaign is called alike on all devices of its DM, as the one that renamed it last says', async () => {
+  const dm = await openRoom('live', party())
+  const phone = await openWindow(server.app, dm.account)
+  const seat = dm.run(({ readRoomSeat }) => readRoomSeat())
+  phone.run(({ saveRoomSeat }) => seat && saveRoomSeat(seat))
+  const windows = [dm, phone]
+  const rename = (window: TestWindow, name: string) => {
+    window.run(({ getCampaignRegistry }) => {
+      const renamed = getCampaignRegistry().campaigns.map((each) => ({ ...each, name }))
+      localStorage.setItem('velto.campaigns.v1', JSON.stringify(renamed))
+    })
+    return window.reload()
+  }
+  const open = (window: TestWindow) =>
+    window.run(async ({ refreshRoom, syncRoomName }) => {
+      await refreshRoom()
+      await syncRoomName()
+    })
+  for (const [at, name] of [[dm, 'Crypt of Ash'] as const, [phone, 'Frost'] as const, [dm, 'Crypt of Ash'] as const]) {
+    await rename(at, name)
+    for (const window of [at, ...windows, ...windows]) await open(window)
+    const names = windows.map((window) => window.run(({ getCampaignRegistry }) => getCampaignRegistry().active.name))
+    expect([state(dm).campaignName, ...names]).toEqual([name, name, name])
+  }
+})
+
 test('whoever gives up on an unreachable room takes the unsent actions along as a file', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')

@@ -28,14 +28,18 @@ export async function noteOwnChange(meta: IDBObjectStore): Promise<void> {
   if (copy && !copy.isChanged) meta.put({ ...copy, isChanged: true })
 }
 
-/** Whether a campaign was changed since it left that room. `isCopy`: it can only be that room's. */
-export function hasOwnChanges(database: string, code: string, isCopy: boolean): Promise<boolean> {
+/** Whether a campaign left that room, and was changed since. `isCopy`: it can only be that room's. */
+export function stateSinceRoom(
+  database: string,
+  code: string,
+  isCopy: boolean,
+): Promise<'changed' | 'same' | undefined> {
   return withDatabase(database, async (db) => {
     const transaction = db.transaction(['meta', 'purses'])
     const copy = await idbRequest<RoomCopy | undefined>(transaction.objectStore('meta').get(id))
-    if (copy) return copy.code === code && copy.isChanged === true
+    if (copy) return copy.code !== code ? undefined : copy.isChanged ? 'changed' : 'same'
     // Earlier versions noted nothing: whatever is there may have been changed.
-    return isCopy && (await idbRequest(transaction.objectStore('purses').count())) > 0
+    return isCopy && (await idbRequest(transaction.objectStore('purses').count())) > 0 ? 'changed' : undefined
   })
 }
 

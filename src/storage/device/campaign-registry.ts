@@ -234,6 +234,24 @@ export function renameCampaign(id: string, name: string): void {
   listeners.notify()
 }
 
+/**
+ * Calls the open campaign as its room is called, where another device renamed that or this one has no name for it; false:
+ * it was renamed here, and the room has to hear of it.
+ */
+export function followRoomName(roomName: string, isUnnamed: boolean): boolean {
+  getCampaignRegistry()
+  follow()
+  const entry = findCampaign(registry.active.id)
+  if (!entry || (!isUnnamed && entry.name !== roomName && entry.name !== entry.roomName)) return false
+  if (entry.name === roomName && entry.roomName === roomName) return true
+  const campaigns = registry.campaigns.map((each) => (each === entry ? { ...entry, name: roomName, roomName } : each))
+  if (keepList(campaigns)) {
+    adopt(campaigns)
+    listeners.notify()
+  }
+  return true
+}
+
 export function openCampaign(id: string): void {
   guard()
   const campaign = findCampaign(id)
@@ -330,7 +348,16 @@ function finishDeletion({ target, next }: Deletion): void {
   else switchOver()
 }
 
-const apartMark = ' (this device)'
+/** What tells a campaign that went on without its room from the room's own, and from earlier ones. */
+function apartName(name: string): string {
+  const [start = ''] = name.split(/ \(this device(?: \d+)?\)$/)
+  const others = new Set(registry.campaigns.map((entry) => entry.name))
+  for (let count = 1; ; count += 1) {
+    const mark = count === 1 ? ' (this device)' : ` (this device ${count})`
+    const marked = cutText(start, 60 - mark.length) + mark
+    if (marked === name || !others.has(marked)) return marked
+  }
+}
 
 /**
  * Tells a campaign that goes on without its room from the room's own, and gives its new name. `id` is another one where
@@ -338,13 +365,13 @@ const apartMark = ' (this device)'
  */
 export function setCampaignApart({ id: oldId, name }: CampaignEntry, id = oldId): string {
   guard({ leaving: false })
-  const apartName = name.endsWith(apartMark) ? name : cutText(name, 60 - apartMark.length) + apartMark
-  const campaigns = registry.campaigns.map((entry) => (entry.id === oldId ? { ...entry, id, name: apartName } : entry))
+  const ownName = apartName(name)
+  const campaigns = registry.campaigns.map((entry) => (entry.id === oldId ? { ...entry, id, name: ownName } : entry))
   must(keepValue(ownerKey(id), readValue(ownerKey(oldId))) && keepList(campaigns), noRoom)
   markSafe(id)
   adopt(campaigns)
   listeners.notify()
-  return apartName
+  return ownName
 }
 
 /** Opens the device's copy of an account's shared campaign; one that is new in the list may have its database already. */

@@ -10,6 +10,8 @@ export interface CampaignEntry {
   db: string
   /** Made without the sample content. */
   blank?: true
+  /** What its room is called, once the two agreed: it tells who renamed it since. */
+  roomName?: string
 }
 
 export const campaignsKey = 'velto.campaigns.v1'
@@ -20,9 +22,15 @@ export function campaignName(name: string): string {
 }
 
 export function readCampaignEntry(value: unknown): CampaignEntry | undefined {
-  const { id, name, db, blank } = (value ?? {}) as Partial<Record<keyof CampaignEntry, unknown>>
+  const { id, name, db, blank, roomName } = (value ?? {}) as Partial<Record<keyof CampaignEntry, unknown>>
   if (typeof id !== 'string' || typeof db !== 'string' || !db.startsWith('velto')) return undefined
-  return { id, name: campaignName(typeof name === 'string' ? name : 'Campaign'), db, ...(blank === true && { blank }) }
+  return {
+    id,
+    name: campaignName(typeof name === 'string' ? name : 'Campaign'),
+    db,
+    ...(blank === true && { blank }),
+    ...(typeof roomName === 'string' && { roomName }),
+  }
 }
 
 /** The campaigns of this device; undefined when its list is there but can't be read, and must not be written over. */
