@@ -54,8 +54,9 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
   const dm = role === 'dm'
   const id = isFeatureId(feature) ? feature : undefined
   const Content = id && isOpenTo(`/features/${id}`, dm) ? contents[id] : undefined
-  // Another campaign, seat or feature starts every screen on the page afresh.
-  const screenKey = [getActiveCampaign().db, code, role, purseIds.join(','), feature].join(':')
+  // Another campaign, seat or feature starts every screen on the page afresh. The DM's campaign stays the same in a room:
+  // what is half written while another window or device puts it online, or takes it home, stays as well.
+  const screenKey = [getActiveCampaign().db, dm ? '' : code, role, purseIds.join(','), feature].join(':')
   return (
     <AppShell>
       <FeatureHeader

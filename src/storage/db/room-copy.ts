@@ -1,6 +1,7 @@
 import { roomLink } from '../state/room-link.ts'
 import { deleteCampaignDb, storeNames, withDatabase } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
+import { noteUnlisted } from './unlisted-databases.ts'
 import { writeInto } from './write-transaction.ts'
 
 /*
@@ -66,6 +67,7 @@ export async function copyDatabase(from: string, to: string): Promise<void> {
       } while (records.length === mostAtOnce)
     }
   }
+  await noteUnlisted(to)
   try {
     await withDatabase(from, (source) => withDatabase(to, (target) => copyAll(source, target)))
   } catch (error) {

@@ -53,6 +53,24 @@ describe('the campaigns of a device', () => {
     expect(first.getActiveCampaignId()).toBe('main')
   })
 
+  test('what a closed page left half copied is removed, unless another page is still filling it', async () => {
+    const held = new Set(['coinreckon.unlisted.v1.velto-filling'])
+    const request = (key: string, _: object, act: (lock: object | null) => unknown) => act(held.has(key) ? null : {})
+    vi.stubGlobal('navigator', { locks: { request } })
+    for (const name of ['velto-closed', 'velto-filling', 'velto-listed']) {
+      localStorage.setItem(`coinreckon.unlisted.v1.${name}`, '')
+      await new Promise(
+        (done) => (indexedDB.open(name).onsuccess = ({ target }) => done((target as IDBOpenDBRequest).result.close())),
+      )
+    }
+    localStorage.setItem('velto.campaigns.v1', JSON.stringify([{ id: 'listed', name: 'Frost', db: 'velto-listed' }]))
+    const window = await openWindow()
+    window.getCampaignRegistry()
+    const left = async () =>
+      (await indexedDB.databases()).flatMap(({ name = '' }) => (/ed$|ing$/.test(name) ? name : []))
+    await expect.poll(left).toEqual(['velto-filling', 'velto-listed'])
+  })
+
   test('the last one deleted makes room for a new one that its owner can open', async () => {
     const window = await openWindow()
     await window.deleteCampaign('main')

@@ -6,6 +6,7 @@ import { askToKeepStorage } from '#platform/kept-storage.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { onWindowFocus } from '#platform/window-focus.ts'
 import { closeCampaignDb, deleteCampaignDb, isCampaignStored } from '../db/campaign-db.ts'
+import { noteUnlisted, removeUnlisted } from '../db/unlisted-databases.ts'
 import {
   type ActiveCampaign,
   deletionKey,
@@ -88,6 +89,7 @@ function load(): void {
   keepList(registry.campaigns)
   setDeviceCampaignId(registry.active.id)
   void dropUnusedCampaign()
+  removeUnlisted().catch(() => {})
   const journal = readValue(deletionKey)
   const deletion = readDeletion(journal)
   if (journal === null || !deletion) return
@@ -186,6 +188,7 @@ export function createCampaign(name: string): void {
 export async function createFilledCampaign(name: string, fill: (database: string) => Promise<void>): Promise<void> {
   assertMayCreate()
   const entry = newCampaign(name)
+  await noteUnlisted(entry.db)
   try {
     await fill(entry.db)
     openNewCampaign(entry)
