@@ -89,7 +89,7 @@ describe.each<[what: string, act: Act, here: string, beside?: string]>([
   ['restored', restore, 'Frost'],
   ['put online', putOnline, 'Frost'],
   ['left online', leaveOnline, 'Frost'],
-  ['resumed', resume, 'Frost'],
+  ['resumed', resume, 'Frost', 'Frost (this device)'],
   ['taken home', takeHome, 'Frost'],
   ['claimed', ({ claimCampaign }) => claimCampaign('Unclaimed'), 'Unclaimed'],
 ])('a campaign that is %s in one window', (_, act, here, beside = 'Frost') => {
