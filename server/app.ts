@@ -15,7 +15,7 @@ import { readPortrait } from './community/portraits.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { FewAtATime } from './few-at-a-time.ts'
-import { refusalOf, statusOf } from './http-refusal.ts'
+import { refusalOf, RestrictedAccount, statusOf } from './http-refusal.ts'
 import { HeldBytes } from './held-bytes.ts'
 import { keyedHash } from './keyed-hash.ts'
 import type { RulesFault } from './monitor/components.ts'
@@ -200,7 +200,8 @@ export async function startApp(
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {
     const refusal = refusalOf(error, 'A request failed')
-    return context.json({ error: refusal.message }, statusOf(refusal))
+    const accountId = refusal instanceof RestrictedAccount ? refusal.accountId : undefined
+    return context.json({ error: refusal.message, accountId }, statusOf(refusal))
   })
   return {
     app,

@@ -12,6 +12,16 @@ export class HttpRefusal extends Refusal {
   }
 }
 
+/** What the owner of a restricted account hears after the right password: what their device has is still theirs to save. */
+export class RestrictedAccount extends Refusal {
+  readonly accountId: string
+
+  constructor(sentence: string, accountId: string) {
+    super(sentence)
+    this.accountId = accountId
+  }
+}
+
 export function statusOf(refusal: Refusal): HttpRefusal['status'] | Open5eError['status'] | 400 {
   return refusal instanceof HttpRefusal || refusal instanceof Open5eError ? refusal.status : 400
 }

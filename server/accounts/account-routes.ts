@@ -190,6 +190,13 @@ export function accountRoutes(service: AccountService, bodies: Bodies, workers?:
       return { deviceProof: await deviceProof(db, hash, email) }
     },
 
+    'POST lost-accounts': async ({ ids }, context) => {
+      await signedIn(context)
+      const found = await db.selectFrom('user').select('id').where('id', 'in', ids).execute()
+      const known = new Set(found.map(({ id }) => id))
+      return { ids: ids.filter((id) => !known.has(id)) }
+    },
+
     'POST profile': async (profile, context) => saveProfile(db, await signedIn(context), profile),
 
     'POST character': async (character, context) => {

@@ -6,7 +6,7 @@ import { type Database, connectDatabase } from '../database/connect.ts'
 import { readSettings } from '../settings.ts'
 import { host, join, read, send } from '../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
-import { deleteAccount, nameOwner } from './administration.ts'
+import { deleteAccount, nameOwner, newRecoveryKey } from './administration.ts'
 import { createAuth } from './auth.ts'
 import { countGuess, countRequest, forgetOldCounts } from './limits.ts'
 import { openSessionByPassword } from './open-session.ts'
@@ -208,11 +208,14 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
 
   test('a recovery key sets a new password once and ends every session', async () => {
     const { token } = await signUp('dan@example.org')
-    const first = (await server.ask('recovery-key', { token, body: {} })).answer.key
+    const lost = (await server.ask('recovery-key', { token, body: {} })).answer.key
+    // Without that one, whoever runs the server helps out.
+    const first = await newRecoveryKey(database.db, 'Dan@example.org')
     const recover = (key: string, email = 'dan@example.org') =>
       server.ask('recover', { body: { email, key, password: 'a whole new password' } })
     const mismatch = { status: 400, answer: { error: 'This e-mail address and recovery key don’t belong together.' } }
     expect(await recover(first, 'eve@example.org')).toMatchObject(mismatch)
+    expect(await recover(lost)).toMatchObject(mismatch)
 
     // Typed from paper, and sent twice at once.
     const both = await Promise.all([recover(first.toLowerCase().replaceAll('-', ' ')), recover(first)])
@@ -372,6 +375,9 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     expect([await role(ann), await role(bob)]).toEqual(['member', 'owner'])
 
     const { token } = await signUp('fay@example.org')
+    const fay = (await server.ask('library', { token })).answer.user.id
+    const isLost = async () => (await server.ask('lost-accounts', { token: bob, body: { ids: [fay] } })).answer
+    expect(await isLost()).toEqual({ ids: [] })
     await server.ask('character', { token, body: character })
     const owned = async () => {
       const tables = ['session', 'account', 'savedCharacter'] as const
@@ -380,6 +386,7 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     const before = await owned()
     await deleteAccount(db, 'fay@example.org')
     expect(await owned()).toBe(before - 3)
+    expect(await isLost()).toEqual({ ids: [fay] })
     expect(await server.ask('activity', { token })).toMatchObject({ status: 401 })
   })
 })

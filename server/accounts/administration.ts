@@ -1,8 +1,9 @@
 import type { Kysely } from 'kysely'
-import { must } from '#model/base/refusal.ts'
+import { must, refuse } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
 import { leaveRooms } from '../rooms/leave-rooms.ts'
 import { deleteCopiesOf } from './copies/kept-copies.ts'
+import { replaceRecoveryKey } from './recovery.ts'
 
 /** What only the person at the server's terminal may do. */
 
@@ -20,13 +21,22 @@ export async function nameOwner(db: Kysely<Schema>, email: string): Promise<void
   })
 }
 
+/** Lets somebody back in who forgot the password and has no recovery key: gives a new one. */
+export async function newRecoveryKey(db: Kysely<Schema>, email: string): Promise<string> {
+  return replaceRecoveryKey(db, await findAccount(db, email))
+}
+
 /** Deletes an account and everything that belongs to it. */
 export async function deleteAccount(db: Kysely<Schema>, email: string): Promise<void> {
-  const account = await db.selectFrom('user').select('id').where('email', '=', email.toLowerCase()).executeTakeFirst()
-  must(account, noAccount(email))
+  const account = await findAccount(db, email)
   await leaveRooms(db, account.id)
   await deleteCopiesOf(db, account.id)
   await db.deleteFrom('user').where('id', '=', account.id).execute()
+}
+
+async function findAccount(db: Kysely<Schema>, email: string): Promise<{ id: string }> {
+  const account = await db.selectFrom('user').select('id').where('email', '=', email.toLowerCase()).executeTakeFirst()
+  return account ?? refuse(noAccount(email))
 }
 
 function noAccount(email: string): string {

@@ -2,8 +2,8 @@ import { betterAuth } from 'better-auth'
 import { bearer } from 'better-auth/plugins/bearer'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { AccountStatus } from '#contract/accounts/staff-operations.ts'
-import { refuse } from '#model/base/refusal.ts'
 import type { Database } from '../database/connect.ts'
+import { RestrictedAccount } from '../http-refusal.ts'
 import { reportFault } from '../report-fault.ts'
 import { restrictionOf } from '../staff/standing.ts'
 import { hashSecret, verifySecret } from './hashing.ts'
@@ -43,7 +43,7 @@ export function createAuth({ db, type }: Database, secret: string) {
           async before({ userId }, context) {
             const user = await context?.context.internalAdapter.findUserById(userId)
             const restriction = restrictionOf({ ...user })
-            if (restriction) refuse(restriction)
+            if (restriction) throw new RestrictedAccount(restriction, userId)
           },
         },
       },

@@ -28,12 +28,15 @@ function plainKey(typed: string): string {
     .replace(/[IL]/g, '1')
 }
 
-/** Makes an account's recovery key. It is shown once: only its hash stays, and the key before it opens nothing more. */
+/**
+ * Makes an account's recovery key. It is shown once: only its hash stays, and the key before it opens nothing more. An
+ * account without a session is one that the person at the server's terminal named.
+ */
 export async function replaceRecoveryKey(
   db: Kysely<Schema>,
-  account: Pick<Account, 'id' | 'session'>,
+  account: Pick<Account, 'id'> & Partial<Pick<Account, 'session'>>,
 ): Promise<string> {
-  const { id: userId } = account
+  const { id: userId, session } = account
   const key = createKey()
   const hash = await hashSecret(plainKey(key))
   await db.transaction().execute(async (change) => {
@@ -42,7 +45,7 @@ export async function replaceRecoveryKey(
       .values({ userId, hash })
       .onConflict((conflict) => conflict.column('userId').doUpdateSet({ hash }))
       .execute()
-    await assertStillSignedIn(change, account)
+    if (session !== undefined) await assertStillSignedIn(change, { session })
   })
   return key
 }

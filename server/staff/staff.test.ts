@@ -32,7 +32,7 @@ describe.each(testDatabases)('the staff on %s', (database) => {
   }
   const signIn = async ({ email }: Person, guess = password) => {
     const { token, answer } = await running.server.ask('auth/sign-in/email', { body: { email, password: guess } })
-    return { token, ...(answer as { error?: string }) }
+    return { token, ...(answer as { error?: string; accountId?: string }) }
   }
   const revisionOf = async ({ id }: Person) =>
     (await running.db.selectFrom('user').select('revision').where('id', '=', id).executeTakeFirstOrThrow()).revision
@@ -133,7 +133,9 @@ describe.each(testDatabases)('the staff on %s', (database) => {
     later.mockRestore()
 
     await act(people.admin, bea, 'ban', { until: null })
-    expect((await signIn(bea)).error).toBe('This account is permanently banned.')
+    // Only whoever knows the password hears whose campaigns the device may hand out.
+    expect((await signIn(bea, 'wrong')).accountId).toBeUndefined()
+    expect(await signIn(bea)).toMatchObject({ error: 'This account is permanently banned.', accountId: bea.id })
     await act(people.admin, bea, 'revoke')
     expect((await signIn(bea)).error).toBe('Account access was revoked.')
     // A short ban would let in whom somebody else has shut out for good.

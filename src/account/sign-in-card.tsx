@@ -1,6 +1,6 @@
 import { ArrowRight } from 'lucide-react'
-import { type ComponentProps, type FormEvent, useRef, useState } from 'react'
-import { accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
+import { type ComponentProps, type FormEvent, lazy, Suspense, useRef, useState } from 'react'
+import { AccountError, accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { deviceProofs, hadAccount, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -11,6 +11,11 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { HumanCheck, type HumanCheckHandle } from './human-check.tsx'
 import { explainLostAnswer } from './lost-answer.ts'
 import type { Account } from './use-account.ts'
+
+/** Few ever need it. */
+const RestrictedCampaigns = lazy(async () => ({
+  default: (await import('./restricted-campaigns.tsx')).RestrictedCampaigns,
+}))
 
 type Mode = 'signin' | 'signup' | 'recover'
 
@@ -38,6 +43,7 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
   const [name, setName] = useState('')
   const [password, setPassword] = useState('')
   const [typedKey, setTypedKey] = useState('')
+  const [restricted, setRestricted] = useState<string>()
   const humanCheck = useRef<HumanCheckHandle>(null)
   const choose = (next: Mode) => {
     setMode(next)
@@ -84,7 +90,15 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
     const token = check?.token()
     if (check?.required() && !token) account.showError('Complete the human check, then try again.')
     // A token counts once, whatever came of it.
-    else void run(() => (mode === 'recover' ? recover(token) : signIn(token)).finally(() => check?.reset()))
+    else
+      void run(() =>
+        (mode === 'recover' ? recover(token) : signIn(token)).catch(noteRestriction).finally(() => check?.reset()),
+      )
+  }
+
+  function noteRestriction(fault: unknown): never {
+    setRestricted(fault instanceof AccountError ? fault.restrictedAccount : undefined)
+    throw fault
   }
 
   return (
@@ -120,6 +134,9 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
             Use at least 12 characters. A password manager can save your password and recovery key.
           </p>
         )}
+        {mode === 'recover' && (
+          <p className="small hint">No key? Whoever runs this server can print a new one for you.</p>
+        )}
         {mode === 'signup' && (
           <p className="small hint">
             See what an account stores and how to delete it in the{' '}
@@ -136,6 +153,11 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
         </Button>
       </form>
       <ErrorLine>{error}</ErrorLine>
+      {restricted !== undefined && (
+        <Suspense>
+          <RestrictedCampaigns account={account} accountId={restricted} />
+        </Suspense>
+      )}
       <button type="button" className="text-button" onClick={() => choose(mode === 'recover' ? 'signin' : 'recover')}>
         {mode === 'recover' ? 'Back to sign in' : 'Forgot your password? Use a recovery key'}
       </button>

@@ -41,6 +41,9 @@ export const copyTasks = {
     const body = await packedJson({ ...copy, payload } satisfies SentTo<'backup'>)
     return { body, assets: mapAssets.map(({ manifest }) => manifest.id) }
   },
+  /** A campaign of this device as a file, whoever is signed in. */
+  exportFile: async ({ database, campaignName }: Pick<OpenCampaign, 'database' | 'campaignName'>): Promise<Blob> =>
+    jsonBlob(await withDatabase(database, (db) => exportCampaign(db, campaignName))),
   summarize: async (answer: Blob): Promise<BackupSummary> => backupSummary(await payloadIn(answer)),
   findMissingMedia: async (answer: Blob): Promise<MapMediaRef[]> => missingMedia(await payloadIn(answer)),
   /** The copy as a file that Settings can load. */

@@ -1,5 +1,6 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { deviceOwners } from '#storage/state/campaign-owner.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { readLending } from '#storage/state/verified-account.ts'
 import { type AccountCheck, accountCheckFromError } from './campaign-ownership.ts'
@@ -7,6 +8,8 @@ import { type AccountCheck, accountCheckFromError } from './campaign-ownership.t
 interface AccountAnswer {
   check: AccountCheck
   library?: AccountLibrary
+  /** Of those that have campaigns on this device. */
+  lostAccounts?: readonly string[]
 }
 
 /** A bad connection may never answer. */
@@ -64,9 +67,19 @@ async function ask(): Promise<AccountAnswer> {
     if (!user) return { check: { result: 'signed-out' } }
     // On a lent device, the DM's library stays shut.
     if (user.id === readLending()?.lenderId) return { check: { result: 'signed-in', userId: user.id } }
-    const library = await accountRequest('library?brief=1')
-    return { check: { result: 'signed-in', userId: library.user.id }, library }
+    const [library, lostAccounts] = await Promise.all([accountRequest('library?brief=1'), findLostAccounts(user.id)])
+    return { check: { result: 'signed-in', userId: library.user.id }, library, lostAccounts }
   } catch (error) {
     return { check: accountCheckFromError(error) }
   }
+}
+
+async function findLostAccounts(userId: string): Promise<readonly string[]> {
+  const others = deviceOwners().filter((id) => id !== userId)
+  if (others.length === 0) return []
+  // Whoever can't be asked about stays the owner.
+  return accountRequest('lost-accounts', { ids: others }).then(
+    ({ ids }) => ids,
+    () => [],
+  )
 }

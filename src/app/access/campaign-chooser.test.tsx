@@ -21,6 +21,7 @@ const members: LibraryMember[] = []
 /** What the account service refuses, with the words that it has for it. */
 const refusals: Record<string, string> = {}
 const asked: unknown[] = []
+const lostAccounts: string[] = []
 
 /** Somebody with an account opens the application. */
 async function openGate() {
@@ -29,7 +30,9 @@ async function openGate() {
     const operation = address.replace(/.*\//, '')
     if (typeof body === 'string') asked.push([operation, JSON.parse(body)])
     const message = refusals[operation]
-    return message ? Response.json({ message }, { status: 403 }) : Response.json({ user: { id: 'ann' }, members })
+    return message
+      ? Response.json({ message }, { status: 403 })
+      : Response.json({ user: { id: 'ann' }, members, ids: lostAccounts })
   })
   const component = () => <CampaignAccessGate publicPage="Website">The campaign</CampaignAccessGate>
   const history = createMemoryHistory()
@@ -49,11 +52,28 @@ beforeEach(emptyDevice)
 afterEach(() => {
   members.length = 0
   asked.length = 0
+  lostAccounts.length = 0
   delete refusals['resume']
   delete refusals['link']
   leaveGuestSession()
   localStorage.clear()
   sessionStorage.clear()
+})
+
+test.each([
+  ['is claimed once the server has no such account any more', ['eve']],
+  ['stays hers as long as there is her account', []],
+])('the campaign that Eve left on the device %s', async (_, lost) => {
+  localStorage.setItem('velto.owner.main', 'eve')
+  lostAccounts.push(...lost)
+  await changeCampaign(() => campaign({ purses: [purse({ name: 'Old Ana' })] }))
+  await arrive()
+  const claim = screen.queryByRole('button', { name: 'Claim this device’s existing DM campaign' })
+  expect([claim !== null, localStorage.getItem('velto.owner.main')]).toEqual([lost.length > 0, 'eve'])
+  if (!claim) return
+  await user.click(claim)
+  await screen.findByText('The campaign')
+  expect((await readCampaign()).purses).toMatchObject([{ name: 'Old Ana' }])
 })
 
 test('a device’s campaign from before the account can be claimed', async () => {

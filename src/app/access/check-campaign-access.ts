@@ -1,6 +1,6 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
-import { ownerKey } from '#storage/state/campaign-owner.ts'
+import { noteLostAccounts, ownerOf } from '#storage/state/campaign-owner.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { keepVerifiedAccount, readLending } from '#storage/state/verified-account.ts'
 import { openLentCampaign } from '#storage/device/campaign-registry.ts'
@@ -41,9 +41,10 @@ export async function checkCampaignAccess(
   // Devices that were lent by an earlier version only have a seat that says so.
   if ((readLending()?.campaignId ?? shownId) === shownId) noteLending()
   const decide = (check: AccountCheck) =>
-    decideCampaignOwnership(check, readValue(ownerKey(getActiveCampaignId())), readValue(offlineOwnerKey))
-  const { check, library } = await askAccount(decide({ result: 'unknown' }).owned, onLate)
+    decideCampaignOwnership(check, ownerOf(getActiveCampaignId()), readValue(offlineOwnerKey))
+  const { check, library, lostAccounts = [] } = await askAccount(decide({ result: 'unknown' }).owned, onLate)
   if (!isCurrent()) return undefined
+  noteLostAccounts(lostAccounts)
   const lending = readLending()
   const account = check.result === 'signed-in' ? check.userId : readValue(offlineOwnerKey)
   if (lending?.lenderId === account) openLentCampaign(lending.campaignId)

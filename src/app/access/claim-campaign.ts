@@ -1,9 +1,9 @@
 import { must } from '#model/base/refusal.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { keepValue } from '#platform/device-values.ts'
 import { askToKeepStorage } from '#platform/kept-storage.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
-import { ownerKey } from '#storage/state/campaign-owner.ts'
+import { ownerKey, ownerOf } from '#storage/state/campaign-owner.ts'
 import { defaultSeat, readNoticeSeat, setSeat } from '#storage/device/seat.ts'
 import { isCampaignStored } from '#storage/db/campaign-db.ts'
 import { getActiveCampaign, getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -16,7 +16,7 @@ export function hasDeviceCampaign(): Promise<boolean> {
 
 /** Whether the device's open campaign may become this account's. */
 export function isClaimable(userId: string): boolean {
-  const owner = readValue(ownerKey(getActiveCampaignId()))
+  const owner = ownerOf(getActiveCampaignId())
   return owner === null || owner === userId
 }
 
@@ -54,7 +54,7 @@ async function linkRoom(): Promise<void> {
 
 /** On a device whose open campaign is somebody else's: goes over to one of the account's own, a new one if need be. */
 export function openOwnCampaign(userId: string): void {
-  const own = getCampaignRegistry().campaigns.find(({ id }) => readValue(ownerKey(id)) === userId)
+  const own = getCampaignRegistry().campaigns.find(({ id }) => ownerOf(id) === userId)
   // The list of campaigns can't be changed from a guest's seat.
   leaveGuestSession()
   try {

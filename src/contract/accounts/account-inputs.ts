@@ -33,6 +33,8 @@ function pictureBytes(dataAddress: string): number {
 /** What the device was given when people signed in there: the wrong guesses of others don't hold it up. */
 const deviceProofs = z.array(z.string().max(100)).max(50).optional()
 
+export const lostAccountsInput = z.object({ ids: z.array(z.string().max(100)).min(1).max(200) })
+
 export const signInInput = z.object({
   email,
   password: z.string().min(1, 'Enter your password.').max(128),

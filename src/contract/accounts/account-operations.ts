@@ -8,6 +8,7 @@ import {
   characterInput,
   deskRole,
   linkInput,
+  lostAccountsInput,
   profileInput,
   recoverInput,
   resumeInput,
@@ -127,6 +128,8 @@ export const accountOperations = {
   'POST recover': takes(recoverInput).answers<{ key: string } & DeviceProof>(),
   /** Devices that signed in before there were proofs get theirs here. */
   'GET activity': answers<DeviceProof>(),
+  /** Which of these accounts are none of this server any more; ids are too long to guess. */
+  'POST lost-accounts': takes(lostAccountsInput).answers<{ ids: string[] }>(),
   'POST character': takes(characterInput).answers<Done>(),
   'POST link': takes(linkInput).answers<Done>(),
   'POST resume': takes(resumeInput).answers<ResumedSeat>(),

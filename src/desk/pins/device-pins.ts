@@ -1,5 +1,5 @@
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
-import { ownerKey } from '#storage/state/campaign-owner.ts'
+import { ownerOf } from '#storage/state/campaign-owner.ts'
 import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { type DeskPin, normalizeDeskPins } from './desk-pins.ts'
 
@@ -33,7 +33,7 @@ export function keptAccountPins(): readonly unknown[] {
 /** The pins without the account service: only for the campaign's owner, whom this window has verified before. */
 export function offlinePins(campaignId: string): DeskPin[] | undefined {
   const account = verifiedAccountId()
-  if (!account || readValue(ownerKey(campaignId)) !== account) return undefined
+  if (!account || ownerOf(campaignId) !== account) return undefined
   const copy = parseValue(readValue(copyKey(account)))
   return copy === undefined ? olderPins(campaignId) : normalizeDeskPins(copy, 'dm')
 }

@@ -18,10 +18,13 @@ export const sessionEndedEvent = 'coinreckon-session-ended'
 /** A refusal of the account service, with the status of its answer. */
 export class AccountError extends Refusal {
   readonly status: number
+  /** The account whose right password was given, though the staff doesn't let it in. */
+  readonly restrictedAccount: string | undefined
 
-  constructor(sentence: string, status: number) {
+  constructor(sentence: string, status: number, restrictedAccount?: string) {
     super(sentence)
     this.status = status
+    this.restrictedAccount = restrictedAccount
   }
 }
 
@@ -154,7 +157,14 @@ async function send<Answer>(
   const isEnded = isRefused && !operation.startsWith('auth/')
   const pageTells =
     isEnded && globalThis.window?.dispatchEvent(new Event(sessionEndedEvent, { cancelable: true })) === false
-  if (!ok) throw new AccountError(pageTells ? '' : sentenceIn(answer), status)
+  if (!ok) {
+    const accountId = fieldOf(answer, 'accountId')
+    throw new AccountError(
+      pageTells ? '' : sentenceIn(answer),
+      status,
+      typeof accountId === 'string' ? accountId : undefined,
+    )
+  }
 
   const newToken = response.headers.get('set-auth-token')
   if (newToken) keepValue(accountTokenKey, newToken)

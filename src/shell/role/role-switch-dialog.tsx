@@ -2,9 +2,8 @@ import { type SubmitEvent, useState } from 'react'
 import { renewCampaignPassword } from '#ledger/backups/campaign-password.ts'
 import { failureText } from '#ledger/run.ts'
 import { must } from '#model/base/refusal.ts'
-import { readValue } from '#platform/device-values.ts'
 import { assertNotInRoom } from '#rooms/room-state-store.ts'
-import { ownerKey } from '#storage/state/campaign-owner.ts'
+import { ownerOf } from '#storage/state/campaign-owner.ts'
 import { type Seat, setSeat } from '#storage/device/seat.ts'
 import { checkSeatPassword, type SeatLock } from '#storage/lock/seat-lock.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -26,7 +25,7 @@ export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps)
   const [password, setPassword] = useState('')
   const [confirmation, setConfirmation] = useState<string>()
   const isNew = confirmation !== undefined
-  const owner = readValue(ownerKey(getActiveCampaignId()))
+  const owner = ownerOf(getActiveCampaignId())
   const isOwner = owner !== null && owner === signedInAccountId()
   // Whoever signed in after the device was lent has proved whose account it is.
   const mayRenew = isOwner && readLending()?.lenderId === ''

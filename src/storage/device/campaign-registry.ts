@@ -27,7 +27,7 @@ import {
 import { isGuestSession } from '../state/guest-session.ts'
 import { sameValue } from '../state/room-state.ts'
 import { roomLink } from '../state/room-link.ts'
-import { belongsToSomebodyElse, isUnclaimed, ownerKey } from '../state/campaign-owner.ts'
+import { belongsToSomebodyElse, isUnclaimed, ownerKey, ownerOf } from '../state/campaign-owner.ts'
 import { verifiedAccountId } from '../state/verified-account.ts'
 import { markSafe } from './backup-keys.ts'
 import { getSeat, readSeatOf, resetSeat, seatKey, type Seat } from './seat.ts'
@@ -307,7 +307,7 @@ export async function deleteCampaign(id: string): Promise<void> {
   const next =
     others.find(({ db }) => db === registry.active.db) ??
     // Where only other people's campaigns are left, none of them may open in its place.
-    others.find((entry) => readValue(ownerKey(entry.id)) === account) ??
+    others.find((entry) => ownerOf(entry.id) === account) ??
     newCampaign('')
   const campaigns = others.includes(next) ? others : [...others, next]
   if (campaigns !== others && account) keepValue(ownerKey(next.id), account)

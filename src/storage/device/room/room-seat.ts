@@ -5,7 +5,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { getActiveCampaignId } from '../../state/active-campaign.ts'
 import { isGuestSession } from '../../state/guest-session.ts'
-import { ownerKey } from '../../state/campaign-owner.ts'
+import { ownerOf } from '../../state/campaign-owner.ts'
 import { keepUnsent } from './last-seats.ts'
 
 /** This device's place in a shared room. */
@@ -127,6 +127,6 @@ function readKeptSeat(text: string, campaignId = getActiveCampaignId()): RoomSea
 }
 
 function withOwner(seat: RoomSeat, campaignId = getActiveCampaignId()): RoomSeat {
-  const owner = seat.role === 'dm' && !seat.userId ? readValue(ownerKey(campaignId)) : null
+  const owner = seat.role === 'dm' && !seat.userId ? ownerOf(campaignId) : null
   return owner ? { ...seat, userId: owner } : seat
 }

@@ -34,6 +34,16 @@ export const safety: HelpGroup = {
       ],
     },
     {
+      id: 'lost-account',
+      title: 'Locked out of your account',
+      paragraphs: [
+        'Forgot the password? “Forgot your password? Use a recovery key” sets a new one. Without a key, ask whoever runs this server: they can print a new one.',
+        'Is the account itself gone, or the server new? Make an account on the same device. “Claim this device’s existing DM campaign” makes the campaign yours again.',
+        'An account that was suspended doesn’t open, but what is on your device stays yours: sign in, and save each campaign as a backup file.',
+      ],
+      links: [['My account', '/account']],
+    },
+    {
       id: 'appearance',
       title: 'Looks, reading size and motion',
       paragraphs: [
