@@ -1,6 +1,7 @@
 import type { Kysely } from 'kysely'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import {
   characterSheetView,
@@ -11,10 +12,14 @@ import type { Schema } from '../database/schema.ts'
 import { assignedPurse } from './account-seat.ts'
 import type { Room } from './room.ts'
 
-/** What an account keeps of its character when a campaign ends for it: all but money and items. */
-export function assignedSheet(table: CampaignTable, purse: Purse): { name: string; sheet: string } {
+/**
+ * What an account keeps of its character when a campaign ends for it: the sheet as it was last, but the money and items
+ * that were its `own` before. Those of the campaign stay there.
+ */
+export function assignedSheet(table: CampaignTable, purse: Purse, own: string): { name: string; sheet: string } {
   const sheet = sheetWithoutPossessions(characterSheetView(purse, [], importedSheetOf(table, purse.id)))
-  return { name: sheet.name, sheet: JSON.stringify(sheet) }
+  const { coins, equipment } = JSON.parse(own) as CharacterSheet
+  return { name: sheet.name, sheet: JSON.stringify({ ...sheet, coins, equipment }) }
 }
 
 /**
@@ -31,7 +36,7 @@ export async function keepSheets(db: Kysely<Schema>, before: Room, after: Room):
   if (changed.length === 0) return
   const characters = await db
     .selectFrom('accountCharacter')
-    .select(['id', 'userId', 'purseId', 'revision'])
+    .select(['id', 'userId', 'purseId', 'revision', 'sheet'])
     .where('code', '=', code)
     .execute()
   for (const character of characters) {
@@ -39,7 +44,7 @@ export async function keepSheets(db: Kysely<Schema>, before: Room, after: Room):
     if (!purse || assignedPurse(after, character)) continue
     await db
       .updateTable('accountCharacter')
-      .set({ ...assignedSheet(table, purse), revision: character.revision + 1 })
+      .set({ ...assignedSheet(table, purse, character.sheet), revision: character.revision + 1 })
       .where('id', '=', character.id)
       .where('code', '=', code)
       .execute()

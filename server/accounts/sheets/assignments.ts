@@ -186,7 +186,7 @@ async function freeCharacter(
     must(held.revision === revision && held.code === code, changedElsewhere)
     await withdrawRequests(transaction, id)
     const purse = room && assignedPurse(room, held)
-    const sheet = purse && assignedSheet(room.table, purse)
+    const sheet = purse && assignedSheet(room.table, purse, held.sheet)
     await writeCharacter(transaction, held, requestKey, { code: '', purseId: '', ...sheet })
     return purse !== undefined
   }

@@ -10,9 +10,16 @@ import { startTestServer, testDatabases, type TestServer } from '../../testing/t
 
 const portrait = `data:image/png;base64,${'A'.repeat(20_000)}`
 const coins = { cp: 0, sp: 0, ep: 0, gp: 99, pp: 0 }
-const mira: CharacterSheet = { ...blankCharacterSheet(), name: 'Mira', portrait, hp: 7, maxHp: 9, coins }
+const mira: CharacterSheet = {
+  ...blankCharacterSheet(),
+  name: 'Mira',
+  portrait,
+  hp: 7,
+  maxHp: 9,
+  coins,
+  equipment: [{ name: 'Rope', quantity: 2, notes: '', weight: 10, equipped: false }],
+}
 
-const changedElsewhere = 'This character changed elsewhere. Export your draft, reload and retry.'
 const nobodys = 'This character is neither in your account nor in your campaigns. Refresh the list.'
 const noSeat = 'Your account has no seat in this campaign. Refresh the page.'
 
@@ -102,8 +109,9 @@ describe.each(testDatabases)('characters of accounts on %s', (database) => {
     const free = request({ id, code: '' }, assignmentRevision)
     for (let time = 0; time < 2; time += 1) expect(await kim('sheets/assign', free)).toEqual({})
     const freed = await kim('sheets/detail', { id })
-    expect(freed).toMatchObject({ campaign_code: '', editable: true, body: { hp: 5, portrait, equipment: [] } })
-    expect(freed.body.coins.gp).toBe(0)
+    expect(freed).toMatchObject({ campaign_code: '', editable: true, body: { hp: 5, portrait } })
+    // The campaign keeps its money and items, and the account has its own again.
+    expect(freed.body).toMatchObject({ coins: mira.coins, equipment: mira.equipment })
     expect((await anaOf(seat)).ana).toMatchObject({ name: 'Mira', sheet: { hp: 5 } })
     expect((await anaOf(seat)).ana).not.toHaveProperty('profileId')
   })
@@ -182,14 +190,20 @@ describe.each(testDatabases)('characters of accounts on %s', (database) => {
     expect(twice[0]).toEqual(twice[1])
     expect((await listOf(tokens.kim)).characters).toHaveLength(2)
 
-    const save = { id, revision: 0, sheet: { ...mira, hp: 6 }, requestKey: randomUUID() }
+    const { body: opened } = await kim('sheets/detail', { id })
+    const save = { id, revision: 0, before: opened, sheet: { ...opened, hp: 6 }, requestKey: randomUUID() }
     for (const answer of await Promise.all([kim('sheets/save', save), kim('sheets/save', save)]))
       expect(answer).toMatchObject({ revision: 1 })
-    await expect(kim('sheets/save', { ...save, requestKey: randomUUID() })).rejects.toThrow(changedElsewhere)
+    await expect(kim('sheets/save', { ...save, requestKey: randomUUID() })).rejects.toThrow('Somebody else changed')
+    // Another device that has the sheet open saves what it changed there on top.
+    const elsewhere = { id, revision: 0, before: opened, sheet: { ...opened, notes: 'Owes Ben a horse.' } }
+    expect(await kim('sheets/save', elsewhere)).toMatchObject({ revision: 2 })
+    const { body } = await kim('sheets/detail', { id })
+    expect(body).toMatchObject({ hp: 6, notes: 'Owes Ben a horse.', equipment: mira.equipment })
 
-    const roll = { id, revision: 1, kind: 'custom' as const, formula: '40d1000', requestKey: randomUUID() }
+    const roll = { id, revision: 2, kind: 'custom' as const, formula: '40d1000', requestKey: randomUUID() }
     const rolls = await Promise.all([kim('sheets/roll', roll), kim('sheets/roll', roll)])
-    await kim('sheets/save', { id, revision: 1, sheet: mira })
+    await kim('sheets/save', { id, revision: 2, sheet: mira })
     rolls.push(await kim('sheets/roll', roll))
     for (const answer of rolls) expect(answer).toEqual(rolls[0])
     await expect(kim('sheets/roll', { ...roll, requestKey: randomUUID() })).rejects.toThrow('Reload your character')

@@ -6,7 +6,7 @@ import type { z } from '#model/base/schema.ts'
 import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/characters/character-roll.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import { rollForCharacter, rollPageLength } from '#model/rules/characters/character-rolls.ts'
-import { changedElsewhere, mergeSheet } from '#model/rules/characters/merge-sheet.ts'
+import { changedElsewhere, mergeSheet, newItemId } from '#model/rules/characters/merge-sheet.ts'
 import { assertSpace, forgetOldest } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
@@ -63,8 +63,11 @@ export async function lockedCharacter(
   return found ?? refuseSheet()
 }
 
-export function readSheet({ sheet }: Pick<StoredCharacter, 'sheet'>): CharacterSheet {
-  return JSON.parse(sheet) as CharacterSheet
+/** Items that came with a new character get the ids by which later saves know them. */
+export function readSheet({ id, sheet }: Pick<StoredCharacter, 'id' | 'sheet'>): CharacterSheet {
+  const stored = JSON.parse(sheet) as CharacterSheet
+  const equipment = stored.equipment.map((line, index) => ({ ...line, id: line.id ?? newItemId(id, index) }))
+  return { ...stored, equipment }
 }
 
 /** A new character, or the one that the same request made before. */
@@ -98,7 +101,7 @@ export function saveCharacterSheet(
     const stored = await lockedCharacter(transaction, userId, id)
     const done = await changeMadeBy(transaction, id, requestKey)
     if (done) return done.revision
-    must(stored.revision === revision && !stored.code, changedElsewhere)
+    must((before || stored.revision === revision) && !stored.code, changedElsewhere)
     const merged = before ? mergeSheet(readSheet(stored), { before, sheet, changeId: requestKey }) : sheet
     const saved = parseOrRefuse(characterSheetSchema, merged)
     return writeCharacter(transaction, stored, requestKey, writtenSheet(saved))

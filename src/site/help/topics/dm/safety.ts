@@ -27,21 +27,12 @@ export const safety: HelpGroup = {
         'Something stuck? Press “Retry” there. If it is refused again, “Export pending actions” keeps a file before you discard anything.',
         'A player can’t get back to their character? Free it with “Dismiss player” under “Room settings”, and let them join again.',
         'If the campaign itself doesn’t open, the settings still do. Load your last copy there.',
+        'Forgot your account’s password, and have no recovery key? Whoever runs this server can print a new one. If the account itself is gone, make one on the same device: “Claim this device’s existing DM campaign” makes the campaign yours again.',
       ],
       links: [
         ['Connection & recovery', '/share#connection-recovery'],
         ['Backups', '/settings#backups'],
       ],
-    },
-    {
-      id: 'lost-account',
-      title: 'Locked out of your account',
-      paragraphs: [
-        'Forgot the password? “Forgot your password? Use a recovery key” sets a new one. Without a key, ask whoever runs this server: they can print a new one.',
-        'Is the account itself gone, or the server new? Make an account on the same device. “Claim this device’s existing DM campaign” makes the campaign yours again.',
-        'An account that was suspended doesn’t open, but what is on your device stays yours: sign in, and save each campaign as a backup file.',
-      ],
-      links: [['My account', '/account']],
     },
     {
       id: 'appearance',
