@@ -1,5 +1,7 @@
 import { refuse } from '#model/base/refusal.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { toast } from '#platform/toasts.ts'
+import { runMembershipSave } from './membership-saves.ts'
 import { getRoomState, markAttention, publishSeat } from './room-state-store.ts'
 
 /**
@@ -28,6 +30,15 @@ export type RoomTools = Awaited<ReturnType<typeof loadRoomTools>>
 export function isInRoom(): boolean {
   if (!getRoomState().joined) void resumeRoomOnLoad()
   return getRoomState().joined
+}
+
+/** Whoever plays as a guest makes an account to keep the seat: from now on, other devices find it there. */
+export async function saveGuestSeat(): Promise<void> {
+  const seat = readRoomSeat()
+  if (!seat || seat.userId) return
+  const { saveMembershipLink } = await loadRoomTools()
+  await runMembershipSave(saveMembershipLink)
+  toast.success('Room saved to My account. Resume this campaign on your other devices.')
 }
 
 /**

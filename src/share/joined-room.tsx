@@ -3,6 +3,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { AccountCharacterImport } from './account-character-import.tsx'
 import { CampaignSize } from './campaign-size.tsx'
+import { OtherTables } from './other-tables.tsx'
 import { Participants } from './participants.tsx'
 import { useRoomActions } from './room-action.tsx'
 import { RoomCard } from './room-card.tsx'
@@ -39,6 +40,7 @@ export function JoinedRoom() {
             <Participants />
             {isHost ? <RoomSettings /> : <AccountCharacterImport key={code} code={code} />}
             {isHost && <CampaignSize key={code} />}
+            <OtherTables key={`tables ${code}`} />
           </>
         )}
         {isHost && (

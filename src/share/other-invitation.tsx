@@ -4,15 +4,20 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import { must } from '#model/base/refusal.ts'
 import { lookupRoom } from '#rooms/client/look-up-room.ts'
 import type { RoomTools } from '#rooms/resume-room.ts'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import type { RoomState } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { type Invitation, useClearInvitation } from './invitation.ts'
+import { isAccountSeat } from './other-tables.tsx'
 import { useRoomActions } from './room-action.tsx'
 
+interface OtherInvitationProps {
+  link: Invitation
+  /** Shows the way into the invited room: the seat in this one stays the account's. */
+  onFollow: () => void
+}
+
 /** An invitation that was opened by somebody who already sits in a room. */
-export function OtherInvitation({ link }: { link: Invitation }) {
+export function OtherInvitation({ link, onFollow }: OtherInvitationProps) {
   const room = useRoomState()
   const router = useRouter()
   const { isBusy, isLocked, changeWhenSure } = useRoomActions()
@@ -27,18 +32,16 @@ export function OtherInvitation({ link }: { link: Invitation }) {
       </div>
     )
 
-  const isHost = room.role === 'dm'
+  const isOwn = isAccountSeat()
   const switchRooms = () => {
     const question = {
       title: 'Switch to the invited room?',
-      body: isHost
-        ? 'A device backup will be saved first. This ends your hosted room for everyone and invalidates its code. Then you can choose a character in the invited room.'
-        : 'A device backup will be saved first. You will leave this room; your character becomes available for reassignment. Then you can choose a character in the invited room.',
-      confirmLabel: isHost ? 'Back up, end room and continue' : 'Back up and continue',
+      body: 'You will leave this room; your character becomes available for reassignment. Then you can choose a character in the invited room.',
+      confirmLabel: 'Leave and continue',
     }
     const asked = router.state.location.searchStr
     const isSameLink = () => router.state.location.searchStr === asked
-    return changeWhenSure(question, (tools) => leaveForInvitation(tools, link, room, isSameLink))
+    return changeWhenSure(question, (tools) => leaveForInvitation(tools, link, isSameLink))
   }
   return (
     <AlertDialog.Root open>
@@ -54,14 +57,16 @@ export function OtherInvitation({ link }: { link: Invitation }) {
               invited room.{' '}
               {room.pending > 0
                 ? 'Stay here to submit or resolve pending actions before switching.'
-                : 'Choose which room to use.'}
+                : isOwn
+                  ? 'Your place in this one stays yours.'
+                  : 'Choose which room to use.'}
             </AlertDialog.Description>
             <DialogFoot>
               <Button variant="secondary" disabled={isBusy} onClick={stay}>
                 Stay in this room
               </Button>
-              <Button disabled={isLocked || room.pending > 0} onClick={() => void switchRooms()}>
-                Switch rooms…
+              <Button disabled={isLocked || room.pending > 0} onClick={isOwn ? onFollow : () => void switchRooms()}>
+                {isOwn ? 'Switch rooms' : 'Switch rooms…'}
               </Button>
             </DialogFoot>
           </div>
@@ -71,11 +76,10 @@ export function OtherInvitation({ link }: { link: Invitation }) {
   )
 }
 
-/** Leaves the room only when the invited one is there to go to, and what is left behind is kept. */
+/** A guest leaves the room only when the invited one is there to go to. */
 async function leaveForInvitation(
-  { buildCampaignBackup, setRoomMode, leaveRoom }: RoomTools,
+  { leaveRoom }: RoomTools,
   { code, session, character }: Invitation,
-  room: RoomState,
   isSameLink: () => boolean,
 ): Promise<void> {
   const { characters } = await lookupRoom(code, session)
@@ -83,19 +87,6 @@ async function leaveForInvitation(
     !character || characters.some(({ id }) => id === character),
     'The invited character is unavailable. Ask the DM to release it or send a new invitation.',
   )
-  const [{ readSeatLock }, { saveDeviceBackup }] = await Promise.all([
-    import('#storage/lock/seat-lock.ts'),
-    import('#storage/backup/device-backups.ts'),
-  ])
-  must(
-    !(await readSeatLock())?.protectSaves,
-    'Save a password-protected backup in Device backups, then leave or end this room before opening the invitation again.',
-  )
-  const isHost = room.role === 'dm'
-  if (isHost) {
-    const file = await buildCampaignBackup()
-    await saveDeviceBackup({ name: `Before switching from ${room.code}`, campaignId: getActiveCampaignId(), file })
-  }
   must(isSameLink(), 'The invitation changed. Review the current link before switching rooms.')
-  await (isHost ? setRoomMode('local') : leaveRoom())
+  await leaveRoom()
 }

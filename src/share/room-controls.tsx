@@ -44,6 +44,8 @@ function Room() {
   const clearLink = useClearInvitation()
   const [panel, setPanel] = useState<'join' | 'start'>()
   const [isSeating, setSeating] = useState(false)
+  /** An invitation leads into another room, while the seat in this one stays. */
+  const [isGoingOver, setGoingOver] = useState(false)
   const [isUnnamed, setUnnamed] = useState(false)
   // Each invitation opens the way into its room, and begins anew there.
   const linkKey = Object.values(link).join(' ')
@@ -52,6 +54,7 @@ function Room() {
   const [lost, setLost] = useState<LostSeat>()
   if (followed.linkKey !== linkKey || followed.joined !== joined) {
     setFollowed({ linkKey, joined })
+    setGoingOver(false)
     // What led into a room stays until somebody has sat down.
     if (!joined) {
       setPanel(link.code ? 'join' : undefined)
@@ -77,11 +80,19 @@ function Room() {
       }),
     )
 
+  const goOver = () => {
+    setGoingOver(true)
+    setPanel('join')
+    setLastSeat(seatFor(link))
+    setLost(undefined)
+  }
   const goBack = () => {
     setPanel(undefined)
     clearLink()
   }
 
+  // Whoever is just sitting down goes on to the campaign from there.
+  const isHere = joined && !isSeating && !isGoingOver
   return (
     <section
       className="hub-panel"
@@ -96,7 +107,7 @@ function Room() {
             {error}
           </p>
         )}
-        {joined && !isSeating && link.code && <OtherInvitation link={link} />}
+        {isHere && link.code && <OtherInvitation link={link} onFollow={goOver} />}
         <StatusLine />
         {joined && isUnnamed && (
           <div className="banner">
@@ -110,8 +121,7 @@ function Room() {
           </div>
         )}
       </div>
-      {/* Whoever is just sitting down goes on to the campaign from there. */}
-      {joined && !isSeating ? (
+      {isHere ? (
         <JoinedRoom />
       ) : (
         <div className="hub-main hub-way-in">

@@ -26,13 +26,10 @@ export function seatFor({ code, character, invitation }: Invitation): LastSeat |
   return isForOther ? undefined : seat
 }
 
-interface LastSeatProps {
+interface WayBackProps {
   seat: LastSeat
   /** Tells when somebody begins and ends taking a seat. */
   onSeating: (isSeating: boolean) => void
-}
-
-interface WayBackProps extends LastSeatProps {
   onBack: () => void
   /** The player wants another character, or has lost this one. */
   onOther: (lost?: LostSeat) => void
@@ -64,7 +61,7 @@ export function WayBack({ seat, onSeating, onBack, onOther }: WayBackProps) {
   )
 }
 
-interface LastSeatSlipProps extends LastSeatProps {
+interface LastSeatSlipProps extends Pick<WayBackProps, 'seat'>, Partial<Pick<WayBackProps, 'onSeating'>> {
   /** Says which campaign it is. */
   isNamed?: boolean
   onLost: (lost: LostSeat) => void
@@ -78,7 +75,7 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
   const goOn = () =>
     runRoomAction(async () => {
       setFault('')
-      onSeating(true)
+      onSeating?.(true)
       try {
         const { goOnInRoom, isAccessEnded } = await loadRoomTools()
         try {
@@ -92,7 +89,7 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
       } catch (error) {
         setFault(failureText(error, 'The room could not be reached.'))
       } finally {
-        onSeating(false)
+        onSeating?.(false)
       }
     })
   return (

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LibraryMember } from '#contract/accounts/account-operations.ts'
-import { type CampaignFilters, filterLibraryCampaigns, noFilters } from './campaign-filters.ts'
+import { type CampaignFilters, filterLibraryCampaigns, namesakesOf, noFilters } from './campaign-filters.ts'
 
 const member = (fields: Partial<LibraryMember>) =>
   ({
@@ -30,4 +30,11 @@ test.each<[Partial<CampaignFilters>, string[]]>([
   [{ state: 'active', role: 'player', showsArchived: true }, ['B6YT4H']],
 ])('%j finds %j', (filters, codes) => {
   expect(filterLibraryCampaigns(members, { ...noFilters, ...filters }).map(({ code }) => code)).toEqual(codes)
+})
+
+test('rooms are taken for each other by the names that their rows show', () => {
+  const nameless = [member({ name: '' }), member({ code: 'R2VN8C', name: '' })]
+  const [own, inRoom] = [member({ code: 'XABC2P' }), member({ code: 'P3XW9D', name: '', campaignName: 'saltmarsh' })]
+  const all = [...nameless, own, inRoom]
+  expect(all.map((one) => namesakesOf(one, all).map(({ code }) => code))).toEqual([[], [], ['P3XW9D'], ['XABC2P']])
 })

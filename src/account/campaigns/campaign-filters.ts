@@ -1,5 +1,6 @@
 import type { AccountRole, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { plainText } from '#model/base/plain-text.ts'
+import { libraryCampaignName } from '#rooms/campaign-names.ts'
 
 export interface CampaignFilters {
   search: string
@@ -18,7 +19,7 @@ export function filterLibraryCampaigns(
   return members.filter(
     (member) =>
       (showsArchived || !member.archived) &&
-      plainText(`${member.name} ${member.code}`).includes(sought) &&
+      plainText(`${member.name} ${libraryCampaignName(member)} ${member.code}`).includes(sought) &&
       (role === 'all' || role === (member.role || 'unavailable')) &&
       (state === 'all' || state === stateOf(member)),
   )
@@ -34,8 +35,10 @@ export function showsDmEncounters(members: readonly LibraryMember[], role: Accou
   return role === 'owner' || members.length === 0 || members.some((member) => member.role === 'dm')
 }
 
-/** Other rooms of the same name: people take one for the other. */
-export function namesakesOf({ code, name }: LibraryMember, members: readonly LibraryMember[]): LibraryMember[] {
-  const folded = (text: string) => text.trim().toLowerCase()
-  return members.filter((other) => !other.archived && other.code !== code && folded(other.name) === folded(name))
+/** Other rooms that the library shows under the same name: people take one for the other. */
+export function namesakesOf(member: LibraryMember, members: readonly LibraryMember[]): LibraryMember[] {
+  const shownName = (one: LibraryMember) => libraryCampaignName(one).toLowerCase()
+  return members.filter(
+    (other) => !other.archived && other.code !== member.code && shownName(other) === shownName(member),
+  )
 }

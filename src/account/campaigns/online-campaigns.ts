@@ -25,7 +25,7 @@ export async function resumeLibraryCampaign(code: string, account: Account): Pro
   const member = members.find((one) => one.code === code)
   must(member, 'This saved campaign is no longer available. Refresh My campaigns.')
   const newer = namesakesOf(member, members).find(({ role, updated_at }) => role && updated_at > member.updated_at)
-  const { name } = member
+  const name = libraryCampaignName(member)
   const isMeant =
     !newer ||
     (await askConfirm({

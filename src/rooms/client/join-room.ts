@@ -1,21 +1,28 @@
 import type { RoomResponse } from '#contract/rooms/room-answers.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must } from '#model/base/refusal.ts'
+import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { closeCampaignDb } from '#storage/db/campaign-db.ts'
 import { forgetLastSeat, holdSeat, type LastSeat } from '#storage/device/room/last-seats.ts'
-import { readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
+import { forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
+import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
-import { hasPendingCommands, markAttention, publishSeat } from '../room-state-store.ts'
+import { clearHistory } from '../history/held-history.ts'
+import { hasPendingCommands, markAttention, publishNoRoom, publishSeat } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
 import { guardedRoomJoin, sectionedRoomRead } from './ask-room.ts'
 import { ensureFullHistory } from './full-history.ts'
 import { readInvitation } from './look-up-room.ts'
 import { startRoomPolling } from './follow-room.ts'
+import { stopRoomPolling } from './poll-loop.ts'
 import { isAccessEnded, refreshRoomState } from './refresh-room.ts'
+import { emptyRoomTable } from './return-to-local.ts'
 import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 interface NewPlayer {
@@ -62,17 +69,44 @@ function newSeat(seat: Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' |
 
 async function prepareToLeave(codeInput: string): Promise<void> {
   actAlone()
-  must(!hasPendingCommands(), 'Resolve pending changes before joining another campaign.')
+  must(!hasPendingCommands(), unsent)
   if (!isGuestSession()) await backUpOwnCampaign(codeInput.trim().toUpperCase())
 }
 
 async function sitDown(seat: RoomSeat): Promise<void> {
+  if (readRoomSeat()) await standUp()
   setGuestSession(true)
   await closeCampaignDb()
   saveRoomSeat(seat)
   publishSeat(seat)
   startRoomPolling()
 }
+
+/**
+ * This window has nothing of its last room any more, but the seat there stays: a DM's with the campaign on the device, a
+ * player's among the browser's last ones.
+ */
+async function standUp(): Promise<void> {
+  stopRoomPolling()
+  clearHistory()
+  clearRoomImageCaches()
+  if (isGuestSession()) await writeDeviceTable(emptyRoomTable())
+  publishNoRoom()
+}
+
+/** Takes a player's window back to the DM's own campaign, and to its room if it has one. */
+export async function goBackAsDm(): Promise<void> {
+  await withRoomWriteLock(async () => {
+    actAlone()
+    must(!hasPendingCommands(), unsent)
+    must(isGuestSession() && ownsOpenCampaign(), 'Sign in to the account that owns this campaign.')
+    forgetRoomSeat()
+    stopRoomPolling()
+  })
+  reloadHomeWithResume()
+}
+
+const unsent = 'Resolve pending changes before joining another campaign.'
 
 async function backUpOwnCampaign(room: string): Promise<void> {
   const lock = await readSeatLock()

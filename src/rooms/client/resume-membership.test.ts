@@ -217,6 +217,49 @@ test('a player who goes on as the DM of another room doesn’t come back as the 
   expect(window.run(() => sessionStorage.getItem('coinreckon.player.reconnect.v1'))).toBeNull()
 })
 
+test('who has an account sits at two tables, goes over and comes back', async () => {
+  const [dm, host] = [await openRoom('live'), await openRoom('live')]
+  const own = state(dm)
+  const { code, inviteSession } = state(host)
+  await dm.run(async ({ accountRequest, joinRoom, keepVerifiedAccount }) => {
+    const { user } = await accountRequest('library')
+    keepVerifiedAccount(user.id)
+    localStorage.setItem('velto.owner.main', user.id)
+    await joinRoom(`${code}.${inviteSession}`, { purseId: 'ben', name: 'Ben' })
+  })
+  expect(state(dm)).toMatchObject({ joined: true, role: 'player', code })
+  expect(await buy(dm, 'there', 'ben')).toEqual({ status: 'committed' })
+  // The own table plays on meanwhile.
+  const guest = await openWindow(server.app)
+  await guest.run(({ joinRoom }) => joinRoom(`${own.code}.${own.inviteSession}`, { purseId: 'ana', name: 'Ana' }))
+  expect(await buy(guest, 'at-home')).toEqual({ status: 'committed' })
+
+  await dm.run(({ goBackAsDm }) => goBackAsDm())
+  await dm.reload()
+  await dm.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  expect(state(dm)).toMatchObject({ joined: true, role: 'dm', code: own.code })
+  const moneyOf = async (window: TestWindow, id: string) =>
+    money(await window.run(({ readCampaign }) => readCampaign()), id)
+  expect([await moneyOf(dm, 'ana'), await moneyOf(dm, 'ben')]).toEqual([1999, 2000])
+
+  const [seat] = dm.run(({ listLastSeats }) => listLastSeats())
+  if (seat) await dm.run(({ goOnInRoom }) => goOnInRoom(seat))
+  expect(state(dm)).toMatchObject({ joined: true, role: 'player', code })
+  expect([await moneyOf(dm, 'ana'), await moneyOf(dm, 'ben')]).toEqual([0, 1999])
+})
+
+test('the seat of a guest who makes an account is the account’s, and found on another device', async () => {
+  const host = await openRoom('live')
+  const { code, inviteSession } = state(host)
+  const guest = await openWindow(server.app)
+  await guest.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
+  guest.account = await signUp(server)
+  await guest.run(({ saveGuestSeat }) => saveGuestSeat())
+  const phone = await openWindow(server.app, guest.account)
+  const { members } = await phone.run(({ accountRequest }) => accountRequest('library'))
+  expect(members).toMatchObject([{ code, role: 'player', seat_id: state(guest).seatId }])
+})
+
 test('a player’s unsent actions are never left behind', async () => {
   const dm = await openRoom('live')
   const { code, inviteSession } = state(dm)

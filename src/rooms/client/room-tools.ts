@@ -1,6 +1,6 @@
 /** What people do with a room beside playing in it: the hub's part of the client, loaded when it is needed. */
 export { buildCampaignBackup, ensureHistoryForChange } from './full-history.ts'
-export { goOnInRoom, joinRoom } from './join-room.ts'
+export { goBackAsDm, goOnInRoom, joinRoom } from './join-room.ts'
 export { disconnectRoom, disconnectWithRecovery, leaveRoom, leaveRoomOnline } from './leave-room.ts'
 export {
   askIfLost,

@@ -1,0 +1,63 @@
+import { useState } from 'react'
+import { useActiveCampaign } from '#ledger/use-campaign-name.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { listLastSeats } from '#storage/device/room/last-seats.ts'
+import { readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
+import { signedInAccountId } from '#storage/state/verified-account.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useRoomActions } from './room-action.tsx'
+import { LastSeatSlip } from './way-back.tsx'
+
+/** Whether this window's seat stays the account's when the window goes over to another room. */
+export function isAccountSeat(): boolean {
+  const owner = readRoomSeat()?.userId
+  return owner !== undefined && owner === signedInAccountId()
+}
+
+/** The other tables of somebody with an account, who is the DM at one, perhaps, and plays at the next. */
+export function OtherTables() {
+  const { code, role } = useRoomState()
+  const [lastSeats, setLastSeats] = useState(listLastSeats)
+  const [fault, setFault] = useState('')
+  const isDmElsewhere = role === 'player' && ownsOpenCampaign()
+  const others = lastSeats.filter((seat) => seat.code !== code)
+  if (!isAccountSeat() || (!isDmElsewhere && others.length === 0)) return null
+  return (
+    <section aria-labelledby="other-tables" className="mt-6 grid justify-items-start gap-3">
+      <h2 id="other-tables" className="subheading">
+        Your other tables
+      </h2>
+      {isDmElsewhere && <OwnTable />}
+      {others.map((seat) => (
+        <LastSeatSlip
+          key={seat.code}
+          seat={seat}
+          isNamed
+          onLost={({ why }) => {
+            setFault(why)
+            setLastSeats(listLastSeats)
+          }}
+        />
+      ))}
+      <ErrorLine>{fault}</ErrorLine>
+    </section>
+  )
+}
+
+function OwnTable() {
+  const { name } = useActiveCampaign()
+  const { isBusy, changeRoom } = useRoomActions()
+  return (
+    <div className="join-slip join-slip--back" data-tone="paper">
+      <p>
+        <strong>You are the DM here.</strong>
+        <span className="small hint block">{name}</span>
+      </p>
+      <Button disabled={isBusy} onClick={() => void changeRoom((room) => room.goBackAsDm())}>
+        Go back as the DM
+      </Button>
+    </div>
+  )
+}
