@@ -101,7 +101,8 @@ test.each([
     // Of errors, no browser tells when they end.
     if (line === 'cut') connection.dispatchEvent(new Event('online'))
     await expect.poll(stored, { timeout: 10_000 }).toMatchObject({ sheet: { hp: 19 } })
-    expect(kept.current()).toMatchObject({ error: '', draft: { taps: [] } })
+    // The room may have it before its answer is here.
+    await expect.poll(() => kept.current()).toMatchObject({ error: '', draft: { taps: [] } })
     stop()
   })
 })

@@ -148,7 +148,13 @@ describe('a property on a sheet', () => {
 
 describe('two people who loaded the same sheet', () => {
   const [rope, torch] = [holding(), holding({ id: 'torch', name: 'Torch', quantity: 5 })]
-  const table = campaign({ purses: [ana()], holdings: [rope, torch] })
+  const blankSpell = { level: 1, prepared: false, description: '', formula: '', source: '' }
+  const spell = (name: string, fields = {}) => ({ ...blankSpell, name, ...fields })
+  const slots = (used: number) => ({ slots: [{ level: 1, max: 3, used }] })
+  const table = save(campaign({ purses: [ana()], holdings: [rope, torch] }), dm, () => ({
+    ...slots(1),
+    spells: [spell('Light'), spell('Sleep')],
+  }))
   const before = viewOf(table)
   const [ropeLine, torchLine] = before.equipment as [SheetEquipmentLine, SheetEquipmentLine]
   const equipment = (...lines: SheetEquipmentLine[]) => ({ equipment: lines })
@@ -194,6 +200,19 @@ describe('two people who loaded the same sheet', () => {
       equipment(ropeLine, { ...torchLine, quantity: 3, equipped: true }),
       equipment(ropeLine, { ...torchLine, quantity: 1, equipped: true }),
     ],
+    [
+      'two spells, and one of them in two ways',
+      { spells: [spell('Light', { prepared: true }), spell('Sleep'), spell('Web')] },
+      { spells: [spell('Light', { description: 'On my staff' })] },
+      { spells: [spell('Light', { prepared: true, description: 'On my staff' }), spell('Web')] },
+    ],
+    ['what is used of the same', slots(2), slots(2), slots(3)],
+    [
+      'two abilities',
+      { scores: { ...before.scores, str: 15 } },
+      { scores: { ...before.scores, dex: 16 } },
+      { scores: { ...before.scores, str: 15, dex: 16 } },
+    ],
   ])('may change %s', (_, first, second, outcome) => {
     expect(viewOf(both(first, second))).toMatchObject(outcome)
   })
@@ -204,6 +223,13 @@ describe('two people who loaded the same sheet', () => {
     ['hit points by as much', { hp: 9 }, { hp: 9 }, 'Current HP'],
     ['experience by as much', { xp: 300 }, { xp: 300 }, 'Experience points'],
     ['death saves by as much', { deathFailures: 1 }, { deathFailures: 1 }, 'Death save failures'],
+    ['more uses than there are', slots(3), slots(2), 'Spell slots'],
+    [
+      'one spell in the same way',
+      { spells: [spell('Light', { description: 'On my staff' }), spell('Sleep')] },
+      { spells: [spell('Light', { description: 'On my hat' }), spell('Sleep')] },
+      'Light',
+    ],
     [
       'the last of an item',
       equipment({ ...ropeLine, quantity: 0 }, torchLine),

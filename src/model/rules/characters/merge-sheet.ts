@@ -19,61 +19,42 @@ interface SentSheet {
 }
 
 /**
- * Whether a field is counted, as what is used up and regained is: the same number twice is two changes, such as two hits.
- * Of all else, both made the same.
+ * What is used up and regained is counted: the same number twice is two changes, such as two hits. Of all else, both made
+ * the same.
  */
-const isCounted: Record<keyof CharacterSheet, boolean> = {
-  version: false,
-  name: false,
-  species: false,
-  classes: false,
-  background: false,
-  level: false,
-  xp: true,
-  milestoneLevel: false,
-  edition: false,
-  description: false,
-  portrait: false,
-  scores: false,
-  proficiency: false,
-  saves: false,
-  skills: false,
-  hp: true,
-  maxHp: false,
-  tempHp: true,
-  ac: false,
-  speed: false,
-  initiative: false,
-  inspiration: false,
-  deathSuccesses: true,
-  deathFailures: true,
-  conditions: false,
-  hitDice: true,
-  spellAbility: false,
-  spellAttackExtra: false,
-  spellDcExtra: false,
-  attacks: false,
-  spells: false,
-  slots: true,
-  resources: true,
-  equipment: true,
-  coins: true,
-  features: false,
-  notes: false,
-  source: false,
+const countedFields = new Set<keyof CharacterSheet>([
+  'xp',
+  'hp',
+  'tempHp',
+  'deathSuccesses',
+  'deathFailures',
+  'hitDice',
+])
+
+/** The lists whose entries are merged one by one, by what tells them apart; the second name is the number that is counted. */
+const lists: { [Field in 'attacks' | 'spells' | 'slots' | 'resources']: readonly [key: string, counted?: string] } = {
+  attacks: ['name'],
+  spells: ['name'],
+  slots: ['level', 'used'],
+  resources: ['name', 'current'],
 }
 
+/** Each of their abilities and skills stands for itself. */
+const groups = new Set<keyof CharacterSheet>(['scores', 'saves', 'skills'])
+
+/** Something as a client loaded it, as it sent it, and as it is now. */
+type Versions<Value = unknown> = readonly [before: Value, sent: Value, current: Value]
+
 /**
- * What a client changed, on top of the sheet as it is now: fields, and goods line by line. Only where both changed the
- * same is it refused; coins and quantities add up. Whatever the client left alone comes from `current`, as the very same
- * object, so that a made-up baseline brings nothing in.
+ * What a client changed, on top of the sheet as it is now: fields, and goods, spells and the like one by one. Only where
+ * both changed the same is it refused; coins, quantities and uses add up. Whatever the client left alone comes from
+ * `current`, as the very same object, so that a made-up baseline brings nothing in.
  */
 export function mergeSheet(current: CharacterSheet, sent: SentSheet): CharacterSheet {
   const { before, sheet } = sent
   const merged = { ...current }
   const take = <Field extends keyof CharacterSheet>(field: Field) => {
-    const value = sheet[field]
-    if (isLeftAlone(sheetFieldNames[field], [before[field], value, current[field]], isCounted[field])) return
+    const value = mergeField(field, [before[field], sheet[field], current[field]]) as CharacterSheet[Field]
     if (value === undefined) delete merged[field]
     else merged[field] = value
   }
@@ -86,8 +67,65 @@ export function mergeSheet(current: CharacterSheet, sent: SentSheet): CharacterS
   }
 }
 
+function mergeField(field: keyof CharacterSheet, versions: Versions): unknown {
+  const [before, sent, current] = versions
+  if (sameParts(before, sent)) return current
+  // Where nobody else changed anything, it stays in the order in which it was sent.
+  if (sameParts(before, current)) return sent
+  const name = sheetFieldNames[field]
+  if (groups.has(field)) return mergeParts(name, versions as Versions<Parts>)
+  if (field in lists) return mergeList(name, versions as Versions<readonly Parts[]>, lists[field as keyof typeof lists])
+  return isLeftAlone(name, versions, countedFields.has(field)) ? current : sent
+}
+
+type Parts = Readonly<Record<string, unknown>>
+
+function mergeParts(name: string, [before, sent, current]: Versions<Parts>, counted?: string): Parts {
+  const merged = { ...current }
+  for (const part of Object.keys({ ...before, ...sent })) {
+    const versions = [before[part], sent[part], current[part]] as const
+    if (part === counted) merged[part] = addUp(name, versions as Versions<number>)
+    else if (!isLeftAlone(name, versions)) merged[part] = sent[part]
+  }
+  // Both may have used the last one.
+  must(counted === undefined || Number(merged[counted]) <= Number(merged.max), changedTwice(name))
+  return merged
+}
+
+function mergeList(
+  name: string,
+  versions: Versions<readonly Parts[]>,
+  [key, counted]: readonly [key: string, counted?: string],
+): Parts[] {
+  const [known, sent, held] = versions.map((entries) => byKey(entries, key)) as [
+    Map<string, Parts>,
+    Map<string, Parts>,
+    Map<string, Parts>,
+  ]
+  for (const id of new Set([...known.keys(), ...sent.keys()])) {
+    const [before, next, now] = [known.get(id), sent.get(id), held.get(id)]
+    const what = key === 'name' ? id : name
+    if (before && next && now) held.set(id, mergeParts(what, [before, next, now], counted))
+    else if (isLeftAlone(what, [before, next, now])) continue
+    else if (next) held.set(id, next)
+    else held.delete(id)
+  }
+  return [...held.values()]
+}
+
+/** Two entries of one name are told apart by their order. */
+function byKey(entries: readonly Parts[], key: string): Map<string, Parts> {
+  const found = new Map<string, Parts>()
+  for (const entry of entries) {
+    let id = String(entry[key])
+    while (found.has(id)) id += '+'
+    found.set(id, entry)
+  }
+  return found
+}
+
 /** Refuses what was changed here and elsewhere, unless both made the same of it and it isn't counted. */
-function isLeftAlone(name: string, [before, sent, current]: readonly unknown[], counts = false): boolean {
+function isLeftAlone(name: string, [before, sent, current]: Versions, counts = false): boolean {
   if (sameParts(before, sent) || (!counts && sameParts(sent, current))) return true
   must(sameParts(before, current), changedTwice(name))
   return false
@@ -97,7 +135,7 @@ const changedTwice = (name: string) =>
   `${elsewhere} Somebody else changed “${name}”, too: put back the old value, and you can save the rest.`
 
 /** What came and went here and elsewhere, taken together. */
-function addUp(name: string, [before, sent, current]: readonly [number, number, number]): number {
+function addUp(name: string, [before, sent, current]: Versions<number>): number {
   const sum = current + sent - before
   must(sum >= 0, changedTwice(name))
   return sum
@@ -136,7 +174,7 @@ function mergeLine(before: SheetEquipmentLine, sent: SheetEquipmentLine, current
   if (sameParts(before, sent)) return current
   const { name } = before
   const quantity = addUp(name, [before.quantity, sent.quantity, current.quantity])
-  const lines = [before, sent, current].map((line) => ({ ...line, quantity }))
+  const lines = [before, sent, current].map((line) => ({ ...line, quantity })) as [unknown, unknown, unknown]
   return isLeftAlone(name, lines) ? { ...current, quantity } : { ...sent, quantity }
 }
 
