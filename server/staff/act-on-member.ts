@@ -71,7 +71,7 @@ function refuseStale(): never {
   throw new HttpRefusal(409, 'This member changed meanwhile. Nothing was done: the current member revision is needed.')
 }
 
-function refuseRole(): never {
+export function refuseRole(): never {
   throw new HttpRefusal(403, 'This account is protected from this action by your role.')
 }
 
@@ -109,6 +109,11 @@ async function assertFreshSignIn(db: Kysely<Schema>, { session }: Account): Prom
 }
 
 async function clearProfile(change: Transaction<Schema>, userId: string): Promise<void> {
+  await change
+    .updateTable('communityProfile')
+    .set(({ eb }) => ({ lfgNote: '', games: '', playTimes: '', discord: '', revision: eb('revision', '+', 1) }))
+    .where('userId', '=', userId)
+    .execute()
   await change
     .updateTable('memberProfile')
     .set(({ eb }) => ({

@@ -4,7 +4,7 @@ import { must, refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { Account } from '../accounts/read-account.ts'
 import type { Schema } from '../database/schema.ts'
-import { recordModeration } from './act-on-member.ts'
+import { recordModeration, refuseRole } from './act-on-member.ts'
 
 /** Older ones follow when some of these are decided. */
 const mostShown = 500
@@ -56,16 +56,18 @@ export async function actOnProfile(
   { handle, action, reason }: z.output<typeof communityActionInput>,
 ): Promise<void> {
   await db.transaction().execute(async (change) => {
-    const { userId, hidden } =
+    const { userId, hidden, role } =
       (await change
         .selectFrom('communityProfile')
-        .select(['userId', 'hidden'])
+        .innerJoin('user', 'user.id', 'communityProfile.userId')
+        .select(['communityProfile.userId', 'communityProfile.hidden', 'user.role'])
         .where('handleKey', '=', handle.toLowerCase())
         .executeTakeFirst()) ?? refuse('This profile is no longer there. Refresh the page.')
     must(
       userId !== actor.id || actor.role === 'owner',
       'This is your own profile: somebody else of the staff has to decide about it.',
     )
+    if (action === 'hide' && role === 'owner' && actor.role !== 'owner') refuseRole()
     must(
       action !== 'dismiss' || hidden === 0,
       'This profile is hidden, and its reports are closed. It stays in the list so that you can show it again.',

@@ -162,7 +162,13 @@ describe.each(testDatabases)('the staff on %s', (database) => {
     expect((await detail(people.moderator)).contact_email).toBe('')
 
     await act(people.moderator, wim, 'warn', { reason: 'Mind your words.' })
+    const { answer: shown } = await server.ask('community', { token })
+    await server.ask('community', {
+      token,
+      body: { ...shown, lfg_note: 'Insults', games: ['Insults'], discord: 'wim' },
+    })
     await act(people.moderator, wim, 'clear-profile')
+    expect((await server.ask('community', { token })).answer).toMatchObject({ lfg_note: '', games: [], discord: '' })
     const { notices, profile: left } = (await server.ask('library', { token })).answer
     expect(notices).toEqual([{ created_at: expect.any(Number), reason: 'Mind your words.' }])
     expect(left).toMatchObject({ name: 'Wim', introduction: '', contact_email: '' })
@@ -188,6 +194,10 @@ describe.each(testDatabases)('the staff on %s', (database) => {
       return answer.reports.map(({ handle, community_hidden }) => [handle, community_hidden])
     }
     const visible = async () => (await server.ask('community/profile/rudy')).status
+    const { answer: own } = await server.ask('community', { token: people.owner.token })
+    const boss = { ...own, handle: 'Boss', visibility: 'public' as const }
+    await server.ask('community', { token: people.owner.token, body: boss })
+    expect((await decide('Boss', 'hide')).status).toBe(403)
     expect(await reports()).toEqual([
       ['Rudy', false],
       ['Momo', false],

@@ -16,7 +16,7 @@ interface CampaignChooserProps {
 
 /** Where somebody stands who may not see the device's open campaign. */
 export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps) {
-  const { library, unchecked, isNewDevice } = access
+  const { library, unchecked, hasEnded, isNewDevice } = access
   const [fault, setFault] = useState('')
   const trouble = (
     <>
@@ -39,8 +39,12 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
   const [lastSeat] = listLastSeats()
   return (
     <GatePage
-      title="Welcome to Coinreckoner"
-      text="Create an account or sign in to proceed as a Dungeon Master in your own campaign"
+      title={hasEnded ? 'Your session has ended' : 'Welcome to Coinreckoner'}
+      text={
+        hasEnded
+          ? 'Sign in again to open your campaigns'
+          : 'Create an account or sign in to proceed as a Dungeon Master in your own campaign'
+      }
     >
       {lastSeat && (
         <AppLink href="/share" className={buttonClass()}>
@@ -48,7 +52,7 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
         </AppLink>
       )}
       <AppLink href="/account" className={buttonClass(lastSeat ? 'secondary' : 'primary')}>
-        Create an account or sign in
+        {hasEnded ? 'Sign in' : 'Create an account or sign in'}
       </AppLink>
       <AppLink href="/share" className={buttonClass('ghost')}>
         Join with a current session invitation

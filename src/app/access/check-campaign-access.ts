@@ -1,5 +1,6 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
+import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { noteLostAccounts, ownerOf } from '#storage/state/campaign-owner.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { keepVerifiedAccount, readLending } from '#storage/state/verified-account.ts'
@@ -20,6 +21,8 @@ export interface CampaignAccess {
   library?: AccountLibrary
   owned: boolean
   unchecked: boolean
+  /** Somebody was signed in here until now: sessions end after thirty days. */
+  hasEnded: boolean
   /** There is no campaign on this device yet that the account could claim. */
   isNewDevice: boolean
 }
@@ -57,5 +60,6 @@ export async function checkCampaignAccess(
   if (library && isReconnecting())
     void import('#rooms/resume-room.ts').then(({ saveGuestSeat }) => saveGuestSeat()).catch(() => {})
   const isNewDevice = library !== undefined && !owned && !(await hasDeviceCampaign())
-  return { library, owned, unchecked, isNewDevice }
+  const hasEnded = check.result === 'signed-out' && readValue(accountTokenKey) !== null
+  return { library, owned, unchecked, hasEnded, isNewDevice }
 }

@@ -1,8 +1,10 @@
 import { must } from '#model/base/refusal.ts'
+import { readRecents, sortByRecent } from '#platform/campaign-recents.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { askToKeepStorage } from '#platform/kept-storage.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
+import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { ownerKey, ownerOf } from '#storage/state/campaign-owner.ts'
 import { defaultSeat, readNoticeSeat, setSeat } from '#storage/device/seat.ts'
 import { isCampaignStored } from '#storage/db/campaign-db.ts'
@@ -52,9 +54,14 @@ async function linkRoom(): Promise<void> {
   }
 }
 
+/** The one of the account's campaigns on this device that was open last. */
+export function findOwnCampaign(userId: string): CampaignEntry | undefined {
+  return sortByRecent(getCampaignRegistry().campaigns, readRecents()).find(({ id }) => ownerOf(id) === userId)
+}
+
 /** On a device whose open campaign is somebody else's: goes over to one of the account's own, a new one if need be. */
 export function openOwnCampaign(userId: string): void {
-  const own = getCampaignRegistry().campaigns.find(({ id }) => ownerOf(id) === userId)
+  const own = findOwnCampaign(userId)
   // The list of campaigns can't be changed from a guest's seat.
   leaveGuestSession()
   try {

@@ -9,7 +9,7 @@ import { roomLabels } from '#rooms/status/room-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass, type ButtonVariant } from '#ui/controls/button.tsx'
 import { DeviceRecoveryCopies, useDeviceRecovery } from '#account/recovery/device-recovery-copies.tsx'
-import { claimDeviceCampaign, isClaimable, openOwnCampaign } from './claim-campaign.ts'
+import { claimDeviceCampaign, findOwnCampaign, isClaimable, openOwnCampaign } from './claim-campaign.ts'
 import { GatePage, TownHead } from './gate-page.tsx'
 
 /** What reads backups is large, and few begin with one. */
@@ -181,12 +181,14 @@ interface DeviceCampaignProps extends Pick<OwnCampaignsProps, 'isNewDevice' | 'o
 /** What the account can do with the campaign that this device has, or doesn't have yet. */
 function DeviceCampaign({ userId, variant, canResume, isNewDevice, isBusy, take, onOwn }: DeviceCampaignProps) {
   const begin = () => take(() => beginCampaign(userId))
-  if (!isClaimable(userId))
+  if (!isClaimable(userId)) {
+    const own = findOwnCampaign(userId)
     return (
       <Button variant={variant} disabled={isBusy} onClick={begin}>
-        Open a campaign of your own on this device
+        {own ? `Open “${own.name}”` : 'Open a campaign of your own on this device'}
       </Button>
     )
+  }
   if (!isNewDevice)
     return (
       <>

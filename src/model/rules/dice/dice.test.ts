@@ -42,7 +42,12 @@ const sheet = {
   proficiency: 2,
   scores: { ...blank.scores, str: 16, dex: 8 },
   skills: { Perception: { rank: 2, extra: 1 } },
-  attacks: [{ name: 'Dagger', bonus: 5, damage: '1d4+3', notes: '' }],
+  attacks: ['1d4+3', '1d8 \u2212 1 piercing', '1d8+3 plus 1d6 fire'].map((damage, index) => ({
+    name: `Blade ${index}`,
+    bonus: 5,
+    damage,
+    notes: '',
+  })),
 }
 
 test.each([
@@ -51,7 +56,10 @@ test.each([
   ['skill', 'Perception', 'Perception', '1d20+5'],
   ['skill', 'Persuasion', 'Persuasion', '1d20+0'],
   ['death', 'anything', 'Death saving throw', '1d20'],
-  ['damage', '0', 'Dagger damage', '1d4+3'],
+  ['damage', '0', 'Blade 0 damage', '1d4+3'],
+  ['damage', '1', 'Blade 1 damage', '1d8-1'],
+  // Half of it would be a wrong result.
+  ['damage', '2', 'Blade 2 damage', '1d8+3 plus 1d6 fire'],
 ])('the roll for %s %s', (kind, key, label, formula) =>
   expect(sheetRollFormula(sheet, kind, key)).toEqual({ label, formula }),
 )

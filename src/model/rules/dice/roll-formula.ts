@@ -16,6 +16,19 @@ interface DiceRoll extends RollFormulaParts {
   total: number
 }
 
+const rollAtFront = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=\s|$)/i
+
+/**
+ * The dice that a text begins with, and whether only words follow, as in "1d8 + 3 piercing". With more numbers behind
+ * them, the dice aren't all of it.
+ */
+export function diceAtFront(text: string): { dice: string; isAll: boolean } | undefined {
+  const written = text.trim().replaceAll('\u2212', '-')
+  const found = rollAtFront.exec(written)?.[0]
+  if (!found) return undefined
+  return { dice: found.replace(/\s/g, ''), isAll: !/[\d+]/.test(written.slice(found.length)) }
+}
+
 export function parseDiceFormula(text: string): RollFormulaParts {
   const flat = /^\d{1,4}$/.exec(text.trim())
   if (flat && Number(flat[0]) <= 1000) return { count: 0, sides: 0, modifier: Number(flat[0]) }

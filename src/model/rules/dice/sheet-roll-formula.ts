@@ -9,6 +9,7 @@ import {
 } from '../../records/characters/abilities.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import { trainedBonus } from '../characters/trained-bonus.ts'
+import { diceAtFront } from './roll-formula.ts'
 
 interface SheetRoll {
   label: string
@@ -16,6 +17,12 @@ interface SheetRoll {
 }
 
 const isAbility = (key: string): key is AbilityKey => (abilityKeys as readonly string[]).includes(key)
+
+/** Players write down what kind of damage it is, too. */
+function diceIn(text: string): string {
+  const found = diceAtFront(text)
+  return found?.isAll ? found.dice : text
+}
 
 /** What is rolled when the user presses something on a character's sheet, and what it is called. */
 export function sheetRollFormula(sheet: CharacterSheet, kind: string, key: string): SheetRoll {
@@ -34,8 +41,8 @@ export function sheetRollFormula(sheet: CharacterSheet, kind: string, key: strin
 
   const attack = sheet.attacks[Number(key)]
   if (kind === 'attack' && attack) return d20(`${attack.name} attack`, attack.bonus)
-  if (kind === 'damage' && attack) return { label: `${attack.name} damage`, formula: attack.damage }
+  if (kind === 'damage' && attack) return { label: `${attack.name} damage`, formula: diceIn(attack.damage) }
   const spell = sheet.spells[Number(key)]
-  if (kind === 'spell' && spell) return { label: spell.name, formula: spell.formula }
+  if (kind === 'spell' && spell) return { label: spell.name, formula: diceIn(spell.formula) }
   return refuse('Choose a valid roll.')
 }

@@ -10,6 +10,7 @@ import {
   shortSheetText,
 } from '../../records/characters/character-sheet.ts'
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
+import { diceAtFront } from '../dice/roll-formula.ts'
 
 /** What an imported sheet's texts list, one thing after another, as far as a sheet can hold it. */
 interface SheetLists {
@@ -40,7 +41,6 @@ export function legacyListsToSheet(reading: SheetReading): SheetLists {
 
 // A name ends in something that isn't blank: otherwise long gaps in a line are searched again from each of their blanks.
 const attackLine = /^(.*?\S)\s*[·|:]\s*([+-]?\d{1,3})\s*[·|:]\s*(.+)$/
-const damageRoll = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=\s|$)/i
 
 /** Between blanks alone, only its sign and the dice tell which number is the bonus. */
 const spacedAttackLine = /^(.*?\S)\s+([+-]\d{1,3})\s+(?:to hit,?\s+)?(\d*d\d.*)$/i
@@ -49,14 +49,12 @@ const spacedAttackLine = /^(.*?\S)\s+([+-]\d{1,3})\s+(?:to hit,?\s+)?(\d*d\d.*)$
 function readAttack(line: string): SheetAttack | undefined {
   const text = line.replaceAll('\u2212', '-')
   const [, attack = '', bonus = '', rest = ''] = attackLine.exec(text) ?? spacedAttackLine.exec(text) ?? []
-  const roll = damageRoll.exec(rest)?.[0]
+  const roll = diceAtFront(rest)
   if (!roll) return undefined
-  const further = rest.slice(roll.length)
-  const damage = /[\d+]/.test(further) ? shortSheetText(rest) : roll.replace(/\s/g, '')
   return {
     name: shortSheetText(attack),
     bonus: clamp(Number(bonus), -100, 100),
-    damage,
+    damage: roll.isAll ? roll.dice : shortSheetText(rest),
     notes: longSheetText(line),
   }
 }
