@@ -7,7 +7,9 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { getSeat } from '#storage/device/seat.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
+import { createSeatLock, writeSeatLock } from '#storage/lock/seat-lock.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -74,6 +76,23 @@ test.each([
   await user.click(claim)
   await screen.findByText('The campaign')
   expect((await readCampaign()).purses).toMatchObject([{ name: 'Old Ana' }])
+})
+
+test('a campaign that was handed to a player is claimed with its password alone', async () => {
+  localStorage.setItem('velto.owner.main', 'eve')
+  localStorage.setItem('velto.seat.v1', JSON.stringify({ role: 'player', purseIds: ['ana'], handedOver: true }))
+  lostAccounts.push('eve')
+  await changeCampaign(() => campaign({ purses: [purse({ name: 'Old Ana' })] }))
+  await writeSeatLock(await createSeatLock(password))
+  await arrive()
+  const claim = screen.getByRole('button', { name: 'Claim this device’s existing DM campaign' })
+  await user.click(claim)
+  expect((await screen.findByRole('alert')).textContent).toBe('That password does not match this save.')
+  expect([localStorage.getItem('velto.owner.main'), isGuestSession()]).toEqual(['eve', true])
+  await user.type(screen.getByLabelText('Campaign password'), password)
+  await user.click(claim)
+  await screen.findByText('The campaign')
+  expect([localStorage.getItem('velto.owner.main'), getSeat().role]).toEqual(['ann', 'dm'])
 })
 
 test('a device’s campaign from before the account can be claimed', async () => {

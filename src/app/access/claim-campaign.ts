@@ -6,7 +6,7 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { ownerKey, ownerOf } from '#storage/state/campaign-owner.ts'
-import { defaultSeat, readNoticeSeat, setSeat } from '#storage/device/seat.ts'
+import { defaultSeat, isPlayerCopy, readSeatOf, setSeat } from '#storage/device/seat.ts'
 import { isCampaignStored } from '#storage/db/campaign-db.ts'
 import { getActiveCampaign, getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
@@ -22,9 +22,21 @@ export function isClaimable(userId: string): boolean {
   return owner === null || owner === userId
 }
 
-/** Makes the device's open campaign the account's own, and its room as well if it has one. */
-export async function claimDeviceCampaign(userId: string): Promise<void> {
-  must(readNoticeSeat().role === 'dm', 'This is a player copy. Resume a campaign you own from My account.')
+/** Whether its DM handed the device's open campaign to a player. */
+export function isHandedOver(): boolean {
+  return readSeatOf(getActiveCampaignId()).handedOver === true
+}
+
+/**
+ * Makes the device's open campaign the account's own, and its room as well if it has one. Where a player has the device,
+ * the campaign's password tells the DM from the player.
+ */
+export async function claimDeviceCampaign(userId: string, password = ''): Promise<void> {
+  must(
+    !isPlayerCopy(readSeatOf(getActiveCampaignId())),
+    'This is a player copy. Resume a campaign you own from My account.',
+  )
+  if (isHandedOver()) await assertKnown(password)
   if (isClaimable(userId)) await linkRoom()
   must(
     isClaimable(userId) && keepValue(ownerKey(getActiveCampaignId()), userId),
@@ -33,6 +45,14 @@ export async function claimDeviceCampaign(userId: string): Promise<void> {
   leaveGuestSession()
   setSeat(defaultSeat)
   askToKeepStorage()
+}
+
+async function assertKnown(password: string): Promise<void> {
+  const { checkSeatPassword, readSeatLock } = await import('#storage/lock/seat-lock.ts')
+  // A guest has a database of their own.
+  leaveGuestSession()
+  const lock = await readSeatLock().finally(enterGuestSession)
+  must(lock && (await checkSeatPassword(password, lock)), 'That password does not match this save.')
 }
 
 async function linkRoom(): Promise<void> {

@@ -8,8 +8,9 @@ import { resumeLabel, resumeMember } from '#rooms/resume-member.ts'
 import { roomLabels } from '#rooms/status/room-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass, type ButtonVariant } from '#ui/controls/button.tsx'
+import { PasswordField } from '#ui/controls/password-field.tsx'
 import { DeviceRecoveryCopies, useDeviceRecovery } from '#account/recovery/device-recovery-copies.tsx'
-import { claimDeviceCampaign, findOwnCampaign, isClaimable, openOwnCampaign } from './claim-campaign.ts'
+import { claimDeviceCampaign, findOwnCampaign, isClaimable, isHandedOver, openOwnCampaign } from './claim-campaign.ts'
 import { GatePage, TownHead } from './gate-page.tsx'
 
 /** What reads backups is large, and few begin with one. */
@@ -181,6 +182,7 @@ interface DeviceCampaignProps extends Pick<OwnCampaignsProps, 'isNewDevice' | 'o
 /** What the account can do with the campaign that this device has, or doesn't have yet. */
 function DeviceCampaign({ userId, variant, canResume, isNewDevice, isBusy, take, onOwn }: DeviceCampaignProps) {
   const begin = () => take(() => beginCampaign(userId))
+  const [password, setPassword] = useState('')
   if (!isClaimable(userId)) {
     const own = findOwnCampaign(userId)
     return (
@@ -192,7 +194,15 @@ function DeviceCampaign({ userId, variant, canResume, isNewDevice, isBusy, take,
   if (!isNewDevice)
     return (
       <>
-        <Button variant={variant} disabled={isBusy} onClick={begin}>
+        {isHandedOver() && (
+          <PasswordField
+            label="Campaign password"
+            autoComplete="current-password"
+            value={password}
+            onChange={setPassword}
+          />
+        )}
+        <Button variant={variant} disabled={isBusy} onClick={() => take(() => claimDeviceCampaign(userId, password))}>
           Claim this device’s existing DM campaign
         </Button>
         <p className="small hint">
