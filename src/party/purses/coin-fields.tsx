@@ -35,7 +35,8 @@ export function CoinFields({ purse }: { purse: Purse }) {
   if (draft && !current) setDraft(undefined)
   const coins = current?.coins ?? stored
   useDraftGuard(current !== undefined, 'coin')
-  const note = coinNote(coins)
+  // Of the stored ones: a line that comes while somebody types would move the field away.
+  const note = coinNote(stored)
 
   const type = (coin: Coin, count: number) =>
     setDraft({ coins: { ...coins, [coin]: count }, began: current?.began ?? stored })

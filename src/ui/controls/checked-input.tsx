@@ -29,8 +29,8 @@ export function CheckedInput({ onChange, fault, isFresh = false, ...rest }: Chec
         onChange={({ currentTarget }) => onChange(currentTarget.value)}
       />
       {shown && (
-        // The field's name has its own words; this is read after them.
-        <span id={id} aria-hidden className="input-fault">
+        // The field's name has its own words; this is read after them. Each key has it wait anew.
+        <span key={rest.value} id={id} aria-hidden className="input-fault">
           {shown}
         </span>
       )}
