@@ -391,6 +391,14 @@ test('each missing step of a transfer leads to its field, and experience chosen 
   await waitFor(() =>
     expect(screen.getByRole('button', { name: 'Transfer loot once' })).toHaveProperty('disabled', false),
   )
+  // The value from before the typing holds, which nobody may have wanted to give.
+  const value = screen.getByLabelText('Value each (gp)')
+  await userEvent.clear(value)
+  await userEvent.type(value, '1.250')
+  await press('Transfer loot once')
+  expect(screen.queryByText('Transfer the reviewed loot?')).toBeNull()
+  await userEvent.clear(value)
+  await userEvent.type(value, '2.5')
   await press('Transfer loot once')
   await answerQuestion('Transfer the reviewed loot?', true)
   await screen.findByRole('heading', { name: 'Confirmed award receipt' })

@@ -96,7 +96,13 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
       />
       <div className="award-item-more">
         <p className="small hint figure" aria-live="polite">
-          {value.fault ?? lootValueEcho(unitCopper, quantity)}
+          {value.fault ? (
+            <span key={value.field.value} className="input-fault">
+              {value.fault}
+            </span>
+          ) : (
+            lootValueEcho(unitCopper, quantity)
+          )}
         </p>
         <Details line={line} place={place} edit={edit} change={change} />
       </div>
@@ -114,6 +120,7 @@ function useTypedValue(copper: number, onChange: (copper: number) => void) {
     field: {
       value: typing?.text ?? formatGoldDecimal(copper),
       'aria-invalid': fault !== undefined,
+      ref: (input: HTMLInputElement | null) => input?.setCustomValidity(fault ?? ''),
       onChange: ({ currentTarget: { value: text } }: { currentTarget: HTMLInputElement }) => {
         const before = typing?.before ?? copper
         setTyping({ text, before })

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
@@ -17,6 +17,7 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { playSound } from '#platform/sound.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { reportFault } from '#ui/controls/report-fault.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { AwardReceipt, LootSummary, showAwardReceipt } from './award-receipt.tsx'
@@ -115,7 +116,9 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
     ...refused.map((text) => missingInPlace({ text, about: 'coins' })),
     ...(problem ? [missingXp(problem)] : []),
   ]
+  const review = useRef<HTMLFieldSetElement>(null)
   const handOut = async () => {
+    if (reportFault(review.current)) return
     const body = `The reviewed loot from “${encounter.name}” goes to the selected campaign inventories.${xpNotice(input)}`
     if (!(await askConfirm({ title: 'Transfer the reviewed loot?', body, confirmLabel: 'Transfer loot' }))) return
     if (!(await open.award(revision, input))) return
@@ -128,7 +131,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   }
   return (
     <>
-      <fieldset className="content award" disabled={isLocked}>
+      <fieldset ref={review} className="content award" disabled={isLocked}>
         <section className="award-part" aria-labelledby="award-loot">
           <h3 id="award-loot" className="subheading award-title">
             <FantasyIcon ui="gift" size={24} className="fantasy-icon--plain" />

@@ -1,6 +1,8 @@
 /** For a part of the screen that is no form: tells what is wrong with an amount there that can't be read, and whether one is. */
 export function reportFault(part: Element | null): boolean {
   const field = part?.querySelector<HTMLInputElement>('input[aria-invalid=true]:invalid')
+  // The browser tells nothing of a field that is folded away.
+  field?.closest('details')?.setAttribute('open', '')
   field?.reportValidity()
   return Boolean(field)
 }
