@@ -25,6 +25,8 @@ describe('money as people write it', () => {
     ['2\u00A0GP, 5\u00A0sp', 250],
     ['1,000 gp, 3 cp', 100_003],
     ['5g 3s', 530],
+    ['5 gp and 3 sp', 530],
+    ['2 gold; 5 silver', 250],
     ['1,250 Gold', 125_000],
     ['3 gold pieces, 1 silver piece', 310],
     ['  2 pp 1 ep ', 2050],

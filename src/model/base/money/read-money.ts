@@ -4,9 +4,9 @@ import { formatCopper } from './money-text.ts'
 /** Whole copper, or the sentence that says why the text is none. */
 export type ReadMoney = { copper: number; fault?: undefined } | { copper?: undefined; fault: string }
 
-/** A number with its coin, perhaps with a comma behind it: "2 gp, 5 sp", "2gp5sp", "2g 5s", "2 gold pieces". */
+/** A number with its coin, perhaps with what leads on to the next: "2 gp, 5 sp", "2gp5sp", "2 gold and 5 silver". */
 const countedCoin =
-  /\s*([\d.,]+(?:[' ][\d.,]+)*)\s*([csegp]p?|(?:copper|silver|electrum|gold|platinum)(?: (?:coin|piece)s?)?)(?![a-z])\s*,?/giy
+  /\s*([\d.,]+(?:[' ][\d.,]+)*)\s*([csegp]p?|(?:copper|silver|electrum|gold|platinum)(?: (?:coin|piece)s?)?)(?![a-z])\s*(?:[,;]|and\b)?/giy
 
 /** Thousands in groups of three that are all parted alike, perhaps with a fraction: "1,250", "1.250,50", "1'000'000". */
 const grouped = /^([1-9]\d{0,2}([.,' ])\d{3}(?:\2\d{3})*)(?:(?!\2)[.,](\d+))?$/
