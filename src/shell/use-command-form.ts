@@ -3,6 +3,7 @@ import { failureText, runCommands } from '#ledger/run.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { useFault } from '#ui/messages/use-fault.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
 interface CommandFormTexts {
@@ -37,20 +38,14 @@ export interface CommandForm {
   hush: () => void
 }
 
-interface Messages {
-  error: string
-  told?: ToldOutcome
-}
-
-const silence: Messages = { error: '' }
-
 /** A form that sends one command at a time, and tells in place how it went. */
 export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm {
   // A second press can come before the form has been drawn again.
   const running = useRef(false)
   const [isBusy, setBusy] = useState(false)
-  const [messages, setMessages] = useState(silence)
-  const notice = useOutcomeText(messages.told)
+  const [error, setError] = useFault()
+  const [lastTold, setTold] = useState<ToldOutcome>()
+  const notice = useOutcomeText(lastTold)
   const keepFocus = useKeptFocus(isBusy)
 
   const run: CommandForm['run'] = async (action, onDone, doneText = done) => {
@@ -58,15 +53,16 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
     running.current = true
     keepFocus()
     setBusy(true)
-    setMessages(silence)
+    setError('')
+    setTold(undefined)
     try {
       const outcome = await action()
       const told = { ...outcome, text: doneText }
-      setMessages({ error: '', told })
+      setTold(told)
       onDone?.(outcomeMessage(outcome, doneText), told)
       return true
-    } catch (error) {
-      setMessages((last) => ({ ...last, error: failureText(error, failed) }))
+    } catch (fault) {
+      setError(failureText(fault, failed))
       return false
     } finally {
       running.current = false
@@ -75,10 +71,10 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
   }
   return {
     isBusy,
-    error: messages.error,
+    error,
     notice,
     run,
-    hush: () => setMessages((last) => (last.error ? silence : last)),
+    hush: () => setError(''),
     send: (build, ...rest) => run(async () => runCommands([await build()].flat()), ...rest),
   }
 }

@@ -1,10 +1,11 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen } from '@testing-library/react'
+import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { type ComponentProps, useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { refuse } from '#model/base/refusal.ts'
+import { Refusal, refuse } from '#model/base/refusal.ts'
 import { campaign } from '#model/testing/campaign.ts'
+import { earlyToasts } from '#platform/toasts.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { draftSubjects } from './drafts/open-drafts.ts'
@@ -59,4 +60,13 @@ test('tells a refusal in its own words and leaves the draft alone', async () => 
   await userEvent.type(field, '{Backspace}{Enter}')
   await screen.findByText('Shop no longer exists.')
   expect([field, draftSubjects()]).toMatchObject([{ value: '1' }, ['Restock']])
+})
+
+test('tells a refusal at the window’s edge when the form has left meanwhile', async () => {
+  const answer = Promise.withResolvers<never>()
+  const field = await open(() => answer.promise)
+  await userEvent.type(field, '1{Enter}')
+  cleanup()
+  answer.reject(new Refusal('The days are being prepared.'))
+  await expect.poll(() => earlyToasts.read()).toMatchObject([{ type: 'error', title: 'The days are being prepared.' }])
 })

@@ -15,6 +15,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useFault } from '#ui/messages/use-fault.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
@@ -72,7 +73,7 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
   const [amount, setAmount] = useState('')
   const [reason, setReason] = useState(opening)
   const [isBusy, setBusy] = useState(false)
-  const [fault, setFault] = useState('')
+  const [fault, setFault] = useFault()
   const [told, setTold] = useState<ToldOutcome>()
   const done = useOutcomeText(told)
   useDraftGuard(amount !== '' || reason !== opening, 'loan request')

@@ -18,6 +18,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useFault } from '#ui/messages/use-fault.ts'
 import { Worth } from '#ui/money/worth.tsx'
 import { usePriceWhy } from '../price-why.tsx'
 import { factsOf, noOffer, offerOf, quantityFault } from './purchase-offer.ts'
@@ -54,7 +55,8 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   const { price, fault, lack } =
     useLedgerValue((table) => offerOf(table, line, payerId, quantity, isExplained)) ?? noOffer
   const { commandId, renew } = useCommandId(`${payerId}|${isSale ? 1 : typed}`)
-  const [result, setResult] = useState<{ told?: ToldOutcome; fault?: string; refused?: boolean }>({})
+  const [result, setResult] = useState<{ told?: ToldOutcome; refused?: boolean }>({})
+  const [refusal, setRefusal] = useFault()
   const doneText = useOutcomeText(result.told)
   // Once a row has told its sum, it goes on: folding it away would pull the next row from under the finger.
   const [hasBill, setBill] = useState(false)
@@ -64,6 +66,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
     onActivate(line.id)
+    setRefusal('')
     if (obstacle || !price || quantity === undefined) return setResult({ refused: true })
     setResult({})
     try {
@@ -78,7 +81,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
       renew()
       setResult({ told: { ...outcome, text } })
     } catch (error) {
-      setResult({ fault: failureText(error, 'Purchase failed.') })
+      setRefusal(failureText(error, 'Purchase failed.'))
     }
   }
 
@@ -148,9 +151,9 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
           )}
         </div>
       )}
-      {(result.fault || (result.refused && obstacle)) && (
+      {(refusal || (result.refused && obstacle)) && (
         <div className="offer-fault">
-          <ErrorLine>{result.fault || obstacle}</ErrorLine>
+          <ErrorLine>{refusal || obstacle}</ErrorLine>
         </div>
       )}
     </form>

@@ -20,6 +20,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useFault } from '#ui/messages/use-fault.ts'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { PriceWhy } from '../price-why.tsx'
 import { previewSale } from './sale-preview.ts'
@@ -46,8 +47,9 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   if (lot && lot.id !== chosenId && !sale?.isRefused) setChosenId(lot.id)
   const { commandId, renew } = useCommandId(`${lot?.id}|${typed}`)
   const { locked } = useFinanceReadiness()
-  const [result, setResult] = useState<{ told?: ToldOutcome; fault?: string }>({})
-  const doneText = useOutcomeText(result.told)
+  const [told, setTold] = useState<ToldOutcome>()
+  const [fault, setFault] = useFault()
+  const doneText = useOutcomeText(told)
   const form = useSaleInSight(initialHoldingId !== '')
   useAddressed('sell')
 
@@ -63,7 +65,8 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
     if (!canSell || !quote) return
-    setResult({})
+    setFault('')
+    setTold(undefined)
     try {
       const expect = { unit: quote.unit }
       const outcome = await sell({ commandId, holdingId: lot.id, shopId, quantity, expect })
@@ -71,9 +74,9 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
       tellOutcome(outcome, text, { pending: outcomeMessage(outcome), receipt: { title: 'Sale receipt', commandId } })
       renew()
       setChosenId('')
-      setResult({ told: { ...outcome, text } })
+      setTold({ ...outcome, text })
     } catch (error) {
-      setResult({ fault: failureText(error, 'Sale failed.') })
+      setFault(failureText(error, 'Sale failed.'))
     }
   }
   return (
@@ -119,7 +122,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
           Sell
         </Button>
       </div>
-      <ErrorLine>{result.fault}</ErrorLine>
+      <ErrorLine>{fault}</ErrorLine>
       {doneText && (
         <p className="small">
           <span role="status">{doneText}</span>{' '}

@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { failureText, tellOutcome } from '#ledger/run.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
+import { useFault } from '#ui/messages/use-fault.ts'
 
 /** One thing at a time is done with the party's groups; what was refused is told in its place. */
 export function useGroupAction() {
   const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const [error, setError] = useFault()
   const run = async (action: () => Promise<CommandOutcome>, text = 'Saved.'): Promise<boolean> => {
     if (isBusy) return false
     setBusy(true)

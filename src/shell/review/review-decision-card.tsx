@@ -8,6 +8,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useFault } from '#ui/messages/use-fault.ts'
 import { DenyPanel } from './deny-panel.tsx'
 import { DecidedLine, RequestMoney } from './review-card-parts.tsx'
 import { InHandContext, type ReviewCardProps, reviewOutcomeLabels } from './review-cards.ts'
@@ -55,7 +56,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
   const { denyLabel = 'Deny', onDeny, denyReason = 'none', denyReasonLabel = 'Reason (optional)', denyExtra } = props
   const card = useRef<HTMLElement>(null)
   const [isBusy, setBusy] = useState(false)
-  const [fault, setFault] = useState('')
+  const [fault, setFault] = useFault()
   const [isDenying, setDenying] = useState(false)
   const [reason, setReason] = useState('')
   const isInHand = useContext(InHandContext) === row.key && !decided
