@@ -85,6 +85,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
   const { status, readOnly = false } = saved
   const isLocked = status === 'awarded' || readOnly
   const isOnMap = useLedgerValue((table) => readWorld(table.journal.world).combat?.encounterId === id) ?? false
+  const isFought = isOnMap && status !== 'awarded'
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>(
     showsLoot || status === 'review' || status === 'awarded' ? 'loot' : 'battle',
   )
@@ -140,8 +141,8 @@ function LoadedEncounter(props: LoadedEncounterProps) {
             {onRemove && !readOnly && (
               <QuietButton
                 variant="ghost"
-                isOff={isOnMap}
-                title={isOnMap ? 'End its fight on the map first.' : undefined}
+                isOff={isFought}
+                title={isFought ? 'End its fight on the map first.' : undefined}
                 onClick={() => onRemove(saved.body.name)}
               >
                 Delete

@@ -10,6 +10,7 @@ import { useRoomLink } from '#ledger/use-ledger.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
+import { takeOffMap } from '#tabletop/encounter/encounter-transition.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -103,6 +104,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
       // Its editor goes first, or it would ask for what isn't there any more.
       setRemovedId(id)
       try {
+        await takeOffMap(id)
         await encounterRequest('encounters/remove', { id })
       } catch (failure) {
         setRemovedId(undefined)

@@ -9,7 +9,13 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { type EncounterPlan, finishOpening, returnToExploration, startSavedEncounter } from './encounter-transition.ts'
+import {
+  type EncounterPlan,
+  finishOpening,
+  returnToExploration,
+  startSavedEncounter,
+  takeOffMap,
+} from './encounter-transition.ts'
 
 const map = (id: string, fields: object = {}): MapRecord =>
   mapRecordSchema.parse({
@@ -114,6 +120,21 @@ test('it goes back to where it came from, still running, and can come again', as
   expect((await world()).combat).toBeUndefined()
   await startSavedEncounter(planned())
   await expectOneFight()
+})
+
+test('the next one starts once the loot of the last one is given, and not before', async () => {
+  await startSavedEncounter(planned())
+  await encounterRequest('encounters/conclude', { id: encounterId, revision: 1 })
+  const next = planned({ encounterId: await createEncounter('device', { ...newEncounter(), name: 'Revenge' }) })
+  await expect(startSavedEncounter(next)).rejects.toThrow('The encounter map or active scene changed.')
+  await encounterRequest('encounters/award', { id: encounterId, revision: 2 })
+  expect(await startSavedEncounter(next)).toMatchObject({ isDone: true })
+  const { combat, tabletop } = await world()
+  expect([combat?.encounterId, tabletop?.presentation?.id]).toEqual([next.encounterId, combat?.id])
+  await takeOffMap(encounterId)
+  expect((await world()).combat).toEqual(combat)
+  await takeOffMap(next.encounterId)
+  expect((await world()).combat).toBeUndefined()
 })
 
 test('one that was changed after its preparation isn’t started unseen; one that is over never is', async () => {

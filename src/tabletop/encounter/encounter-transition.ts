@@ -57,6 +57,8 @@ export async function startSavedEncounter(plan: EncounterPlan, ask = encounterRe
     code === begun.code && !readOnly && (status === 'draft' || status === 'active'),
     'Choose a saved draft or active encounter in this campaign.',
   )
+  if (!(await makeRoom(begun, ask)))
+    return { isDone: false, notice: 'Return from the last fight is pending. Submit your turn or resolve sync.' }
   const prepared: CombatPresentation = {
     id: randomId(),
     encounterId,
@@ -75,6 +77,15 @@ export async function startSavedEncounter(plan: EncounterPlan, ask = encounterRe
     isDone: false,
     notice: 'Preparation is pending. Submit your turn or resolve sync, then finish opening the battle map.',
   }
+}
+
+/** Takes the last fight off its map if its loot is given: nothing is left to do there. False while that waits. */
+async function makeRoom(begun: SeatContext, ask: typeof encounterRequest): Promise<boolean> {
+  const { combat } = await storedWorld()
+  if (!combat) return true
+  const { status } = await ask('encounters/detail', { id: combat.encounterId })
+  assertSeatContext(begun)
+  return status !== 'awarded' || turnTo(begun, combat, null)
 }
 
 /** Starts the encounter that was prepared, and opens its map; whatever of it is done stays as it is. */
@@ -145,4 +156,10 @@ export async function returnToExploration(combat: CombatPresentation): Promise<S
       ? 'Returned to exploration. Encounter history, tokens and fog are retained.'
       : 'Return is pending. Submit your turn or resolve sync.',
   }
+}
+
+/** An encounter that is about to be deleted can't go on standing on its map. */
+export async function takeOffMap(encounterId: string): Promise<void> {
+  const { combat } = await storedWorld()
+  if (combat?.encounterId === encounterId) await returnToExploration(combat)
 }

@@ -28,7 +28,7 @@ import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { MapSlots } from '../map-slots.ts'
 import { MissingFighters } from '../turns/missing-fighters.tsx'
-import type { MapFight } from '../turns/use-map-fight.ts'
+import { type MapFight, useEncounterOnMap } from '../turns/use-map-fight.ts'
 import { type EncounterPlan, finishOpening, returnToExploration, startSavedEncounter } from './encounter-transition.ts'
 import { useUnfinishedEncounters } from './use-unfinished-encounters.ts'
 import './encounter.css'
@@ -48,11 +48,16 @@ interface MapCombatWorkspaceProps {
 /** Takes an encounter onto a map, and the table back from there. Initiative, hit points and loot stay in the tracker. */
 export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
   const { table, map, fight, here, currentView, openMap, Tracker, onClose } = props
-  const { combat } = readWorld(table.journal.world)
+  const { combat, maps } = readWorld(table.journal.world)
   const { run, isOff, isBusy, isWaiting, error, notice } = useSteps()
   const [isTracking, setTracking] = useState(false)
   const goTo = useNextMap(map, openMap, isBusy)
-  const list = useUnfinishedEncounters(combat?.id)
+  const { value: bound } = useEncounterOnMap(combat?.encounterId)
+  const showsTracker = combat !== undefined && isTracking && Tracker !== undefined
+  // The tracker in which its loot was given stays until it is closed.
+  const isOver = bound?.status === 'awarded' && !showsTracker
+  const standing = isOver ? undefined : combat
+  const list = useUnfinishedEncounters(standing?.id)
   const { plan, setPlan } = usePlan({ table, map, isHere: here !== undefined, encounters: list.encounters })
 
   const open = (step: () => ReturnType<typeof finishOpening>, mapId: string | undefined) =>
@@ -107,7 +112,6 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
     if (document.activeElement === document.body) outcome.current?.focus({ preventScroll: true })
   }, [error, notice])
   const isActive = combat?.phase === 'active'
-  const showsTracker = combat !== undefined && isTracking && Tracker !== undefined
   return (
     <SidePanel
       title="Encounter"
@@ -115,7 +119,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
       className={clsx('map-encounter', showsTracker && 'map-encounter--tracker')}
       onClose={onClose}
       footer={
-        !combat && (
+        !standing && (
           <Button disabled={isOff} onClick={() => void start()}>
             Start saved encounter here
           </Button>
@@ -123,14 +127,28 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
       }
     >
       <section aria-label="Encounter map workspace">
-        {!showsTracker && <h3 className="name">{combat ? 'Encounter map' : 'Start encounter here'}</h3>}
-        {combat ? (
-          <Standing isActive={isActive} isShort={showsTracker}>
-            {!(showsTracker && isActive && map.id === combat.mapId) && (
+        {!showsTracker && <h3 className="name">{standing ? 'Encounter map' : 'Start encounter here'}</h3>}
+        {isOver && combat && (
+          <>
+            <p className="small">{bound.body.name} is over, and its loot is given.</p>
+            <div className="map-panel-actions">
+              <Button variant="outline" disabled={isOff} onClick={() => void leave(combat)}>
+                Return to exploration
+              </Button>
+            </div>
+          </>
+        )}
+        {standing ? (
+          <Standing
+            title={bound && `${bound.body.name} · ${findById(maps, standing.mapId)?.name}`}
+            isActive={isActive}
+            isShort={showsTracker}
+          >
+            {!(showsTracker && isActive && map.id === standing.mapId) && (
               <Button
                 variant={isActive ? 'secondary' : 'primary'}
                 disabled={isOff}
-                onClick={() => void open(() => finishOpening(combat), combat.mapId)}
+                onClick={() => void open(() => finishOpening(standing), standing.mapId)}
               >
                 {isActive ? 'Open battle map' : 'Finish opening battle map'}
               </Button>
@@ -148,18 +166,13 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
             <Button
               variant={showsTracker ? 'ghost' : 'outline'}
               disabled={isOff}
-              onClick={() => runWithContextGuard(() => void leave(combat))}
+              onClick={() => runWithContextGuard(() => void leave(standing))}
             >
               {isActive ? 'Return to exploration' : 'Cancel prepared map transition'}
             </Button>
           </Standing>
         ) : (
-          <PlanFields
-            plan={plan}
-            setPlan={setPlan}
-            maps={readWorld(table.journal.world).maps}
-            encounters={list.encounters ?? []}
-          >
+          <PlanFields plan={plan} setPlan={setPlan} maps={maps} encounters={list.encounters ?? []}>
             <Button variant="ghost" className="map-encounter-new" disabled={isOff} onClick={() => void create()}>
               New encounter…
             </Button>
@@ -182,6 +195,8 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
 }
 
 interface StandingProps {
+  /** Which encounter it is, and where; undefined until it is read. */
+  title: string | undefined
   isActive: boolean
   /** Beside the tracker, the ways on are enough. */
   isShort: boolean
@@ -189,11 +204,12 @@ interface StandingProps {
 }
 
 /** How far the encounter has come onto its map, and the ways on. */
-function Standing({ isActive, isShort, children }: StandingProps) {
+function Standing({ title, isActive, isShort, children }: StandingProps) {
   const actions = <div className="map-panel-actions">{children}</div>
   if (isShort) return actions
   return (
     <>
+      {title && <p className="name">{title}</p>}
       <p className="small">
         {isActive
           ? 'The encounter map is open. Use the existing tracker for initiative, HP, conditions and loot review.'

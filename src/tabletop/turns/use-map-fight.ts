@@ -52,6 +52,9 @@ export function useMapFight(map: MapRecord, table: CampaignTable, seat: Seat): M
   const follows = !isDm && joined && !isPreviewing && shown !== undefined
 
   const encounter = useEncounterOnMap(binding?.encounterId)
+  // Once its loot is given, nothing is left to do: the map is free for the next one.
+  const isOver = encounter.value?.status === 'awarded'
+  const fought = isOver ? undefined : encounter.value
   const order = useFollowed<MapCombatOrder | null>(
     follows ? [code, seatId, map.id, shown].join(' ') : undefined,
     (subscriber) =>
@@ -60,15 +63,15 @@ export function useMapFight(map: MapRecord, table: CampaignTable, seat: Seat): M
   const movement = useMemo(() => turnMovement(map, order.value ?? undefined), [map, order.value])
   const told = isDm ? encounter : order
   return {
-    isOn: isDm ? binding?.phase === 'active' : shown !== undefined && order.value !== null,
+    isOn: isDm ? binding?.phase === 'active' && !isOver : shown !== undefined && order.value !== null,
     isReading: (isDm ? binding !== undefined : follows) && told.value === undefined && !told.fault,
-    hud: isDm ? encounter.value && mapCombatHud(map, encounter.value) : hudOf(order.value),
-    isBound: binding !== undefined,
-    encounter: encounter.value,
+    hud: isDm ? fought && mapCombatHud(map, fought) : hudOf(order.value),
+    isBound: binding !== undefined && !isOver,
+    encounter: fought,
     order: order.value,
     fault: told.fault,
     movement,
-    turn: isDm ? actingTurn(map, encounter.value) : movement,
+    turn: isDm ? actingTurn(map, fought) : movement,
   }
 }
 
