@@ -21,6 +21,14 @@ export function companyOf(table: CampaignTable, purseId: string): { group: strin
   return { group, isAlone: groupMembers(table, group).length < 2 }
 }
 
+const apartId = (purseId: string) => `apart:${purseId}`
+
+/** Takes back that characters are separate from the party, once they have company: by whichever way, theirs or the party's. */
+export function forgetSeparation(table: CampaignTable, purseIds: readonly string[]): void {
+  const outdated = purseIds.filter((purseId) => !companyOf(table, purseId).isAlone).map(apartId)
+  for (const { id } of toast.getToasts()) if (outdated.includes(`${id}`)) toast.dismiss(id)
+}
+
 interface GroupMove {
   purseId: string
   /** The key of the place that the character left. */
@@ -49,6 +57,7 @@ export function tellGroupChange(
     description: `${name} is in ${mapName}. Come back to ${left} to rejoin.`,
     duration: 12_000,
     ...lasting,
+    id: apartId(purseId),
     ...(undo && { action: { label: 'Undo', onClick: undo } }),
   })
 }

@@ -3,7 +3,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { runCommand } from '#ledger/run.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, position, purse } from '#model/testing/campaign.ts'
+import { earlyToasts } from '#platform/toasts.ts'
 import { defaultSeat } from '#storage/device/seat.ts'
 import { countdownText, SplitRequests } from './split-requests.tsx'
 
@@ -25,6 +26,7 @@ const wish: ZoneRequest = {
   majority: 'majority',
   tally: { yes: 1, no: 0, waiting: 1, mine: null },
 }
+const away = { id: 'away', name: 'Scouts', colour: 'blue', status: 'active', locationId: null, createdAt: 0 } as const
 const table = campaign({
   purses: [purse({ id: 'ana', name: 'Ana' }), purse({ id: 'ben', name: 'Ben' })],
   journal: { world: { ...emptyWorld(), zoneRequests: [wish] } },
@@ -51,6 +53,19 @@ test.each([
   [59_600, '1:00'],
   [-3000, '0:00'],
 ])('%i ms read as %s', (left, text) => expect(countdownText(left, 0)).toBe(text))
+
+test('whoever left the party is told so for as long as it is true', () => {
+  const ana = { ...ben, purseIds: ['ana'] }
+  const left = { ...emptyWorld(), zoneRequests: [{ ...wish, status: 'applied' as const }] }
+  const apart = { ...left, groups: [away], characterPositions: [position({ purseId: 'ana', groupId: 'away' })] }
+  const { rerender } = render(<SplitRequests table={table} seat={ana} />)
+  const toldAt = (world: typeof left) => {
+    rerender(<SplitRequests table={{ ...table, journal: { ...table.journal, world } }} seat={ana} />)
+    return earlyToasts.read().map(({ title }) => title)
+  }
+  expect(toldAt(apart)).toEqual([expect.stringContaining("You're now separate from the party.")])
+  expect(toldAt({ ...apart, characterPositions: [] })).toEqual([])
+})
 
 test('the DM decides elsewhere', () => {
   const { container } = render(<SplitRequests table={table} seat={defaultSeat} />)

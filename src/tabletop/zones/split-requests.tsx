@@ -8,7 +8,7 @@ import { placeKeyName } from '#model/rules/world/place-keys.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { requestCharacterName, requestMapName, tellEndedRequest } from '../follow/tell-move.ts'
+import { forgetSeparation, requestCharacterName, requestMapName, tellEndedRequest } from '../follow/tell-move.ts'
 import { countVoteAt } from './count-vote.ts'
 import './split-requests.css'
 
@@ -61,6 +61,7 @@ function useEndings(table: CampaignTable, { purseIds }: Seat, requests: readonly
     }
   })
   useEffect(() => tell(), [requests])
+  useEffect(() => forgetSeparation(table, purseIds), [table, purseIds])
 }
 
 interface CardProps {
