@@ -38,6 +38,14 @@ test('the DM goes everywhere by keyboard alone', async () => {
     await page.getByRole('dialog').waitFor({ state: 'detached' })
   }
 
+  // What lies over every screen opens where the DM is.
+  await keyboard.press('Control+k')
+  await keyboard.type('start session')
+  await keyboard.press('Enter')
+  await page.getByRole('dialog').getByRole('button', { name: 'Start session' }).waitFor()
+  await keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+
   await page.getByRole('heading', { name: 'Inventory' }).click()
   await keyboard.press('?')
   await page.getByRole('listitem').filter({ hasText: 'Go to Desk' }).waitFor()

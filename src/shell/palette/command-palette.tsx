@@ -37,8 +37,8 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
   }
   const open = ({ href, opens }: PaletteEntry) => {
     closePalette()
-    goTo(href)
-    opens?.()
+    if (opens) opens()
+    else goTo(href)
   }
   const openSent = useEffectEvent(() => {
     const [entry] = shown

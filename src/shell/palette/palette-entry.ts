@@ -10,6 +10,6 @@ export interface PaletteEntry {
   href: string
   /** Further words that find it. */
   keywords: string
-  /** What opens over the screen once it is there. */
+  /** Opens what lies over every screen. The DM stays where they are: another screen would close it again. */
   opens?: () => void
 }
