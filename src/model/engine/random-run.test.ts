@@ -233,12 +233,33 @@ function tryForTwo(table: CampaignTable, actor: Actor, command: { id: string; ki
 /** Kinds of which none succeeded yet. */
 const untried = () => [...vocabulary.keys(), 'encounter-award'].filter((kind) => !applied.has(kind))
 
+/** What readers and checks of the whole campaign say about the very thing that was asked. */
+const answersByChecks: Partial<Record<string, RegExp>> = {
+  'character-position': /group can't be left empty/,
+  'map-save': /linked destination|parent map|default map|containment/,
+  'market-location': /^Choose a region/,
+  'npc-create': /^NPC account or location/,
+  'service-provider': /^A service provider needs/,
+  'ship-voyage': /only one ongoing voyage/,
+  'shop-location': /^A (?:service provider|smith profile) /,
+  'smith-profile': /^A smith profile/,
+}
+
+/** Any other sentence of theirs tells somebody of what they never touched, and keeps them from what they may do. */
+function expectAnswer(kind: string, { message, stack = '' }: Refusal): void {
+  if (/base\/reader\.ts|checks\/assert-campaign\.ts/.test(stack))
+    expect(message, `Does this answer a “${kind}”? Then it joins \`answersByChecks\``).toMatch(
+      answersByChecks[kind] ?? 'an answer of the command’s own',
+    )
+}
+
 /** What becomes of the campaign when somebody has tried one command. */
 function playRound(table: CampaignTable, chance: Chance, round: number): CampaignTable {
   const maker = makers[round % makers.length]
   const text = round % 200 === 0 ? JSON.stringify(table) : ''
   if (text) expectRestorable(text)
   if (text) expectTaken(table)
+  let kind = ''
   try {
     const actor = !maker?.isForPlayers && chance.below(3) ? dm : (players[chance.below(5) < 3 ? 0 : 1] ?? dm)
     // Players mostly ask for what is theirs, or they would only be refused.
@@ -246,7 +267,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
       ({ id }) => actor.role === 'dm' || actor.purseIds.includes(id) || !chance.below(4),
     )
     const command = { kind: '', ...maker?.({ ...table, purses }, chance), id: `r${round}` }
-    const { kind } = command
+    kind = command.kind
     const after = apply(table, actor, command, {
       source: 'local',
       random: () => 1 + chance.below(100),
@@ -284,6 +305,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     // Whatever goes wrong with a command, it goes wrong in words.
     if (!(error instanceof Refusal)) throw error
     expect(wordFault(error.message)).toBeUndefined()
+    expectAnswer(kind, error)
     if (text) expect(JSON.stringify(table)).toBe(text)
     return table
   }

@@ -181,9 +181,12 @@ describe('a list of names', () => {
     expect(after.journal.events).toMatchObject([{ summary: 'Names imported: 1 location, 1 shop', dmOnly: true }])
   })
 
-  test('gives a shop what its city has, even in a part of it that is new', () => {
+  test('gives a shop what its city has, even in a part of it that is new, wherever the party is', () => {
     const path = [region, { kind: 'city', name: 'Harbour' }, { kind: 'area', name: 'Old town' }]
-    const after = bring(table, [{ kind: 'shop', name: 'Anchor', parentId: null, path }])
+    const away = { locations: [coast, harbour, { ...coast, id: 'hills', name: 'Hills' }], currentLocationId: 'hills' }
+    const after = bring({ ...table, journal: { ...table.journal, market: away } }, [
+      { kind: 'shop', name: 'Anchor', parentId: null, path },
+    ])
     expect(after.shops).toMatchObject([{ wealth: 'poor', buyRate: 0.3, merchantPurse: 0, merchantPurseRefill: 9 }])
   })
 

@@ -43,8 +43,11 @@ export function planNameImport({ market, shops, rows, importId, shopDefaults }: 
   for (const location of market.locations) remember(location.kind, location.parentId, location)
   for (const shop of shops) remember('shop', shop.locationId ?? null, shop)
 
-  /** As much of the market, with what is new in it, as tells where a place lies. */
-  const marketAround = (locationId: string | null) => ({ ...market, locations: ancestors(locationId, places) })
+  /** As much of the market, with what is new in it, as tells where a place lies. The party may stand elsewhere. */
+  const marketAround = (locationId: string | null): MarketState => ({
+    locations: ancestors(locationId, places),
+    currentLocationId: null,
+  })
 
   const create = ({ kind, name }: Step, parentId: string | null): string => {
     const letter = kind === 'shop' ? 's' : 'l'
