@@ -15,6 +15,8 @@ export interface PromptOptions extends ConfirmOptions {
   /** Names the field. */
   label: string
   defaultValue?: string
+  /** A password: nobody reads it over a shoulder. */
+  isSecret?: boolean
   /** Gives what is wrong with a text, or nothing. */
   validate?: (text: string) => string | undefined
 }

@@ -6,10 +6,13 @@ import { followCampaign } from '#ledger/snapshot.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { campaign, holding, purse, shop } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
-import { changeCampaign } from '#storage/db/change-table.ts'
+import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, type Seat, setSeat } from '#storage/device/seat.ts'
+import { lockSave } from '#storage/lock/locked-save.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { CampaignOverview } from './campaign-overview.tsx'
 import { DeskOverview } from './desk-overview.tsx'
 
@@ -105,4 +108,20 @@ test('the DM’s is the party’s, and a wide Desk has its panels', async () => 
   const economy = text(screen.getByRole('region', { name: 'Session & economy' }))
   expect(economy).toMatch(/Received4 sp ?Spent2 gp, 8 sp ?Net coin movement−2 gp, 4 sp/)
   expect(economy).toContain('Open shops2 / 3')
+})
+
+test('a copy that is locked asks for its password until that fits, and takes the campaign’s place', async () => {
+  await open({})
+  const { purses } = await changeCampaign(() => campaign())
+  const file = new File([JSON.stringify(await lockSave(await exportDeviceCampaign(), 'mellon'))], 'locked.json')
+  await changeCampaign((now) => ({ ...now, purses: [purse({ copper: 1 })] }))
+  render(<ThemedPromptHost />)
+  await userEvent.click(screen.getByText('Campaigns & backups'))
+  await userEvent.upload(await screen.findByLabelText('Copy to restore'), file, { applyAccept: false })
+  await userEvent.click(await screen.findByRole('button', { name: 'Restore' }))
+  await userEvent.type(await screen.findByLabelText('Password'), 'friend{Enter}')
+  await screen.findByText('That password does not match this save.')
+  expect((await readCampaign()).purses).not.toEqual(purses)
+  await userEvent.type(await screen.findByLabelText('Password'), 'mellon{Enter}')
+  await expect.poll(async () => (await readCampaign()).purses, { timeout: 5000 }).toEqual(purses)
 })

@@ -15,8 +15,7 @@ export const wholeCampaignActions = {
   /** Puts a backup file in the place of the open campaign. */
   restoreFile: async (file: Blob, password?: string): Promise<void> => {
     const { restoreFile } = await import('../backups/restore-file.ts')
-    await restoreFile(file, password)
-    toast.success('Copy restored on this device.')
+    if (await restoreFile(file, password)) toast.success('Copy restored on this device.')
   },
 
   /** Empties the campaign and begins anew with the starter content. */

@@ -40,6 +40,7 @@ export function ThemedPromptDialog({ request }: { request: Extract<DialogRequest
           <TextInput
             ref={input}
             id={inputId}
+            {...(options.isSecret && { type: 'password', autoComplete: 'off' })}
             value={text}
             data-autofocus
             onFocus={({ currentTarget }) => text === defaultValue && currentTarget.select()}
