@@ -27,11 +27,11 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
   const [chosen, setChosen] = useState('')
   const [amount, setAmount] = useState('')
   const purse = chosenOrOnly(purses, chosen, fundId)
-  const { copper = 0 } = readMoney(amount, 'gp')
-  const { isBusy, receive } = useFoundCoins(purse?.id ?? '', copper)
+  const { copper } = readMoney(amount, 'gp')
+  const { isBusy, receive } = useFoundCoins(purse?.id ?? '', copper ?? 0)
   const add = async (event: SubmitEvent) => {
     event.preventDefault()
-    if (isBusy || copper === 0) return
+    if (isBusy || !copper) return
     // Two presses must not make two funds.
     const lineId = await onePress(receive)
     if (lineId === undefined) return

@@ -49,12 +49,13 @@ function ShareOffer({ table, purseId, copper, onStart, onDone }: ShareOfferProps
       </h3>
       {plan ? <SplitOutcome plan={plan} table={table} /> : <p>{problem}</p>}
       <ErrorLine>{error}</ErrorLine>
-      <div className="actions justify-end">
-        <Button variant="ghost" disabled={isBusy} onClick={() => onStart('split', { purseId, copper })}>
-          Other shares
-        </Button>
+      {/* At the left: the button that brought them in was at the right, and a thumb may still be there. */}
+      <div className="actions">
         <Button disabled={isBusy || !plan} onClick={() => void send().then((isSplit) => isSplit && onDone())}>
           {isBusy ? 'Splitting…' : 'Split coins'}
+        </Button>
+        <Button variant="ghost" disabled={isBusy} onClick={() => onStart('split', { purseId, copper })}>
+          Other shares
         </Button>
       </div>
     </section>
