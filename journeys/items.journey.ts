@@ -29,9 +29,8 @@ test('an item gets charges and a secret, and players learn its truth when the DM
   await dialog.getByLabel('Name players see').fill('A tired donkey')
   await dialog.getByRole('button', { name: 'Mark unidentified' }).click()
   await page.getByText('players see “A tired donkey”').waitFor()
-  // The message lies over what stands beside the title.
-  await page.getByText('Players see the item as you described it.').waitFor({ state: 'hidden' })
-  await page.getByRole('button', { name: 'Preview as player' }).click()
+  // A message may lie over what stands beside the title.
+  await page.getByRole('button', { name: 'Preview as player' }).press('Enter')
   await dialog.getByRole('button', { name: 'Kaito' }).click()
   await page.getByRole('heading', { name: 'Inventory & purse' }).waitFor()
   await page.getByText('A tired donkey').waitFor()
