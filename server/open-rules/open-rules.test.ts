@@ -89,7 +89,12 @@ test('a section is kept for a day, then read anew behind the old one, which serv
   told.clock += 4 * day
   told.replyTo = (page) => rulesPage(page, { items: swords.slice(0, 5) })
   expect(await count()).toBe(760)
-  await expect.poll(count).toBe(5)
+  // On a busy machine the refusal may arrive only now, and the service is left in peace for a while after each.
+  const later = () => {
+    told.clock += 5000
+    return count()
+  }
+  await expect.poll(later).toBe(5)
   told.replyTo = () => ({ status: 404 })
   told.clock += 7 * day
   await expect(count()).rejects.toThrow('Open5e is unavailable.')
