@@ -28,23 +28,7 @@ export function OtherCampaigns({ campaigns, isDeleting }: OtherCampaignsProps) {
               <p className="font-semibold break-words">{campaign.name}</p>
               <p className="small hint">{lastOpenedText(recents.campaigns[campaign.id])}</p>
             </div>
-            {isUnclaimed(campaign.id) ? (
-              <Button
-                variant="secondary"
-                aria-label={`Claim ${campaign.name}`}
-                onClick={() => open(campaign, claimCampaign)}
-              >
-                Claim
-              </Button>
-            ) : (
-              <Button
-                variant="secondary"
-                aria-label={`Open ${campaign.name}`}
-                onClick={() => open(campaign, openCampaign)}
-              >
-                Open
-              </Button>
-            )}
+            <TakeUp campaign={campaign} open={open} />
             <Button
               variant="remove"
               aria-label={`Remove ${campaign.name}`}
@@ -73,4 +57,19 @@ function open({ id }: CampaignEntry, action: (id: string) => void): void {
       tellRefusal(error, 'That campaign could not be opened.')
     }
   })
+}
+
+interface TakeUpProps {
+  campaign: CampaignEntry
+  open: (campaign: CampaignEntry, how: (id: string) => void) => void
+}
+
+/** Nobody has signed in yet for a campaign that is claimed. */
+function TakeUp({ campaign, open }: TakeUpProps) {
+  const [verb, how] = isUnclaimed(campaign.id) ? (['Claim', claimCampaign] as const) : (['Open', openCampaign] as const)
+  return (
+    <Button variant="secondary" aria-label={`${verb} ${campaign.name}`} onClick={() => open(campaign, how)}>
+      {verb}
+    </Button>
+  )
 }

@@ -56,7 +56,7 @@ const wholeStores: Omit<PartsOf<CampaignTable>, 'purses' | 'notes' | 'journal'> 
   realm: ({ table }) => table.realm,
 }
 
-/** The people around own property elsewhere, too. Where, is told only of places that players know: a copy that names others is none that a device takes. */
+/** Goods and properties, with their place only where players know it: a device refuses a copy that names any other. */
 const placedHoldings = viewPart(
   (viewing) => [shownHoldings(viewing), shownLocationIds(viewing)],
   (holdings, places) =>
