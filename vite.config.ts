@@ -20,12 +20,7 @@ const target = ['safari17.2', 'chrome120', 'firefox121']
 
 export default defineConfig({
   plugins: [
-    tanstackRouter({
-      target: 'react',
-      autoCodeSplitting: true,
-      routesDirectory: 'src/app/routes',
-      generatedRouteTree: 'src/app/route-tree.gen.ts',
-    }),
+    tanstackRouter(),
     react(),
     // The build makes styles small, for the browsers above; by itself this would write for others.
     tailwind({ optimize: false }),

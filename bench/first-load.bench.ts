@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
-import { pageHeads, publicPageHeads } from '#contract/page-heads.ts'
+import { isPublicPage, pages } from '#contract/pages.ts'
 import { createDmAccount, moveIn } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
 import { phone } from '../journeys/travel.ts'
@@ -66,7 +66,7 @@ await enter()
 const campaignBytes = loaded.scripts
 await settled()
 const screens: { path: string; bytes: number }[] = []
-const paths = Object.keys(pageHeads).filter((path) => !Object.hasOwn(publicPageHeads, path) && path !== '/')
+const paths = Object.keys(pages).filter((path) => !isPublicPage(path) && path !== '/')
 for (const pattern of paths) {
   const before = loaded.scripts
   const path = pattern.replace('$feature', 'bank').replace(/\$\w+/, 'a1')

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
-import { pageHeads } from '#contract/page-heads.ts'
+import { pages } from '#contract/pages.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { createDmAccount, type DmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
 import { readLink, sitDown, startRoom } from '../journeys/host-campaign.ts'
@@ -62,11 +62,11 @@ async function measure(who: string, page: Page, paths: readonly string[]) {
 }
 
 const features = Object.keys(featureRegistry).map((id) => `/features/${id}`)
-const pages = Object.keys(pageHeads).filter((path) => !path.includes('$'))
-await measure('a DM on a phone', await openDevice(phone, dm), [...features, ...pages])
+const paths = Object.keys(pages).filter((path) => !path.includes('$'))
+await measure('a DM on a phone', await openDevice(phone, dm), [...features, ...paths])
 
 const host = await openDevice(wide, dm)
-await measure('a DM on a wide screen', host, [...features, ...pages])
+await measure('a DM on a wide screen', host, [...features, ...paths])
 
 await host.goto('/share')
 await startRoom(host)

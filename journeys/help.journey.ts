@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { isPublicPage, pageHeadAt } from '#contract/page-heads.ts'
+import { isPublicPage, pageHeadAt } from '#contract/pages.ts'
 import { pageTitle } from '#shell/links/page-title.ts'
 import { type GuideKey, helpGuides } from '#site/help/help-guides.ts'
 import { createDmAccount } from './dm-account.ts'

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { pageHeadAt, pageHeads } from '#contract/page-heads.ts'
+import { pageHeadAt, pages } from '#contract/pages.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { pageTitle } from '#shell/links/page-title.ts'
 import { expectUsable } from './expect-usable.ts'
@@ -15,7 +15,7 @@ const sizes = [wide, phone, { width: phone.height, height: phone.width }]
 const addresses = [
   ...Object.keys(featureRegistry).map((id) => `/features/${id}`),
   '/party?action=split',
-  ...Object.keys(pageHeads)
+  ...Object.keys(pages)
     .filter((path) => path !== '/features/$feature')
     .toSorted((one, other) => Number(one.includes('$')) - Number(other.includes('$'))),
 ]

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { callServer } from '#contract/call-server.ts'
-import { isPublicPage, pageHeads } from '#contract/page-heads.ts'
+import { isPublicPage, pages } from '#contract/pages.ts'
 import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
@@ -88,7 +88,7 @@ async function awaitUpdate(page: Page) {
 /** All that open in a campaign’s window, without a record of their own. */
 const screens = [
   ...Object.keys(featureRegistry).map((id) => `/features/${id}`),
-  ...Object.keys(pageHeads).filter((path) => !/\$|player-display/.test(path) && !isPublicPage(path)),
+  ...Object.keys(pages).filter((path) => !/\$|player-display/.test(path) && !isPublicPage(path)),
 ]
 
 test('a device that an earlier build served takes this one along for a weekend without a connection, and brings all of it home', async () => {

@@ -15,6 +15,8 @@ const checks = [
 
 await script(async () => {
   await installWhatIsMissing()
+  const { code } = await run('node', ['tools/make-route-tree.ts'])
+  if (code !== 0) return code
   const results = await Promise.all(
     checks.map(async ([what, command, parameters]) => ({
       what,

@@ -1,4 +1,4 @@
-import { isPublicPage, withoutLastSlash } from '#contract/page-heads.ts'
+import { isPublicPage, withoutLastSlash } from '#contract/pages.ts'
 
 interface BuiltFile {
   file: string

@@ -5,7 +5,7 @@ import { Hono } from 'hono'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { callServer, serverFunctionPath } from '#contract/call-server.ts'
 import { answers, type InputOf, takes } from '#contract/operation.ts'
-import { notFoundHead, publicPageHeads } from '#contract/page-heads.ts'
+import { isPublicPage, notFoundHead, pages } from '#contract/pages.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 import { connectDatabase } from './database/connect.ts'
@@ -245,8 +245,10 @@ test('pages offer the Android app to search engines only once there is one', asy
     await writeFile(join(built, 'index.html'), mark + shell)
     const app = new Hono()
     await servePages(app, built, readSettings({}))
-    const pages = Object.keys(publicPageHeads).map(async (path) => (await app.request(path)).text())
-    return (await Promise.all(pages)).filter((text) => text.includes('Android')).length
+    const texts = Object.keys(pages)
+      .filter(isPublicPage)
+      .map(async (path) => (await app.request(path)).text())
+    return (await Promise.all(texts)).filter((text) => text.includes('Android')).length
   }
   expect(await words('')).toBe(0)
   expect(await words('<meta name="android-release" content="1.19.0">')).toBe(3)

@@ -9,7 +9,7 @@ test.each([
   ['src/party/funds.tsx', 'src/ui/button.tsx', true],
   ['src/party/funds.tsx', 'src/desk/home.tsx', false],
   ['src/ui/button.tsx', 'src/unheard-of/thing.ts', false],
-  ['server/app.ts', 'src/contract/page-heads.ts', true],
+  ['server/app.ts', 'src/contract/pages.ts', true],
   ['server/app.ts', 'src/ledger/use-ledger.ts', false],
   ['src/app/router.tsx', 'server/app.ts', false],
   ['src/model/base/text.test.ts', 'src/model/engine/apply-command.ts', true],
@@ -19,7 +19,7 @@ test.each([
 
 test.each([
   ['src/app/main.tsx', 'src/desk/home-page.tsx', '#desk/home-page.tsx'],
-  ['server/app.ts', 'src/contract/page-heads.ts', '#contract/page-heads.ts'],
+  ['server/app.ts', 'src/contract/pages.ts', '#contract/pages.ts'],
   ['src/desk/home/news.tsx', 'src/desk/home-page.tsx', '../home-page.tsx'],
   ['src/desk/home-page.tsx', 'src/desk/home/news.tsx', './home/news.tsx'],
 ])('%s names %s as %s', (from, to, specifier) => {

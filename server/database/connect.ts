@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import { Kysely, PostgresDialect } from 'kysely'
 import { reportFault } from '../report-fault.ts'
 import type { Schema } from './schema.ts'
@@ -23,15 +22,4 @@ export async function connectDatabase(url: string): Promise<Database> {
   }
   const { openEmbedded } = await import('./embedded.ts')
   return { db: openEmbedded(url.replace(/^file:/, '')), type: 'sqlite' }
-}
-
-/** How often a process looks whether another one still writes to the embedded database. */
-export const betweenTries = 5
-
-/**
- * Ends a turn of somebody who writes much, piece by piece: without a pause, nobody who waits would find the file free. In
- * a transaction it stays locked, whatever we do.
- */
-export async function letOthersWrite(db: Kysely<Schema>): Promise<void> {
-  if (!db.isTransaction) await pause(2 * betweenTries)
 }

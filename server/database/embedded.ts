@@ -15,7 +15,7 @@ import {
 } from 'kysely'
 import { reportFault } from '../report-fault.ts'
 import { counted } from '../thread-time.ts'
-import { betweenTries } from './connect.ts'
+import { betweenTries } from './let-others-write.ts'
 import type { Schema } from './schema.ts'
 
 /*

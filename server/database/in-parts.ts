@@ -1,5 +1,5 @@
 import type { Kysely } from 'kysely'
-import { letOthersWrite } from './connect.ts'
+import { letOthersWrite } from './let-others-write.ts'
 import { firstThatFit } from './growth.ts'
 import type { Schema } from './schema.ts'
 

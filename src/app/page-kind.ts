@@ -1,17 +1,14 @@
-import { isPublicPage, pageHeadAt, withoutLastSlash } from '#contract/page-heads.ts'
+import { type Page, pagePathAt, pages } from '#contract/pages.ts'
+import type { FileRoutesByTo } from './route-tree.gen.ts'
 
-/**
- * What stands between an address and its screen: nothing for the website and for addresses without a page, the gates for
- * all that shows a campaign. The player display is a window of its own that another one drives.
- */
-type PageKind = 'public' | 'not-found' | 'account' | 'player-display' | 'campaign'
+type PageKind = Page['kind'] | 'not-found'
 
-export function pageKindAt(path: string): PageKind {
-  if (isPublicPage(path)) return 'public'
-  if (!pageHeadAt(path)) return 'not-found'
-  const exact = withoutLastSlash(path)
-  if (exact === '/account') return 'account'
-  return exact === '/player-display' ? 'player-display' : 'campaign'
+/** Typed so that the type check names a route without its page, and a page without its route. */
+const pagesOfRoutes: Readonly<Record<keyof FileRoutesByTo, Page>> = pages
+
+export function pageKindAt(address: string): PageKind {
+  const path = pagePathAt(address)
+  return path === undefined ? 'not-found' : pagesOfRoutes[path].kind
 }
 
 /** Pages of the website, and pages that aren't there, show to everybody. */

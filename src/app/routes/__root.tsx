@@ -1,5 +1,5 @@
 import { createRootRoute, lazyRouteComponent, Outlet, rootRouteId } from '@tanstack/react-router'
-import { notFoundHead, pageHeadAt } from '#contract/page-heads.ts'
+import { notFoundHead, pageHeadAt } from '#contract/pages.ts'
 import { keepBesideParam } from '#shell/panes/beside-param.ts'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
 import { androidRelease } from '#site/site-settings.ts'

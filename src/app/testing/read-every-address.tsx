@@ -1,7 +1,7 @@
 import { RouterProvider } from '@tanstack/react-router'
 import { act, fireEvent, render, waitFor } from '@testing-library/react'
 import { expect } from 'vitest'
-import { isPublicPage } from '#contract/page-heads.ts'
+import { isPublicPage } from '#contract/pages.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { paletteEntries } from '#shell/palette/palette-entries.ts'

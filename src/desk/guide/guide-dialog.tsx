@@ -1,6 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
 import { appVersion } from '#contract/app-version.ts'
-import { appDescription, playerDescription } from '#contract/page-heads.ts'
+import { appDescription, playerDescription } from '#contract/pages.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { GuideKey } from '#site/help/help-guides.ts'
 import { Button } from '#ui/controls/button.tsx'

@@ -1,3 +1,4 @@
+import { type MenuPlace, pageAt } from '#contract/pages.ts'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 
 export interface NavItem {
@@ -9,52 +10,40 @@ export interface NavItem {
   active: boolean
 }
 
-interface Place {
+interface Shown {
   pathname: string
   view?: string | undefined
 }
 
-const libraryPaths = new Set(['/library', '/catalog', '/books', '/favorites'])
-const isLibrary = ({ pathname }: Place) => libraryPaths.has(pathname) || /^\/(?:book|read)\//.test(pathname)
-const isMarket = ({ pathname }: Place) => pathname === '/market' || pathname.startsWith('/shop/')
-const isAt =
-  (...paths: string[]) =>
-  (place: Place) =>
-    paths.includes(place.pathname)
-
 const shared = [
-  { href: '/market', label: 'Market', icon: 'Market', covers: isMarket },
-  { href: '/library', label: 'Library', icon: 'Library', covers: isLibrary },
-  { href: '/maps', label: 'Maps', icon: 'Maps', covers: isAt('/maps') },
+  { href: '/market', label: 'Market', icon: 'Market', place: 'market' },
+  { href: '/library', label: 'Library', icon: 'Library', place: 'library' },
+  { href: '/maps', label: 'Maps', icon: 'Maps', place: 'maps' },
 ] as const
 
 const dmPlaces = [
-  { href: '/?view=home', label: 'Desk', icon: 'Desk', covers: isAt('/') },
-  { href: '/encounters', label: 'Encounters', icon: 'Encounters', covers: isAt('/encounters') },
-  { href: '/party', label: 'Party', icon: 'Party', covers: isAt('/party', '/characters') },
+  { href: '/?view=home', label: 'Desk', icon: 'Desk', place: 'home' },
+  { href: '/encounters', label: 'Encounters', icon: 'Encounters', place: 'encounters' },
+  { href: '/party', label: 'Party', icon: 'Party', place: 'party' },
   ...shared,
 ] as const
 
-const isOverview = ({ pathname, view }: Place) => pathname === '/' && view === 'overview'
-
 const playerPlaces = [
-  {
-    href: '/?view=home',
-    label: 'Home',
-    icon: 'Desk',
-    covers: (place: Place) => isAt('/', '/characters')(place) && !isOverview(place),
-  },
-  { href: '/party', label: 'Party & inventory', rest: ' & inventory', icon: 'Inventory', covers: isAt('/party') },
-  {
-    href: '/share',
-    label: 'Campaign',
-    icon: 'Campaign',
-    covers: (place: Place) => place.pathname === '/share' || isOverview(place),
-  },
+  { href: '/?view=home', label: 'Home', icon: 'Desk', place: 'home' },
+  { href: '/party', label: 'Party & inventory', rest: ' & inventory', icon: 'Inventory', place: 'party' },
+  { href: '/share', label: 'Campaign', icon: 'Campaign', place: 'campaign' },
   ...shared,
 ] as const
 
 /** The places of the application, as the DM or a player has them, with the one that is open marked. */
-export function navItems(dm: boolean, place: Place): NavItem[] {
-  return (dm ? dmPlaces : playerPlaces).map(({ covers, ...item }) => ({ ...item, active: covers(place) }))
+export function navItems(dm: boolean, shown: Shown): NavItem[] {
+  const open = placeOf(dm, shown)
+  return (dm ? dmPlaces : playerPlaces).map(({ place, ...item }) => ({ ...item, active: place === open }))
+}
+
+function placeOf(dm: boolean, { pathname, view }: Shown): MenuPlace | null {
+  const page = pageAt(pathname)
+  if (page?.kind !== 'campaign') return null
+  if (dm) return page.menu
+  return pathname === '/' && view === 'overview' ? 'campaign' : (page.playerMenu ?? page.menu)
 }

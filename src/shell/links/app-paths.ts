@@ -1,3 +1,4 @@
+import { type Page, pageAt, withoutLastSlash } from '#contract/pages.ts'
 import { parseUrl } from '#contract/parse-url.ts'
 import { isFeatureId } from './feature-registry.ts'
 
@@ -6,20 +7,16 @@ const placeholder = 'https://coinreckoner.invalid'
 
 export const homePath = '/?view=home'
 
-const returnPaths = new Set(
-  '/ /party /maps /market /share /settings /characters /library /encounters /account /books /catalog /favorites /welcome /features /help /resources /donate /downloads /updates'.split(
-    ' ',
-  ),
-)
-
 export function readAppUrl(path: string, base = placeholder): URL {
   return new URL(path, base)
 }
 
-/** Whether a path opens a feature, or one shop, book or text. */
-export function namesWhatItOpens(pathname: string): boolean {
-  const [, top, id] = /^\/(shop|book|read|features)\/([^/]+)$/.exec(pathname) ?? []
-  return top === 'features' ? isFeatureId(id) : top !== undefined
+/** The screen at exactly this path. A feature is there only under its own name. */
+export function screenAt(pathname: string): Page | undefined {
+  const [, top, id] = pathname.split('/')
+  if (pathname !== withoutLastSlash(pathname) || (top === 'features' && id !== undefined && !isFeatureId(id)))
+    return undefined
+  return pageAt(pathname)
 }
 
 /**
@@ -30,7 +27,8 @@ export function safeReturnPath(value: unknown): string {
   if (typeof value !== 'string' || value.length > 600 || !/^\/(?!\/)/.test(value) || value.includes('\\'))
     return homePath
   const url = parseUrl(value, placeholder)
-  if (url?.origin !== placeholder || !(returnPaths.has(url.pathname) || namesWhatItOpens(url.pathname))) return homePath
+  const page = url?.origin === placeholder ? screenAt(url.pathname) : undefined
+  if (!url || !page || page.noWayBack) return homePath
   // Return paths never nest, and never carry the split view's other pane.
   url.searchParams.delete('from')
   url.searchParams.delete('beside')

@@ -1,3 +1,4 @@
+import { pageAt } from '#contract/pages.ts'
 import { readAppUrl } from './app-paths.ts'
 import { type FeatureEntry, featureRegistry, isFeatureId } from './feature-registry.ts'
 
@@ -7,5 +8,6 @@ export function isOpenTo(href: string, dm: boolean): boolean {
   const { pathname } = readAppUrl(href)
   const id = /^\/features\/([^/]+)/.exec(pathname)?.[1]
   const feature: FeatureEntry | undefined = isFeatureId(id) ? featureRegistry[id] : undefined
-  return pathname !== '/encounters' && !feature?.dm
+  const page = pageAt(pathname)
+  return !feature?.dm && !(page?.kind === 'campaign' && page.dm)
 }

@@ -1,15 +1,12 @@
-import { homePath, namesWhatItOpens, readAppUrl, safeReturnPath } from '../links/app-paths.ts'
+import { homePath, readAppUrl, safeReturnPath, screenAt } from '../links/app-paths.ts'
 import { isOpenTo } from '../links/is-open-to.ts'
 
-const panePaths = new Set(
-  '/ /party /maps /market /share /settings /characters /library /encounters /books /catalog /favorites'.split(' '),
-)
 const keyless = ['as', 'token', 'invite', 'callbackURL', 'redirect']
 const invitations = ['join', 'invitation', 'character', 'session']
 
 /** Whether a screen can stand beside another one. Accounts and the website need the window to themselves. */
 export function isPanePath(pathname: string): boolean {
-  return panePaths.has(pathname) || namesWhatItOpens(pathname)
+  return screenAt(pathname)?.kind === 'campaign'
 }
 
 /**
