@@ -2,7 +2,13 @@ import { globSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 /**
- * The house rule for style sheets: a sheet stays when its screen is left, so each of its selectors names something (a
+ * The first house rule for style sheets: a layout changes where so many letters fit. Browsers let people choose how large
+ * text is, and only `rem` grows with it.
+ */
+const inPixels = /@(?:media|container)\b[^{}]*\dpx\b[^{}]*/g
+
+/**
+ * The second one: a sheet stays when its screen is left, so each of its selectors names something (a
  * class or a `data-` attribute) that only markup with this very sheet has. What it says then holds wherever it can apply,
  * whichever screens were open before.
  */
@@ -65,6 +71,11 @@ function modulesWithout(sheet: string, modules: Map<string, Module>): string[] {
 }
 
 if (import.meta.main) {
+  for (const sheet of globSync('src/**/*.css'))
+    for (const [condition] of readFileSync(sheet, 'utf8').matchAll(inPixels)) {
+      console.log(`${sheet}: ask for this size in rem:\n  ${condition}`)
+      process.exitCode = 1
+    }
   const files = globSync('src/**/*.{ts,tsx}', { exclude: ['src/model/**', '**/*.test.*'] })
   const modules = new Map(files.map((file) => [file, readModule(file)]))
   // What every screen has speaks of every screen.

@@ -1,7 +1,10 @@
 import { useCallback, useSyncExternalStore } from 'react'
 
+/** Widths are asked for in `rem`, as in style sheets, since people choose how large their text is. */
+type MediaQuery = '(prefers-reduced-motion: reduce)' | `(width ${'<' | '<=' | '>' | '>='} ${number}rem)`
+
 /** Whether a media query holds, followed as the window changes. */
-export function useMediaQuery(query: string): boolean {
+export function useMediaQuery(query: MediaQuery): boolean {
   const subscribe = useCallback(
     (listener: () => void) => {
       const list = window.matchMedia(query)

@@ -17,7 +17,7 @@ export function ProductShot({ name, tone = 'paper', size = 'full', className }: 
   return (
     <figure className={clsx(look, name === 'phone-home' && 'site-shot--phone', className)}>
       <picture>
-        {phone && <source media="(max-width: 699px)" srcSet={`/product/${phone}.webp`} {...productShotSize(phone)} />}
+        {phone && <source media="(width < 43.75rem)" srcSet={`/product/${phone}.webp`} {...productShotSize(phone)} />}
         <img
           src={`/product/${name}.webp`}
           alt={productShotAlts[name]}

@@ -31,7 +31,7 @@ const WideDeskPanels = lazy(async () => ({ default: (await import('./wide-desk-p
 
 /** On the Desk: what moved lately, who has what, and what was said last. */
 export function DeskActivity() {
-  const isWide = useMediaQuery('(min-width: 1024px)')
+  const isWide = useMediaQuery('(width >= 64rem)')
   return (
     <div className="overview-activity">
       {isWide ? (

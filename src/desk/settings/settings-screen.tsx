@@ -28,7 +28,7 @@ export function SettingsScreen() {
   const keepFocus = useKeptFocus(!ready)
   const address = useLocation({ select: ({ hash }) => hash })
   const navigate = useNavigate()
-  const isWide = useMediaQuery('(min-width: 1024px)')
+  const isWide = useMediaQuery('(width >= 64rem)')
   const groups = isDm ? dmGroups : playerGroups
   const contents = isDm ? dmContents : playerContents
   // Where the campaign can't be read, its backups are the way out.

@@ -21,7 +21,7 @@ interface SavedEncountersProps {
 
 /** The encounters of one place, and those that a shared campaign left on the device. */
 export function SavedEncounters({ encounters, onDevice, onBringIn, shownId, hint, onChoose }: SavedEncountersProps) {
-  const isWide = useMediaQuery('(min-width: 1024px)')
+  const isWide = useMediaQuery('(width >= 64rem)')
   return (
     <Disclosure
       // Chosen, an encounter takes the place of the list where both have no room.

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react'
 
 /** A phone on its side: the only window too low for a header that stays. */
-const lowWindow = '(orientation: landscape) and (max-height: 500px)'
+const lowWindow = '(orientation: landscape) and (height <= 31.25rem)'
 const leastMove = 8
 
 /** Whether the header is out of the way after a scroll from one place to another. */

@@ -23,7 +23,7 @@ import { usePaneRouter } from './use-pane-router.ts'
 export function SplitViewProvider({ children }: { children: ReactNode }) {
   const main: AnyRouter = useRouter()
   const dm = useSeat().role === 'dm'
-  const available = useMediaQuery('(min-width: 1024px)')
+  const available = useMediaQuery('(width >= 64rem)')
   const given = useLocation({ select: ({ search }) => (search as { beside?: string }).beside })
   const primaryHref = useLocation({ select: ({ href }) => withoutBeside(href) })
   const beside = available ? normalizeBesideHref(given, dm) : null

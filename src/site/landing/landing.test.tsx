@@ -85,7 +85,7 @@ test('the video starts by itself, and stops when somebody wants it to', async ()
   expect(screen.getByRole('button', { name: 'Play the video' }).textContent).toBe('')
 })
 
-test.each(['(prefers-reduced-motion: reduce)', '(max-width: 699px)'])('with %s the video waits', async (blocking) => {
+test.each(['(prefers-reduced-motion: reduce)', '(width < 43.75rem)'])('with %s the video waits', async (blocking) => {
   vi.stubGlobal('matchMedia', (query: string) => ({ matches: query === blocking }))
   await open()
   expect(play).not.toHaveBeenCalled()

@@ -92,5 +92,5 @@ export function PromoVideo() {
 function promoAutoplayBlocked(): boolean {
   const matches = (query: string) => window.matchMedia?.(query).matches ?? false
   const { connection } = navigator as { connection?: { saveData?: boolean } }
-  return matches('(prefers-reduced-motion: reduce)') || matches('(max-width: 699px)') || connection?.saveData === true
+  return matches('(prefers-reduced-motion: reduce)') || matches('(width < 43.75rem)') || connection?.saveData === true
 }

@@ -41,7 +41,7 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
   const { withValues, valueFields } = useBarterValues(attempt)
   const [counter, setCounter] = useState(Math.max(10, counterCopper || 100))
   const [reason, setReason] = useState('')
-  const isWide = useMediaQuery('(min-width: 641px)')
+  const isWide = useMediaQuery('(width > 40rem)')
   const [showReason, setShowReason] = useState(false)
   const { commandId, renew } = useCommandId(`${attemptId} ${revision}`)
   const form = useCommandForm({ done: '', failed: 'The action failed.' })

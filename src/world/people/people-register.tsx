@@ -38,7 +38,7 @@ interface PeopleRegisterProps {
 export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegisterProps) {
   const seat = useSeat()
   const [query, setQuery] = useState('')
-  const isWide = useMediaQuery('(min-width: 641px)')
+  const isWide = useMediaQuery('(width > 40rem)')
   const market = readMarket(table.journal.market)
   const placeOf = ({ id }: Npc) => {
     const purse = table.purses.find((each) => each.id === id) ?? { id }
