@@ -1,5 +1,6 @@
 import { toast } from '#platform/toasts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { listedByName } from '#model/view/listed-by-name.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { isOpenCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { followMessages, isSameCampaign } from '#storage/device/message-notices.ts'
@@ -68,11 +69,12 @@ async function present(table: CampaignTable): Promise<void> {
   if (readRoomSeat() && !hasRoomCampaign(table)) return awaitRoom()
   const seat = getSeat()
   if (seat.role === 'dm') {
-    if (table !== snapshot.table || snapshot.isStale) show({ ready: true, table })
+    const listed = listedByName(table)
+    if (listed !== snapshot.table || snapshot.isStale) show({ ready: true, table: listed })
     return
   }
   tableForSeat ??= (await import('#storage/ops/table-for-seat.ts')).tableForSeat
-  if (getSeat() === seat && whole === table) show({ ready: true, table: tableForSeat(table) })
+  if (getSeat() === seat && whole === table) show({ ready: true, table: listedByName(tableForSeat(table)) })
 }
 
 /** The room's client tells when it can't be asked. */

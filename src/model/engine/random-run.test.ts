@@ -30,6 +30,7 @@ import { RequestWatch } from '../testing/random/request-watch.ts'
 import { randomImports } from '../testing/random/import-commands.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
 import { unchecked } from '../testing/unchecked.ts'
+import { listedByName } from '../view/listed-by-name.ts'
 import { playerView } from '../view/player-view.ts'
 import { applyCommand } from './apply-command.ts'
 import { awardEncounter } from './award-encounter.ts'
@@ -237,9 +238,11 @@ const untried = () => [...vocabulary.keys(), 'encounter-award'].filter((kind) =>
 const answersByChecks: Partial<Record<string, RegExp>> = {
   'character-position': /group can't be left empty/,
   'map-save': /linked destination|parent map|default map|containment/,
-  'market-location': /^Choose a region/,
+  'market-location': /^Choose a region|exchange location is missing/,
   'npc-create': /^NPC account or location/,
   'service-provider': /^A service provider needs/,
+  'ship-board': /group can't be left empty/,
+  'ship-board-review': /group can't be left empty/,
   'ship-voyage': /only one ongoing voyage/,
   'shop-location': /^A (?:service provider|smith profile) /,
   'smith-profile': /^A smith profile/,
@@ -263,10 +266,11 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
   try {
     const actor = !maker?.isForPlayers && chance.below(3) ? dm : (players[chance.below(5) < 3 ? 0 : 1] ?? dm)
     // Players mostly ask for what is theirs, or they would only be refused.
-    const purses = table.purses.filter(
+    const shown = listedByName(table)
+    const purses = shown.purses.filter(
       ({ id }) => actor.role === 'dm' || actor.purseIds.includes(id) || !chance.below(4),
     )
-    const command = { kind: '', ...maker?.({ ...table, purses }, chance), id: `r${round}` }
+    const command = { kind: '', ...maker?.({ ...shown, purses }, chance), id: `r${round}` }
     kind = command.kind
     const after = apply(table, actor, command, {
       source: 'local',
