@@ -93,7 +93,10 @@ function OwnMusic() {
   return <Suspense>{isDm && isOwner && <MusicController />}</Suspense>
 }
 
-/** Each remembers what it knows, and tells what comes to that: with another campaign, they begin anew. */
+/**
+ * What tells players of news on whatever screen. Each remembers what it knows, and tells what comes to that: with another
+ * campaign, they begin anew.
+ */
 function PlayerNotices() {
   const isPlayer = useSeat().role === 'player'
   // A vote that is over is no longer in the campaign's copy, and still news.

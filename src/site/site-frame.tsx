@@ -15,7 +15,10 @@ interface SiteFrameProps {
   footer?: SiteFooterProps['tone']
 }
 
-/** What stands around every page of the website, and around the account's. */
+/**
+ * What stands around every page of the website, and around the account's. Such a page opens without a campaign, and without
+ * all that the application has around its screens.
+ */
 export function SiteFrame({ children, footer = 'paper' }: SiteFrameProps) {
   const pathname = useLocation({ select: (location) => location.pathname })
   return (

@@ -11,6 +11,11 @@ import type {
 } from '#model/records/encounters/kept-encounter.ts'
 import type { IndexedCreature } from './creature-index.ts'
 
+/*
+ * What is asked of an encounter. `src/storage/ops/device-encounters.ts` answers for this device, `server/accounts/encounters/`
+ * for accounts and shared rooms, both by the rules of `model/rules/encounters/change-encounter.ts`.
+ */
+
 /** Where encounters can be kept: `device`, `personal` for an account's own drafts, or a shared campaign's code. */
 interface EncounterPlace {
   code: string

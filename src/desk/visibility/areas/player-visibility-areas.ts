@@ -7,7 +7,10 @@ import { questsArea } from './quests.ts'
 import { referenceArea } from './reference.ts'
 import type { VisibilityArea } from './visibility-area.ts'
 
-/** Everything that decides what players see of a campaign. The counts are for the DM alone. */
+/**
+ * Everything that decides what players see of a campaign, by the same rules that `model/view/` asks. The counts are for the
+ * DM alone.
+ */
 export function playerVisibilityAreas(table: CampaignTable, displayNote?: string): VisibilityArea[] {
   return [
     peopleArea(table),

@@ -3,7 +3,7 @@ import { listReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
 import { day, id, time } from '../fields.ts'
 
-/** A season that came. */
+/** A season that came, apart from `tradeEconomy`, so that no trade writes years of them again. */
 export const pastSeasonSchema = z.strictObject({
   id,
   at: time,

@@ -13,7 +13,10 @@ import { turnSeason } from './downtime/season.ts'
 import { workOnServices } from './downtime/services.ts'
 import { openAndRestockShops } from './downtime/shops.ts'
 
-/** In this order money comes and goes: what an earlier step spends, a later one no longer finds. */
+/**
+ * In this order money comes and goes: what an earlier step spends, a later one no longer finds. `commands/finance/settlement/`
+ * lets each of them happen, in the same order. What a step reads belongs into `economy-fingerprint.ts`.
+ */
 const steps: readonly DowntimeStep[] = [
   settleAgreements,
   openAndRestockShops,

@@ -11,7 +11,7 @@ import type { ServiceOrder } from '../../records/places/service-order.ts'
 
 /*
  * What players can add to a campaign for nothing and without end: their words, and what they ask for. Each character has a
- * share for it, so that nobody fills what all of them need.
+ * share for it, so that nobody fills what all of them need. A list that players can make longer joins here.
  */
 
 /** What a character may fill of a campaign, in bytes. */

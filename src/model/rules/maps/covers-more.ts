@@ -5,7 +5,7 @@ import { fogDiff, isFogHiding } from './fog.ts'
 import { sameRecord } from './same-map.ts'
 
 /**
- * Whether a change may cover something that players saw of a map. Steps don't: what a character has just left, its player
+ * Whether a change may cover something that players saw of a map: until a new picture is there, they go on seeing the last. Steps don't: what a character has just left, its player
  * has seen anyway.
  */
 export function coversMore(was: MapRecord, now: MapRecord): boolean {

@@ -22,7 +22,10 @@ import { trainingReview } from './training.ts'
 import { voyageReview } from './voyage.ts'
 import { withdrawalReview } from './withdrawal.ts'
 
-/** In this order stand requests of the same time, and those without one. */
+/**
+ * In this order stand requests of the same time, and those without one. A kind of request has its rule in this folder and
+ * its card in `src/app/review-cards.ts`; what the DM answers, `rules/answers/` tells whoever asked.
+ */
 const rules: readonly ReviewRule[] = [
   paymentReview,
   loanReview,
