@@ -7,6 +7,12 @@ test('two screens stand beside each other, and no draft is lost between them', a
   const left = page.getByRole('group', { name: 'Left pane: Party' })
   const right = page.getByRole('group', { name: /^Right pane/ })
   await right.getByRole('heading', { name: 'Market', exact: true }).waitFor()
+  // The menu leads the new pane. The other one is what somebody wanted to keep.
+  for (const name of ['Library', 'Market']) {
+    await page.getByRole('navigation', { name: 'Sections' }).getByRole('link', { name }).click()
+    await right.getByRole('heading', { name, exact: true }).waitFor()
+  }
+  await left.getByRole('heading', { name: 'Party', exact: true }).waitFor()
   await openShop(right)
 
   // What is bought on one side arrives on the other.

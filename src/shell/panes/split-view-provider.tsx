@@ -44,9 +44,14 @@ export function SplitViewProvider({ children }: { children: ReactNode }) {
     })
     document.querySelector<HTMLElement>(`[data-split-pane="${other}"]`)?.focus()
   })
-  if (!open && (focused !== 'primary' || fullWidth)) {
-    focus('primary')
-    setFullWidth(null)
+  // Only a pane that has closed gives the focus back: one that is about to open has it already.
+  const [wasOpen, setWasOpen] = useState(open)
+  if (wasOpen !== open) {
+    setWasOpen(open)
+    if (!open) {
+      focus('primary')
+      setFullWidth(null)
+    }
   }
 
   const mayReplace = async () => !open || confirmPaneClose('secondary')
