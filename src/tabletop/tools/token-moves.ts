@@ -31,9 +31,16 @@ export interface TokenMove {
 
 export const noMoves: readonly TokenMove[] = []
 
-/** On a square, only a tiny token has a place beside the middle. */
-function onSquare(token: MapToken, { column, row, offsetX, offsetY }: SquarePosition): SquarePosition {
-  return tokenFootprint(token) < 1 ? squarePosition({ column, row, offsetX, offsetY }) : { column, row }
+/** Where a token comes to stand for this place: on a map that keeps to its squares, a free one becomes the nearest. */
+function onGrid(map: MapRecord, token: MapToken, wanted: SquarePosition): SquarePosition {
+  const { grid } = map
+  if (!grid || !mapTabletopSettings(map).snap) return wanted
+  const moved = moveTokenTo(token, wanted)
+  const at = tokenOffsetsCanonical(moved)
+    ? wanted
+    : (snappedTokenPosition(grid, moved, tokenImagePoint(grid, moved)) ?? wanted)
+  // Only a tiny token has a place beside the middle.
+  return tokenFootprint(token) < 1 ? squarePosition(at) : { column: at.column, row: at.row }
 }
 
 /** Where tokens would stand, if the one that is held were let go at this point; nothing outside the grid. */
@@ -47,27 +54,23 @@ export function draggedMoves(
   const to = grid && (snap ? snappedTokenPosition : freeTokenPosition)(grid, held.token, point, held.grab)
   if (!grid || !to) return []
   const [from, target] = [tokenBox(held.token), tokenBox(moveTokenTo(held.token, to))]
-  const follow = (token: MapToken): SquarePosition => {
-    const shifted = shiftToken(token, target.left - from.left, target.top - from.top)
-    const moved = moveTokenTo(token, shifted)
-    if (!snap || tokenOffsetsCanonical(moved)) return shifted
-    return snappedTokenPosition(grid, moved, tokenImagePoint(grid, moved)) ?? shifted
-  }
   return tokens
     .filter(({ id }) => held.ids.includes(id))
     .map((token) => {
-      const after = token.id === held.token.id ? to : follow(token)
-      return { tokenId: token.id, before: squarePosition(token), after: snap ? onSquare(token, after) : after }
+      const wanted = token.id === held.token.id ? to : shiftToken(token, target.left - from.left, target.top - from.top)
+      return { tokenId: token.id, before: squarePosition(token), after: onGrid(map, token, wanted) }
     })
 }
 
 /** The selected tokens, so many squares further. */
-export function steppedMoves({ tokens = [] }: MapRecord, ids: readonly string[], dx: number, dy: number): TokenMove[] {
+export function steppedMoves(map: MapRecord, ids: readonly string[], dx: number, dy: number): TokenMove[] {
+  const { tokens = [] } = map
   return tokens
     .filter(({ id }) => ids.includes(id))
     .map((token) => {
       const before = squarePosition(token)
-      return { tokenId: token.id, before, after: { ...before, column: token.column + dx, row: token.row + dy } }
+      const wanted = { ...before, column: token.column + dx, row: token.row + dy }
+      return { tokenId: token.id, before, after: onGrid(map, token, wanted) }
     })
 }
 

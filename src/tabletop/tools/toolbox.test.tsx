@@ -96,6 +96,13 @@ test('a selection moves together, by pointer and by keyboard, and a refused move
   expect(tools().selection.ids).toEqual(['wolf'])
 })
 
+test('a token that stood between squares walks on by keys once the map keeps to them', async () => {
+  const { drag, press, places } = await openTools({ tokens: [{ ...hero('ana', 3, 1), offsetX: 0.2 }] })
+  await drag('ana', [square(3, 1)])
+  expect(await press('ArrowRight')).toBe(true)
+  await waitFor(async () => expect(await places()).toEqual({ ana: [4, 1] }))
+})
+
 test('a move that didn’t get through can be tried again, or is taken back', async () => {
   const wall = { id: 'wall', a: { x: 0.35, y: 0 }, b: { x: 0.35, y: 1 }, blocksMovement: true }
   const { drag, places, tools, view } = await openTools({
