@@ -18,6 +18,7 @@ import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { setGuestSession } from '#storage/state/guest-session.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
 import { MapsPage } from './maps-page.tsx'
@@ -292,6 +293,15 @@ test('players go where the DM calls them, and may look elsewhere until the next 
   expect(view?.maps.map(({ id }) => id)).toEqual(['a'])
   await change(call('a', 'third'))
   expect([shownMap(), view?.maps.length]).toEqual(['a', 3])
+})
+
+test('a guest whose page was loaded anew follows a link, and not a call from before', async () => {
+  sit()
+  setGuestSession(true)
+  onTestFinished(() => setGuestSession(false))
+  const tabletop = tabletopSessionSchema.parse({ activeMapId: 'b', activationId: 'before', playerBrowsing: true })
+  await open('/maps?map=a', [map('a'), map('b')], { tabletop })
+  expect(shownMap()).toBe('a')
 })
 
 test('a player’s screen has nothing of what is hidden', async () => {

@@ -70,8 +70,10 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
 
   const { activeMapId, activationId = '', playerBrowsing } = tabletopSessionOf(readWorld(table.journal.world))
   const isSent = seat.role === 'player' && activeMapId !== null
-  // A link leads where it says, unless the DM has called the players since they last looked.
-  const [lastCall, setLastCall] = useState(hasAim ? memory.activationId : undefined)
+  // A link leads where it says, unless the DM has called the players since they last looked. A guest's page that was
+  // loaded anew doesn't know when that was.
+  const knownCall = memory.activationId ?? (scope.ephemeral ? activationId : undefined)
+  const [lastCall, setLastCall] = useState(hasAim ? knownCall : undefined)
   const isCalled = isSent && activationId !== lastCall
   if (isCalled) setLastCall(activationId)
   if (isCalled || (isSent && !playerBrowsing && chosenId !== activeMapId)) choose(activeMapId)
