@@ -158,8 +158,8 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
               <Sum label="Purchase price · each" copper={price.unit} />
               <Sum label="Purchase total" copper={total} otherwise="Choose a whole quantity" className="total summed" />
               <Sum label="Available funds" copper={funds} otherwise={unchosen} />
-              {/* After one, the rest needn't be enough for another. */}
-              {(isAffordable || !notice) && (
+              {/* Once it is bought, this would tell of buying it again. */}
+              {!notice && (
                 <Sum
                   label="After purchase"
                   copper={isAffordable ? funds - total : undefined}

@@ -29,12 +29,13 @@ export function SaleItem({ table, holding, shop, count, onCount }: SaleItemProps
   const { role } = useSeat()
   const { name, unitCopper } = toldHolding(holding)
   const { id, quantity } = holding
-  const quote = shop && attempt(() => quoteSaleToShop(table, { holding, shop, role, quantity: count || quantity || 1 }))
+  const sold = count || quantity || 1
+  const quote = shop && attempt(() => quoteSaleToShop(table, { holding, shop, role, quantity: sold }))
   const priced = quote && typeof quote !== 'string' ? quote : undefined
   const isChosen = count > 0
   const price = [
     `${quantity > 1 ? `${quantity} × ` : ''}${formatCopper(unitCopper ?? 0)} value`,
-    priced && `${shop?.name} pays ${formatCopper(priced.unit)}`,
+    priced && `${shop?.name} pays ${formatCopper(priced.unit * sold)}`,
     shop?.merchantAffords?.[id] === 'none' && `${shopKeeperName(shop)} can't afford this`,
   ]
   return (
