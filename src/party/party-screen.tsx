@@ -281,5 +281,8 @@ interface ActionFormProps extends Pick<LinkedActionProps, 'purses' | 'isLocked' 
 
 function ActionForm({ action: { id, ...started }, ...rest }: ActionFormProps) {
   const { Form, direct } = partyActions[id]
-  return direct && rest.isLocked ? <p>{sharedEdits}</p> : <Form {...rest} {...started} />
+  const { role } = useSeat()
+  const { who } = useRoomLink()
+  if (direct && rest.isLocked) return <p>{role === 'dm' ? `It is ${who}'s turn.` : sharedEdits}</p>
+  return <Form {...rest} {...started} />
 }

@@ -104,8 +104,8 @@ function Totals({ groups, snapshot: { sharedCampaigns, asOf } }: Extract<Reading
     <>
       <p className="small">
         {countOf(sharedCampaigns.toLocaleString(), 'stored shared campaign')} · Snapshot{' '}
-        <time dateTime={new Date(asOf).toISOString()}>{formatMoment(asOf)}</time>. Cached snapshots can be up to one
-        minute old when fetched. This panel does not refresh automatically.
+        <time dateTime={new Date(asOf).toISOString()}>{formatMoment(asOf)}</time>. Campaigns are counted every half
+        hour, and this panel does not refresh automatically.
       </p>
       <div className="staff-groups">
         {groups.map(({ title, metrics }) => (

@@ -113,7 +113,7 @@ function CountRow({ label, count, note, ...place }: VisibilityCount) {
         {note && <p className="small hint">{note}</p>}
         <PlaceLink {...place} />
       </div>
-      <p role="img" className="figure" data-none={count === 0 || undefined} aria-label={`${count} ${label}`}>
+      <p role="img" className="figure" data-none={count === 0 || undefined} aria-label={`${label}: ${count}`}>
         {count}
       </p>
     </li>

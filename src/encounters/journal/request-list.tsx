@@ -70,13 +70,13 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
     setLastLinked(linked)
     if (linked) setFilter(noFilter)
   }
+  const listed = reviewOnly ? requests.filter(({ status }) => status !== 'pending') : requests
   // A few are read sooner than sought.
-  const isLong = requests.length > 5
+  const isLong = listed.length > 5
   const pending = requests.filter(({ status }) => status === 'pending').length
   const wanted = plainText(filter.query.trim())
-  const shown = requests.filter(
+  const shown = listed.filter(
     ({ kind, status, note, who }) =>
-      !(reviewOnly && status === 'pending') &&
       (filter.kind === 'all' || filter.kind === kind) &&
       (filter.status === 'all' || (filter.status === 'pending') === (status === 'pending')) &&
       plainText(`${note} ${who} ${status}`).includes(wanted),
@@ -102,7 +102,7 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
           ))}
         </ul>
       )}
-      {requests.length > 0 && shown.length === 0 && (
+      {listed.length > 0 && shown.length === 0 && (
         <p className="hint">No requests match. Clear request filters to see the complete authorized history.</p>
       )}
     </div>

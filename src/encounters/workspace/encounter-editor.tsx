@@ -221,13 +221,14 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
   const { id, isDirty, saved, notice } = open
   const isCampaignOpen = useIsCampaignOpen(saved?.code ?? '')
   const missing = missingToConclude(open)
+  const savedAt = id.startsWith('local-')
+    ? 'Saved on this device'
+    : saved?.code
+      ? 'Saved to the campaign'
+      : 'Saved to your profile'
   return (
     <div className="encounter-standing small">
-      {isDirty ? (
-        <Badge tone="strong">Unsaved changes</Badge>
-      ) : (
-        <Badge>{id.startsWith('local-') ? 'Saved on this device' : 'Saved to your profile'}</Badge>
-      )}
+      {isDirty ? <Badge tone="strong">Unsaved changes</Badge> : <Badge>{savedAt}</Badge>}
       {isCampaignOpen && <PlayerDisplayButton icon encounterId={id} />}
       <p role="status">{notice}</p>
       {isDirty && (

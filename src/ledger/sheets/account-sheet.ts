@@ -107,7 +107,7 @@ export function useAccountSheet(id: string): AccountSheet {
 
 /** What the service says of a sheet, as the screens of the open campaign know it. */
 function givenBy(detail: SheetDetail) {
-  const { body, revision, editable: isEditable, assignmentError, campaign } = detail
+  const { body, revision, editable: isEditable, campaign } = detail
   const purse = campaign && purseOf(detail, campaign)
   const seat = { role: campaign?.role ?? 'player', purseIds: [detail.purse_id] }
   return {
@@ -116,7 +116,7 @@ function givenBy(detail: SheetDetail) {
     purse,
     holdings: campaign?.holdings ?? [],
     isEditable,
-    manualAllowed: !assignmentError && (campaign?.manualAllowed ?? true),
+    manualAllowed: campaign?.manualAllowed ?? true,
     mayChange: (field: keyof CharacterSheet) =>
       isEditable && field !== 'version' && (!purse || maySeatChange(seat, purse, field)),
   }

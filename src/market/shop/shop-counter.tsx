@@ -98,7 +98,9 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
           <Service key={index} shop={shop} payerId={payerId} />
         ))}
       </Suspense>
-      {!isDm && <p className="small hint py-4">You can buy and sell. Only the dungeon master can change prices.</p>}
+      {!isDm && !obstacle && (
+        <p className="small hint py-4">You can buy and sell. Only the dungeon master can change prices.</p>
+      )}
     </BesideList>
   )
 }

@@ -75,7 +75,7 @@ export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
         disabled={!manualAllowed && !isManual}
         onChange={(isOn) => setPrefs({ rollMode: isOn ? 'manual' : 'virtual' })}
       />
-      {manualAllowed === false && (
+      {open.isEditable && manualAllowed === false && (
         <p className="small hint">The DM has disabled manual rolls. Reload the sheet after a policy change.</p>
       )}
       {isManual && manualAllowed === undefined && (

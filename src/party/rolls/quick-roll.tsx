@@ -91,7 +91,7 @@ export function QuickRoll({ open, label, kind, rollKey, isLine = false, isDisabl
           </>
         )}
       </Button>
-      {isManual && open.manualAllowed === false && (
+      {isManual && open.isEditable && open.manualAllowed === false && (
         <p className="small hint">The DM has disabled manual rolls in this campaign.</p>
       )}
       {hasModes && (

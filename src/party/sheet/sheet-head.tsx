@@ -54,7 +54,8 @@ export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
             </p>
             <h2 className="title">{name}</h2>
             <p className="small hint bearer-about">
-              {about || (isLocked && isBlank ? 'Still empty' : 'Build your adventurer in Character details.')}
+              {about ||
+                (isEditable && !isLocked ? 'Build your adventurer in Character details.' : isBlank && 'Still empty')}
             </p>
           </div>
           <Button variant="secondary" className="bearer-tools" aria-haspopup="dialog" onClick={onTools}>

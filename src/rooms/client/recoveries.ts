@@ -16,8 +16,10 @@ import {
 } from '#storage/device/room/recovery-copies.ts'
 import type { RoomSeat } from '#storage/device/room/room-seat.ts'
 import { verifiedAccountId } from '#storage/state/verified-account.ts'
-import { republishRoomState } from '../room-state-store.ts'
+import { getRoomState, publishRoomState, republishRoomState } from '../room-state-store.ts'
 import { guardLeaving } from './poll-loop.ts'
+
+export const exportUnsent = 'Export the unsent recovery copy before closing this document.'
 
 /** Keeps what a seat did and the room never took, now that the seat is gone; gives the copy's id. */
 export function createRecoveryCopy(seat: RoomSeat, guestSession: boolean): string {
@@ -44,7 +46,8 @@ export function exportRecoveryCopy(id: string): Promise<boolean> {
 export function discardRecoveryCopy(id: string): void {
   removeRecoveryCopy(id)
   guardLeaving()
-  republishRoomState()
+  // There is nothing left to export.
+  publishRoomState({ error: getRoomState().error.replace(exportUnsent, '').trim() }, false)
 }
 
 interface VerifiedRecoveries {

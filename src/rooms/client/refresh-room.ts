@@ -13,7 +13,7 @@ import { getRoomState, publishNoRoom, publishRoomState } from '../room-state-sto
 import { applyRoomResponse, syncStatus } from './apply-answer.ts'
 import { sectionedRoomRead } from './ask-room.ts'
 import './device-history.ts'
-import { createRecoveryCopy } from './recoveries.ts'
+import { createRecoveryCopy, exportUnsent } from './recoveries.ts'
 import { heldRevision, standingConflict } from './held-revision.ts'
 import { addHistoryDeviceNotice } from './history-notice.ts'
 import { stopRoomPolling } from './poll-loop.ts'
@@ -130,7 +130,7 @@ async function giveUpSeat(seat: RoomSeat, hasUnsent: boolean): Promise<string> {
   const isPlayer = seat.role === 'player'
   if (!isPlayer) await addHistoryDeviceNotice()
   await resetToLocal(isPlayer)
-  return hasUnsent ? 'Export the unsent recovery copy before closing this document.' : ''
+  return hasUnsent ? exportUnsent : ''
 }
 
 export const pollRoom = () => withRoomWriteLock(() => refreshRoomState(true))

@@ -106,7 +106,10 @@ test('what doesn’t come along is fetched, as far as it isn’t held and the us
 
   pauseLargeLoad('ABCD')
   expect((await read(seat)).table).toMatchObject({ stock: [3] })
+  // There was nothing left to pause.
+  expect(getLargeLoadState().paused).toBeNull()
   show(['purses', [4]])
+  pauseLargeLoad('ABCD')
   await expect(read(seat)).rejects.toThrow('Loading this large campaign is paused.')
   expect((await write(seat))?.table).toEqual({ full: true })
   expect([readSections.mock.calls.length, fullRead.mock.calls.length]).toEqual([2, 1])

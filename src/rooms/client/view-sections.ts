@@ -1,7 +1,13 @@
 import type { RoomResponse, SeatCredential, SectionsAnswer, ViewSections } from '#contract/rooms/room-answers.ts'
 import { sectionHashLimit } from '#contract/rooms/room-inputs.ts'
 import { isRecord } from '#model/base/is-record.ts'
-import { addLargeLoadProgress, assertLoadNotPaused, endLargeLoad, startLargeLoad } from '#platform/large-load.ts'
+import {
+  addLargeLoadProgress,
+  assertLoadNotPaused,
+  continueLargeLoad,
+  endLargeLoad,
+  startLargeLoad,
+} from '#platform/large-load.ts'
 import { shareUnchanged } from '#storage/rules/share-unchanged.ts'
 import { assembleViewSections, valueAt, type ViewTable } from './assemble-view.ts'
 import { afterChange, type SavedChange } from './saved-change.ts'
@@ -62,6 +68,8 @@ export function createViewSectionClient({ readSections, fullRead }: SectionSourc
     take(data)
     const missing = new Map(entries.flatMap(({ h, b }) => (sections.has(h) ? [] : [[h, b]])))
     if (missing.size > 0) await download({ code, token }, missing, take)
+    // Whoever paused it near its end has all of it by now.
+    continueLargeLoad()
     latest = shareUnchanged(latest, assembleViewSections(table as ViewTable, entries, sections)) as ViewTable
     for (const hash of sections.keys()) if (!paths.has(hash)) sections.delete(hash)
     return { ...rest, table: latest } as Answer

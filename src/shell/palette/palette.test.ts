@@ -27,7 +27,7 @@ describe('searching', () => {
     label,
     hint,
     keywords,
-    href: '/',
+    href: `/${label}`,
   })
   const entries = [
     entry('Parting gift', '', '', 'Records'),
@@ -87,6 +87,11 @@ describe('what a seat finds', () => {
     expect(offered).toContain('Quest log')
     expect(offered).not.toContain('Start session')
     expect(offered).not.toContain('Financial Settings')
+  })
+
+  test.each([defaultSeat, player])('before a word is typed, the last screens are offered, too', (seat) => {
+    const offered = labels(rankPaletteEntries(paletteEntries(table, seat), ''))
+    expect(offered).toEqual(expect.arrayContaining(['Settings', 'Help', 'My account']))
   })
 
   test.each([

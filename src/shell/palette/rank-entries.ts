@@ -36,11 +36,21 @@ function scoreOf(label: string, query: string, first: string): number {
   return label.split(wordBreak).some((word) => word.startsWith(first)) ? 30 : 15
 }
 
+/** Actions and screens; a screen that an action leads to needn't stand there twice. */
+function waysOn(entries: readonly PaletteEntry[]): PaletteEntry[] {
+  const named = new Set<string>()
+  return entries.filter(({ group, href }) => {
+    const isNew = group !== 'Records' && !named.has(href)
+    named.add(href)
+    return isNew
+  })
+}
+
 /** The best matches, best first. Without a query: what can be done and where one can go, in the given order. */
 export function rankPaletteEntries(entries: readonly PaletteEntry[], query: string, limit = 40): PaletteEntry[] {
   const terms = searchTerms(query)
   const [first] = terms
-  if (first === undefined) return entries.filter(({ group }) => group !== 'Records').slice(0, limit)
+  if (first === undefined) return waysOn(entries).slice(0, limit)
   const wanted = terms.join(' ')
   const best: Ranked[] = []
   for (const entry of entries) {

@@ -8,11 +8,13 @@ import './requests.css'
 
 interface MoveRequestChipsProps {
   map: MapRecord
+  /** Players have to ask for every move here. */
+  mustAsk: boolean
   requests: readonly MoveRequest[]
 }
 
-/** Tells players that they have to ask for moves here, and which of theirs the DM hasn't decided yet. */
-export function MoveRequestChips({ map, requests }: MoveRequestChipsProps) {
+/** Tells players whether they have to ask for moves here, and which of theirs the DM hasn't decided yet. */
+export function MoveRequestChips({ map, mustAsk, requests }: MoveRequestChipsProps) {
   const [isBusy, setBusy] = useState(false)
   const withdraw = async (requestId: string) => {
     setBusy(true)
@@ -24,10 +26,12 @@ export function MoveRequestChips({ map, requests }: MoveRequestChipsProps) {
   }
   return (
     <div role="group" aria-label="Your movement" className="map-asked">
-      <p>
-        <Hourglass className="ico" aria-hidden />
-        Ask the DM: your moves wait for approval
-      </p>
+      {mustAsk && (
+        <p>
+          <Hourglass className="ico" aria-hidden />
+          Ask the DM: your moves wait for approval
+        </p>
+      )}
       {requests.map(({ id, tokenId, toMapId }) => (
         <p key={id}>
           {findById(map.tokens ?? [], tokenId)?.label ?? (toMapId === undefined ? 'Token' : 'Your way here')}: waiting

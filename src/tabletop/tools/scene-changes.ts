@@ -32,7 +32,7 @@ interface WaitingChange extends SceneChange {
   sentFor?: TabletopSettings
 }
 
-const refusal = 'The map action was rejected.'
+const refusal = 'The map action couldn’t be completed.'
 /** Somebody else may change the same map in between. */
 const mostTries = 3
 

@@ -16,7 +16,7 @@ export function useMapCommands(map: MapRecord, isDm: boolean) {
     ...form
   } = useCommandForm({
     done: 'Map updated.',
-    failed: 'The map action was rejected. Your draft is retained.',
+    failed: 'The map action couldn’t be completed. Your draft is retained.',
   })
   const { scene, change, error } = useSceneChanges(map)
   const refusal = useStored(error)

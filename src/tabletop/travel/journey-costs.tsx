@@ -69,7 +69,7 @@ export function JourneyCosts(props: JourneyCostsProps) {
               <li key={id}>
                 <span>{name}</span>
                 <span className={kind === 'income' ? 'figure gain' : 'figure'}>
-                  {kind === 'income' ? '+' : '−'}
+                  {paid > 0 && (kind === 'income' ? '+' : '−')}
                   {formatCopper(paid)}
                   {unpaid > 0 && ` (${formatCopper(unpaid)} unpaid)`}
                 </span>

@@ -50,6 +50,7 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
   const { fog, vision } = mapTabletopSettings(map)
   const isDm = seat.role === 'dm'
   const asked = waitingMoves(table, map.id)
+  const mustAsk = mapMovementMode(map) === 'approval'
   const isDark = !isDm && seesNothing(map)
   const { isStale } = useLedgerState()
   const isPaused = useRoomLink().viewOnly === true
@@ -74,8 +75,8 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
             claim={tools.claim}
           />
         )}
-        {!isDm && !isPaused && tileMode && map.grid && (mapMovementMode(map) === 'approval' || asked.length > 0) && (
-          <MoveRequestChips map={map} requests={asked} />
+        {!isDm && !isPaused && tileMode && map.grid && (mustAsk || asked.length > 0) && (
+          <MoveRequestChips map={map} mustAsk={mustAsk} requests={asked} />
         )}
         {isDark && (
           <p role="status" className="map-notice">

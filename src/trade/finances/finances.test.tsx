@@ -168,7 +168,7 @@ describe('a player', () => {
     const sessions = [{ id: 's1', name: 'The lost page', startedAt: 1, endedAt: 9 }]
     const reports = [{ id: 's1', name: 'The lost page', at: 9, snapshot: '{' }]
     await open(campaign({ purses, ledger: [line({})], journal: { sessions, reports } }), PlayerFinances, ['ana'])
-    await screen.findByText(/^1 original records · Received 5 gp/)
+    await screen.findByText(/^1 original record · Received 5 gp/)
     await userEvent.selectOptions(screen.getByLabelText('Financial session'), 'The lost page')
     await screen.findByText(/^This archived report cannot be read/)
     expect(screen.queryByText(/original records/)).toBeNull()

@@ -6,7 +6,7 @@ import { LedgerCsvButton } from '#encounters/records/ledger-csv-button.tsx'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { byCodeUnit } from '#model/base/text.ts'
+import { byCodeUnit, countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -180,8 +180,8 @@ function Transactions({ ledger, session, purseIds, filter, holdings }: ShownProp
   return (
     <>
       <p role="status" className="small hint">
-        {lines.length} original records · Received {formatCopper(received)} · Spent {formatCopper(spent)} · Net{' '}
-        {formatCopper(net)}. Internal transfers are excluded from received/spent.
+        {countOf(lines.length, 'original record')} · Received {formatCopper(received)} · Spent {formatCopper(spent)} ·
+        Net {formatCopper(net)}. Internal transfers are excluded from received/spent.
       </p>
       {lines.length === 0 ? (
         <p className="hint py-4">No transactions match. Clear filters to see every available record.</p>
@@ -236,7 +236,7 @@ function RepeatedTransaction({ lines }: { lines: readonly LedgerLine[] }) {
   if (!first) return null
   return (
     <ActivityLine summary={dailySummary(first.summary)} at={first.at} copper={copperOf(lines)}>
-      <Disclosure variant="inline" summary={`${lines.length} original records`}>
+      <Disclosure variant="inline" summary={countOf(lines.length, 'original record')}>
         <ul className="small">
           {lines.toSorted(byDay).map((line) => (
             <li key={line.id} id={transactionAnchorId(line)} className="scroll-mt-24">

@@ -98,7 +98,8 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
       </label>
       {someoneElse && rowsOf([someoneElse])}
       <p className="small hint">
-        {assigned} of {quantity} assigned · {quantity - assigned} stay in the pool.
+        {assigned} of {quantity} assigned · {quantity - assigned} {quantity - assigned === 1 ? 'stays' : 'stay'} in the
+        pool.
       </p>
     </fieldset>
   )

@@ -258,6 +258,7 @@ function buttonText({ plan, choices, isByHand, isBusy }: Resolution): string {
   const isRolling = choices.method === 'random' && !isByHand && plan?.lots.some(({ needsRolls }) => needsRolls)
   if (isBusy) return isRolling ? 'Rolling and resolving…' : 'Resolving…'
   const units = (plan?.lots ?? []).reduce((sum, { quantity }) => sum + quantity, 0)
+  if (units === 0) return 'Resolve items'
   if (isRolling) return `Roll and resolve ${countOf(units, 'item')}`
   const [first, second] = plan?.lots ?? []
   return first && !second ? `Resolve ${first.name}` : `Resolve ${countOf(units, 'item')}`

@@ -35,7 +35,7 @@ export function Worth({ copper, ruled = false, sign = copper < 0 ? '\u2212' : ''
           </span>
         ),
         <span key={coin} className={coin}>
-          {index === 0 && sign}
+          {index === 0 && copper !== 0 && sign}
           {formatCount(count)} <abbr>{coin}</abbr>
         </span>,
       ])}

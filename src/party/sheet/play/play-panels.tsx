@@ -6,17 +6,28 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
 
-interface ActionsPanelProps extends Pick<CharacterSheet, 'attacks'> {
+interface ListPanelProps {
+  /** Whoever looks may add to the list. */
+  mayAdd: boolean
+}
+
+interface ActionsPanelProps extends ListPanelProps, Pick<CharacterSheet, 'attacks'> {
   initiative: number
 }
 
-export const ActionsPanel = memo(function ActionsPanel({ attacks, initiative }: ActionsPanelProps) {
+export const ActionsPanel = memo(function ActionsPanel({ attacks, initiative, mayAdd }: ActionsPanelProps) {
   return (
     <>
       <SheetRoll isLine kind="initiative" label={`Initiative ${signedNumber(initiative)}`} />
       {attacks.length === 0 && (
         <p className="small hint mt-3">
-          Add your attacks in Edit sheet <span className="arrow">→</span> Combat.
+          {mayAdd ? (
+            <>
+              Add your attacks in Edit sheet <span className="arrow">→</span> Combat.
+            </>
+          ) : (
+            'No attacks on this sheet yet.'
+          )}
         </p>
       )}
       <ul>
@@ -41,11 +52,20 @@ export const ActionsPanel = memo(function ActionsPanel({ attacks, initiative }: 
   )
 })
 
-export const SpellsPanel = memo(function SpellsPanel({ spells }: Pick<CharacterSheet, 'spells'>) {
+export const SpellsPanel = memo(function SpellsPanel({
+  spells,
+  mayAdd,
+}: ListPanelProps & Pick<CharacterSheet, 'spells'>) {
   if (spells.length === 0)
     return (
       <p className="small hint mt-3">
-        Add or import spells in Edit sheet <span className="arrow">→</span> Spells.
+        {mayAdd ? (
+          <>
+            Add or import spells in Edit sheet <span className="arrow">→</span> Spells.
+          </>
+        ) : (
+          'No spells on this sheet yet.'
+        )}
       </p>
     )
   return (

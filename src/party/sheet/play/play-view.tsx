@@ -84,9 +84,13 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTra
           </div>
           <div {...tabPanel(id, section)}>
             {section === 'actions' && (
-              <ActionsPanel attacks={sheet.attacks} initiative={abilityModifier(scores.dex) + sheet.initiative} />
+              <ActionsPanel
+                attacks={sheet.attacks}
+                initiative={abilityModifier(scores.dex) + sheet.initiative}
+                mayAdd={open.mayChange('attacks')}
+              />
             )}
-            {section === 'spells' && <SpellsPanel spells={sheet.spells} />}
+            {section === 'spells' && <SpellsPanel spells={sheet.spells} mayAdd={open.mayChange('spells')} />}
             {section === 'skills' && (
               <SkillsPanel scores={scores} proficiency={sheet.proficiency} skills={sheet.skills} />
             )}
