@@ -38,9 +38,9 @@ export function JoinedRoom() {
           <>
             <TurnControls />
             <Participants />
+            <OtherTables key={`tables ${code}`} />
             {isHost ? <RoomSettings /> : <AccountCharacterImport key={code} code={code} />}
             {isHost && <CampaignSize key={code} />}
-            <OtherTables key={`tables ${code}`} />
           </>
         )}
         {isHost && (

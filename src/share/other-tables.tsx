@@ -23,9 +23,10 @@ export function OtherTables() {
   const [fault, setFault] = useState('')
   const isDmElsewhere = role === 'player' && ownsOpenCampaign()
   const others = lastSeats.filter((seat) => seat.code !== code)
-  if (!isAccountSeat() || (!isDmElsewhere && others.length === 0)) return null
+  // Whoever has just lost the only one still reads why.
+  if (!isAccountSeat() || (!isDmElsewhere && others.length === 0 && !fault)) return null
   return (
-    <section aria-labelledby="other-tables" className="mt-6 grid justify-items-start gap-3">
+    <section aria-labelledby="other-tables" className="my-6 grid grid-cols-1 gap-3">
       <h2 id="other-tables" className="subheading">
         Your other tables
       </h2>
@@ -50,7 +51,7 @@ function OwnTable() {
   const { name } = useActiveCampaign()
   const { isBusy, changeRoom } = useRoomActions()
   return (
-    <div className="join-slip join-slip--back" data-tone="paper">
+    <div className="join-slip join-slip--back join-slip--listed" data-tone="paper">
       <p>
         <strong>You are the DM here.</strong>
         <span className="small hint block">{name}</span>

@@ -5,9 +5,11 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
 import { getDefaultRoomState } from '#storage/state/room-state.ts'
+import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { parseSearch, stringifySearch } from '#app/route-search.ts'
 import { isRoomCode, joinLinkUrl } from './invitation.ts'
@@ -63,6 +65,13 @@ async function openHub(address: string) {
 const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
 const chosen = () => screen.getAllByRole<HTMLInputElement>('radio').findIndex(({ checked }) => checked)
 
+/** What the browser remembers of another room. */
+function keepSeat() {
+  const seat = { code: 'K7MQ2P', token: 't', seatId: 's', purseIds: ['kaito'], holder: 'h', at: 1 }
+  const names = { character: 'Kaito', campaignName: 'Saltmarsh' }
+  localStorage.setItem('coinreckon.player.last-seat.v1.K7MQ2P', JSON.stringify({ ...seat, ...names }))
+}
+
 test('an invitation link says its parts in order, and a code is told from other texts', () => {
   const link = joinLinkUrl({ code: 'K7MQ2P', session: '', character: 'hemi & co', invitation: 'x' })
   expect(link).toMatch(/\/share\?join=K7MQ2P&session=&character=hemi\+%26\+co&invitation=x$/)
@@ -104,12 +113,6 @@ describe('joining', () => {
     expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'Your name' }).value).toBe('Jo')
     expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Join room' }).disabled).toBe(false)
   })
-
-  const keepSeat = () => {
-    const seat = { code: 'K7MQ2P', token: 't', seatId: 's', purseIds: ['kaito'], holder: 'h', at: 1 }
-    const names = { character: 'Kaito', campaignName: 'Saltmarsh' }
-    localStorage.setItem('coinreckon.player.last-seat.v1.K7MQ2P', JSON.stringify({ ...seat, ...names }))
-  }
 
   test('whoever sat there before goes on, or reads why not and finds the character chosen', async () => {
     setGuestSession(true)
@@ -221,6 +224,20 @@ describe('an invitation that finds somebody in a room', () => {
     act(() => sit())
     expect(goOver.disabled).toBe(false)
   })
+})
+
+test('whoever has lost the only seat at another table reads why', async () => {
+  setGuestSession(true)
+  const seat = { code: 'AAAA', token: 't', seatId: 's', role: 'player', purseIds: ['ana'], userId: 'ann' } as const
+  saveRoomSeat({ ...seat, revision: 1, pending: [], batchId: 'b' })
+  keepVerifiedAccount('ann')
+  keepSeat()
+  publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'player', code: 'AAAA', lastSync: 1, live: true })
+  answers['readCloudRoom'] = () =>
+    Response.json({ message: 'This browser is not seated at that table.' }, { status: 403 })
+  await openHub('/share')
+  await press('Go on as Kaito')
+  await screen.findByText('Kaito has no seat there any more. Join again.')
 })
 
 describe('a campaign goes online', () => {

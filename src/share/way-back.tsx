@@ -1,5 +1,5 @@
-import { clsx } from 'clsx'
 import { useNavigate } from '@tanstack/react-router'
+import { clsx } from 'clsx'
 import { useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { failureText } from '#ledger/run.ts'
@@ -62,7 +62,7 @@ export function WayBack({ seat, onSeating, onBack, onOther }: WayBackProps) {
 }
 
 interface LastSeatSlipProps extends Pick<WayBackProps, 'seat'>, Partial<Pick<WayBackProps, 'onSeating'>> {
-  /** Says which campaign it is. */
+  /** One of several, so it says which campaign it is. */
   isNamed?: boolean
   onLost: (lost: LostSeat) => void
 }
@@ -93,7 +93,7 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
       }
     })
   return (
-    <div className="join-slip join-slip--back" data-tone="paper">
+    <div className={clsx('join-slip join-slip--back', isNamed && 'join-slip--listed')} data-tone="paper">
       <p>
         <strong>{character} still has a seat here.</strong>
         {isNamed && <span className="small hint block">{campaignName || sharedCampaignLabel(code)}</span>}
