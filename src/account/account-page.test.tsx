@@ -14,6 +14,8 @@ import { shownKey } from './shown-key.ts'
 
 const saved = vi.hoisted(() => vi.fn<(name: string, value: unknown) => Promise<boolean>>(async () => true))
 vi.mock('#platform/save-file.ts', async (original) => ({ ...(await original<object>()), downloadJson: saved }))
+const saveGuestSeat = vi.hoisted(() => vi.fn(async () => {}))
+vi.mock('#rooms/resume-room.ts', async (original) => ({ ...(await original<object>()), saveGuestSeat }))
 
 const portrait = 'data:image/png;base64,AAAA'
 const member: LibraryMember = {
@@ -337,6 +339,31 @@ test('a new recovery key comes into view, and stays until its owner has saved it
   expect(await goAndReturnAs('ann', false)).toBeUndefined()
   scroll.mockRestore()
   delete answers['auth/sign-up/email']
+  delete answers['recovery-key']
+})
+
+test.each([
+  ['makes an account', 'Create account', 1],
+  ['signs in on a device that may only be borrowed', 'Sign in', 0],
+])('whoever %s gets a guest’s seat: %s, %i', async (_, mode, count) => {
+  const theirs = library
+  library = undefined
+  const enter = () => {
+    library = theirs
+    return { deviceProof: 'ann' }
+  }
+  const key = () => ({ key: 'K7MQ-2PXA' })
+  Object.assign(answers, { 'auth/sign-up/email': enter, 'auth/sign-in/email': enter, 'recovery-key': key })
+  saveGuestSeat.mockClear()
+  await openPage()
+  await userEvent.click((await screen.findAllByRole('button', { name: mode }))[0] as HTMLElement)
+  if (count > 0) await userEvent.type(screen.getByLabelText('Display name'), 'Ann')
+  await userEvent.type(screen.getByLabelText('Email'), 'ann@example.org')
+  await userEvent.type(screen.getByLabelText('Password'), 'correct horse battery{Enter}')
+  await screen.findByRole('heading', { name: 'My campaigns' })
+  expect(saveGuestSeat).toHaveBeenCalledTimes(count)
+  delete answers['auth/sign-up/email']
+  delete answers['auth/sign-in/email']
   delete answers['recovery-key']
 })
 

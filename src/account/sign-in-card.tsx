@@ -2,6 +2,7 @@ import { ArrowRight } from 'lucide-react'
 import { type ComponentProps, type FormEvent, lazy, Suspense, useRef, useState } from 'react'
 import { AccountError, accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { deviceProofs, hadAccount, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
+import { saveGuestSeat } from '#rooms/resume-room.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -75,7 +76,11 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
     keepDeviceProof(deviceProof)
     setPassword('')
     try {
-      if (mode === 'signup') onKey((await accountRequest('recovery-key', {})).key)
+      if (mode === 'signup') {
+        onKey((await accountRequest('recovery-key', {})).key)
+        // Who signs in to an older account may only have borrowed the device: My account asks them.
+        await saveGuestSeat()
+      }
     } finally {
       // The account is there, with or without its key.
       const { user } = await account.refresh()

@@ -36,8 +36,14 @@ export function isInRoom(): boolean {
 export async function saveGuestSeat(): Promise<void> {
   const seat = readRoomSeat()
   if (!seat || seat.userId) return
-  const { saveMembershipLink } = await loadRoomTools()
-  await runMembershipSave(saveMembershipLink)
+  const { isAccessEnded, saveMembershipLink } = await loadRoomTools()
+  try {
+    await runMembershipSave(saveMembershipLink)
+  } catch (error) {
+    // The seat was gone before there was an account.
+    if (isAccessEnded(error)) return
+    throw error
+  }
   toast.success('Room saved to My account. Resume this campaign on your other devices.')
 }
 

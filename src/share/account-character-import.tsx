@@ -13,13 +13,28 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { isAccountSeat } from './other-tables.tsx'
 
 /** A player asks the DM to let a character of the own account play in this room. */
 export function AccountCharacterImport({ code }: { code: string }) {
   // What the account tells of its rooms is about to change.
   const isSaving = useSyncExternalStore(subscribeMembershipSaves, isMembershipSaving)
   const accountId = useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)
-  return accountId !== null && !isSaving && <ImportPanel code={code} />
+  if (accountId === null || isSaving) return null
+  return isAccountSeat() ? <ImportPanel code={code} /> : <GuestSeat />
+}
+
+/** Somebody has signed in who was playing already: only they can tell whether it is their character. */
+function GuestSeat() {
+  return (
+    <p className="mt-6">
+      You still play as a guest here.{' '}
+      <AppLink href="/account" className="link">
+        My account
+      </AppLink>{' '}
+      keeps this character for you on every device, with “Save current membership”.
+    </p>
+  )
 }
 
 function ImportPanel({ code }: { code: string }) {

@@ -16,7 +16,7 @@ export function isAccountSeat(): boolean {
   return owner !== undefined && owner === signedInAccountId()
 }
 
-/** The other tables of somebody with an account, who is the DM at one, perhaps, and plays at the next. */
+/** The other tables of somebody who is the DM at one, perhaps, and plays at the next: every seat stays when one goes over. */
 export function OtherTables() {
   const { code, role } = useRoomState()
   const [lastSeats, setLastSeats] = useState(listLastSeats)
@@ -24,7 +24,7 @@ export function OtherTables() {
   const isDmElsewhere = role === 'player' && ownsOpenCampaign()
   const others = lastSeats.filter((seat) => seat.code !== code)
   // Whoever has just lost the only one still reads why.
-  if (!isAccountSeat() || (!isDmElsewhere && others.length === 0 && !fault)) return null
+  if (!isDmElsewhere && others.length === 0 && !fault) return null
   return (
     <section aria-labelledby="other-tables" className="my-6 grid grid-cols-1 gap-3">
       <h2 id="other-tables" className="subheading">

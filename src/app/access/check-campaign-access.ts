@@ -56,9 +56,6 @@ export async function checkCampaignAccess(
   if (offlineOwner !== undefined) keepValue(offlineOwnerKey, offlineOwner)
   if (owned && !isReconnecting()) leaveGuestSession()
   else enterGuestSession()
-  // Where the account has another seat in that room, this one stays a guest's.
-  if (library && isReconnecting())
-    void import('#rooms/resume-room.ts').then(({ saveGuestSeat }) => saveGuestSeat()).catch(() => {})
   const isNewDevice = library !== undefined && !owned && !(await hasDeviceCampaign())
   const hasEnded = check.result === 'signed-out' && readValue(accountTokenKey) !== null
   return { library, owned, unchecked, hasEnded, isNewDevice }
