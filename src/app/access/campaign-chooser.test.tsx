@@ -1,8 +1,8 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { LibraryMember } from '#contract/accounts/account-operations.ts'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { AccountRole, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
@@ -24,6 +24,7 @@ const members: LibraryMember[] = []
 const refusals: Record<string, string> = {}
 const asked: unknown[] = []
 const lostAccounts: string[] = []
+let role: AccountRole = 'member'
 
 /** Somebody with an account opens the application. */
 async function openGate() {
@@ -34,7 +35,7 @@ async function openGate() {
     const message = refusals[operation]
     return message
       ? Response.json({ message }, { status: 403 })
-      : Response.json({ user: { id: 'ann' }, members, ids: lostAccounts })
+      : Response.json({ user: { id: 'ann', role }, members, ids: lostAccounts })
   })
   const component = () => <CampaignAccessGate publicPage="Website">The campaign</CampaignAccessGate>
   const history = createMemoryHistory()
@@ -55,6 +56,7 @@ afterEach(() => {
   members.length = 0
   asked.length = 0
   lostAccounts.length = 0
+  role = 'member'
   delete refusals['resume']
   delete refusals['link']
   leaveGuestSession()
@@ -78,21 +80,49 @@ test.each([
   expect((await readCampaign()).purses).toMatchObject([{ name: 'Old Ana' }])
 })
 
-test('a campaign that was handed to a player is claimed with its password alone', async () => {
-  localStorage.setItem('velto.owner.main', 'eve')
-  localStorage.setItem('velto.seat.v1', JSON.stringify({ role: 'player', purseIds: ['ana'], handedOver: true }))
-  lostAccounts.push('eve')
-  await changeCampaign(() => campaign({ purses: [purse({ name: 'Old Ana' })] }))
-  await writeSeatLock(await createSeatLock(password))
-  await arrive()
-  const claim = screen.getByRole('button', { name: 'Claim this device’s existing DM campaign' })
-  await user.click(claim)
-  expect((await screen.findByRole('alert')).textContent).toBe('That password does not match this save.')
-  expect([localStorage.getItem('velto.owner.main'), isGuestSession()]).toEqual(['eve', true])
-  await user.type(screen.getByLabelText('Campaign password'), password)
-  await user.click(claim)
-  await screen.findByText('The campaign')
-  expect([localStorage.getItem('velto.owner.main'), getSeat().role]).toEqual(['ann', 'dm'])
+describe('a campaign that its DM handed to a player', () => {
+  beforeEach(async () => {
+    localStorage.setItem('velto.owner.main', 'eve')
+    localStorage.setItem('velto.seat.v1', JSON.stringify({ role: 'player', purseIds: ['ana'], handedOver: true }))
+    await changeCampaign(() => campaign({ purses: [purse({ name: 'Old Ana' })] }))
+    await writeSeatLock(await createSeatLock(password))
+  })
+  const claim = 'Claim this device’s existing DM campaign'
+  const state = () => [localStorage.getItem('velto.owner.main'), getSeat().role]
+
+  test('is claimed with its password alone', async () => {
+    lostAccounts.push('eve')
+    await arrive()
+    await user.type(screen.getByLabelText('Campaign password'), 'friend{Enter}')
+    expect((await screen.findByRole('alert')).textContent).toBe('That password does not match this save.')
+    expect([localStorage.getItem('velto.owner.main'), isGuestSession()]).toEqual(['eve', true])
+    await user.clear(screen.getByLabelText('Campaign password'))
+    await user.type(screen.getByLabelText('Campaign password'), `${password}{Enter}`)
+    await screen.findByText('The campaign')
+    expect(state()).toEqual(['ann', 'dm'])
+  })
+
+  test('is claimed without it by whom the server’s terminal has named', async () => {
+    lostAccounts.push('eve')
+    role = 'owner'
+    await arrive()
+    expect(screen.queryByLabelText('Campaign password')).toBeNull()
+    await user.click(screen.getByRole('button', { name: claim }))
+    await screen.findByText('The campaign')
+    expect(state()).toEqual(['ann', 'dm'])
+  })
+
+  test.each([
+    ['there is her account', []],
+    ['nobody knows the password', ['eve']],
+  ])('keeps nobody from one of their own while %s', async (_, lost) => {
+    lostAccounts.push(...lost)
+    await arrive()
+    await user.click(screen.getByRole('button', { name: 'Open a campaign of your own on this device' }))
+    await screen.findByText('The campaign')
+    expect((await readCampaign()).purses).toEqual([])
+    expect(localStorage.getItem('velto.owner.main')).toBe('eve')
+  })
 })
 
 test('a device’s campaign from before the account can be claimed', async () => {

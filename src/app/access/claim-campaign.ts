@@ -1,3 +1,4 @@
+import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import { readRecents, sortByRecent } from '#platform/campaign-recents.ts'
 import { keepValue } from '#platform/device-values.ts'
@@ -22,21 +23,33 @@ export function isClaimable(userId: string): boolean {
   return owner === null || owner === userId
 }
 
-/** Whether its DM handed the device's open campaign to a player. */
+/** Whether a player has the device's open campaign: out of a file, or since its DM handed it over. */
+export function isWithPlayer(): boolean {
+  return readSeatOf(getActiveCampaignId()).role === 'player'
+}
+
 export function isHandedOver(): boolean {
   return readSeatOf(getActiveCampaignId()).handedOver === true
+}
+
+type Claimant = Pick<AccountLibrary['user'], 'id' | 'role'>
+
+/** The site's owner was named at the server's terminal: at home, by somebody of the same table. */
+export function isVouchedFor({ role }: Pick<Claimant, 'role'>): boolean {
+  return role === 'owner'
 }
 
 /**
  * Makes the device's open campaign the account's own, and its room as well if it has one. Where a player has the device,
  * the campaign's password tells the DM from the player.
  */
-export async function claimDeviceCampaign(userId: string, password = ''): Promise<void> {
+export async function claimDeviceCampaign(user: Claimant, password = ''): Promise<void> {
+  const { id: userId } = user
   must(
     !isPlayerCopy(readSeatOf(getActiveCampaignId())),
     'This is a player copy. Resume a campaign you own from My account.',
   )
-  if (isHandedOver()) await assertKnown(password)
+  if (isHandedOver() && !isVouchedFor(user)) await assertKnown(password)
   if (isClaimable(userId)) await linkRoom()
   must(
     isClaimable(userId) && keepValue(ownerKey(getActiveCampaignId()), userId),

@@ -1,5 +1,14 @@
 import { useLocation } from '@tanstack/react-router'
-import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
+import {
+  lazy,
+  type ReactNode,
+  type SubmitEvent,
+  Suspense,
+  useEffect,
+  useEffectEvent,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import type { AccountLibrary, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { getLargeLoadState, largeLoadPercent, subscribeLargeLoad } from '#platform/large-load.ts'
@@ -10,7 +19,15 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass, type ButtonVariant } from '#ui/controls/button.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
 import { DeviceRecoveryCopies, useDeviceRecovery } from '#account/recovery/device-recovery-copies.tsx'
-import { claimDeviceCampaign, findOwnCampaign, isClaimable, isHandedOver, openOwnCampaign } from './claim-campaign.ts'
+import {
+  claimDeviceCampaign,
+  findOwnCampaign,
+  isClaimable,
+  isHandedOver,
+  isVouchedFor,
+  isWithPlayer,
+  openOwnCampaign,
+} from './claim-campaign.ts'
 import { GatePage, TownHead } from './gate-page.tsx'
 
 /** What reads backups is large, and few begin with one. */
@@ -55,20 +72,17 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
   const isPlayer = members.some(({ role, archived }) => role === 'player' && !archived)
   const { hasWork } = useDeviceRecovery(user.id)
   const deviceCampaign = (variant: ButtonVariant) => (
-    <DeviceCampaign
-      userId={user.id}
-      {...{ variant, isNewDevice, isBusy, take, onOwn }}
-      canResume={own.length > 0 || isPlayer}
-    />
+    <DeviceCampaign {...{ user, variant, isNewDevice, isBusy, take, onOwn }} canResume={own.length > 0 || isPlayer} />
   )
 
   // What somebody left on the device is claimed only by a press that says so.
   const mayBegin = isNewDevice || !isClaimable(user.id)
   if (startsFirst && !hasFailed && own.length === 0 && !hasWork && mayBegin)
-    return <FirstCampaign begin={() => take(() => beginCampaign(user.id))} />
+    return <FirstCampaign begin={() => take(() => beginCampaign(user))} />
   if (own.length === 0 && !hasWork)
     return (
       <GatePage title={title} text={text}>
+        {children}
         {/* Whoever has only played so far wants to go on playing. */}
         {isPlayer && <AccountLink className={buttonClass()} />}
         {deviceCampaign(isPlayer ? 'secondary' : 'primary')}
@@ -76,7 +90,6 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
           {!isPlayer && <AccountLink className={buttonClass('ghost')} />}
           <CharactersLink className={buttonClass('ghost')} />
         </p>
-        {children}
       </GatePage>
     )
   return (
@@ -114,7 +127,8 @@ function FirstCampaign({ begin }: { begin: () => void }) {
 }
 
 /** The device's campaign becomes the account's own; where that is somebody else's, a new one. */
-const beginCampaign = (userId: string) => (isClaimable(userId) ? claimDeviceCampaign(userId) : openOwnCampaign(userId))
+const beginCampaign = (user: AccountLibrary['user']) =>
+  isClaimable(user.id) ? claimDeviceCampaign(user) : openOwnCampaign(user.id)
 
 function AccountLink({ className }: { className: string }) {
   return (
@@ -169,55 +183,30 @@ function CampaignRow({ member, isFirst, isBusy, onResume }: CampaignRowProps) {
   )
 }
 
-interface DeviceCampaignProps extends Pick<OwnCampaignsProps, 'isNewDevice' | 'onOwn'> {
-  userId: string
+interface ClaimCampaignProps {
+  user: AccountLibrary['user']
   variant: ButtonVariant
-  /** The account has campaigns that go on here by themselves. */
-  canResume: boolean
   isBusy: boolean
   /** Does what makes a campaign the account's own, and opens it. */
   take: (action: () => unknown) => void
 }
 
+interface DeviceCampaignProps extends ClaimCampaignProps, Pick<OwnCampaignsProps, 'isNewDevice' | 'onOwn'> {
+  /** The account has campaigns that go on here by themselves. */
+  canResume: boolean
+}
+
 /** What the account can do with the campaign that this device has, or doesn't have yet. */
-function DeviceCampaign({ userId, variant, canResume, isNewDevice, isBusy, take, onOwn }: DeviceCampaignProps) {
-  const begin = () => take(() => beginCampaign(userId))
-  const [password, setPassword] = useState('')
-  if (!isClaimable(userId)) {
-    const own = findOwnCampaign(userId)
-    return (
-      <Button variant={variant} disabled={isBusy} onClick={begin}>
-        {own ? `Open “${own.name}”` : 'Open a campaign of your own on this device'}
-      </Button>
-    )
-  }
-  if (!isNewDevice)
-    return (
-      <>
-        {isHandedOver() && (
-          <PasswordField
-            label="Campaign password"
-            autoComplete="current-password"
-            value={password}
-            onChange={setPassword}
-          />
-        )}
-        <Button variant={variant} disabled={isBusy} onClick={() => take(() => claimDeviceCampaign(userId, password))}>
-          Claim this device’s existing DM campaign
-        </Button>
-        <p className="small hint">
-          Existing device saves are preserved. Claiming enables offline DM play; start a room to save the shared
-          campaign to your account.
-        </p>
-      </>
-    )
+function DeviceCampaign({ user, variant, canResume, isNewDevice, isBusy, take, onOwn }: DeviceCampaignProps) {
+  if (!isClaimable(user.id)) return <OpenOwn {...{ userId: user.id, variant, isBusy, take }} />
+  if (!isNewDevice) return <ClaimCampaign {...{ user, variant, isBusy, take }} />
   return (
     <>
-      <Button variant={variant} disabled={isBusy} onClick={begin}>
+      <Button variant={variant} disabled={isBusy} onClick={() => take(() => claimDeviceCampaign(user))}>
         Start a new campaign
       </Button>
       <Suspense>
-        <OpenBackupFile claim={() => claimDeviceCampaign(userId)} onOpen={onOwn} />
+        <OpenBackupFile claim={() => claimDeviceCampaign(user)} onOpen={onOwn} />
       </Suspense>
       {!canResume && (
         <p className="small hint">
@@ -227,5 +216,60 @@ function DeviceCampaign({ userId, variant, canResume, isNewDevice, isBusy, take,
         </p>
       )}
     </>
+  )
+}
+
+/** Nobody is left who could open what is here: whoever comes may have it, except from a player. */
+function ClaimCampaign({ user, variant, isBusy, take }: ClaimCampaignProps) {
+  const [password, setPassword] = useState('')
+  const asksPassword = isHandedOver() && !isVouchedFor(user)
+  const claim = (event: SubmitEvent) => {
+    event.preventDefault()
+    take(() => claimDeviceCampaign(user, password))
+  }
+  return (
+    <>
+      <form className="grid justify-items-center gap-3" onSubmit={claim}>
+        {asksPassword && (
+          <PasswordField
+            label="Campaign password"
+            autoComplete="current-password"
+            value={password}
+            onChange={setPassword}
+          />
+        )}
+        <Button type="submit" variant={variant} disabled={isBusy}>
+          Claim this device’s existing DM campaign
+        </Button>
+      </form>
+      {asksPassword && (
+        <p className="small hint">
+          A player has had this campaign, so it asks for its password. Forgot it? Whoever runs this server can help:{' '}
+          <AppLink href="/help#lost-account" className="link">
+            Locked out of your account
+          </AppLink>
+        </p>
+      )}
+      <p className="small hint">
+        Existing device saves are preserved. Claiming enables offline DM play; start a room to save the shared campaign
+        to your account.
+      </p>
+      {(isWithPlayer() || findOwnCampaign(user.id)) && (
+        <OpenOwn {...{ userId: user.id, isBusy, take }} variant="secondary" />
+      )}
+    </>
+  )
+}
+
+interface OpenOwnProps extends Pick<ClaimCampaignProps, 'variant' | 'isBusy' | 'take'> {
+  userId: string
+}
+
+function OpenOwn({ userId, variant, isBusy, take }: OpenOwnProps) {
+  const own = findOwnCampaign(userId)
+  return (
+    <Button variant={variant} disabled={isBusy} onClick={() => take(() => openOwnCampaign(userId))}>
+      {own ? `Open “${own.name}”` : 'Open a campaign of your own on this device'}
+    </Button>
   )
 }

@@ -1,6 +1,8 @@
 import { openedAgoText, readRecents, type RecentCampaign, sortByRecent } from '#platform/campaign-recents.ts'
+import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { claimCampaign, openCampaign } from '#storage/device/campaign-registry.ts'
+import { readSeatOf } from '#storage/device/seat.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { isUnclaimed } from '#storage/state/campaign-owner.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -64,9 +66,15 @@ interface TakeUpProps {
   open: (campaign: CampaignEntry, how: (id: string) => void) => void
 }
 
+function claim(id: string): void {
+  claimCampaign(id)
+  // The gate asks for its password.
+  if (readSeatOf(id).handedOver) reloadHomeWithResume()
+}
+
 /** Nobody has signed in yet for a campaign that is claimed. */
 function TakeUp({ campaign, open }: TakeUpProps) {
-  const [verb, how] = isUnclaimed(campaign.id) ? (['Claim', claimCampaign] as const) : (['Open', openCampaign] as const)
+  const [verb, how] = isUnclaimed(campaign.id) ? (['Claim', claim] as const) : (['Open', openCampaign] as const)
   return (
     <Button variant="secondary" aria-label={`${verb} ${campaign.name}`} onClick={() => open(campaign, how)}>
       {verb}

@@ -46,6 +46,14 @@ describe('the campaigns of a device', () => {
     expect(() => second.createCampaign('x')).not.toThrow()
   })
 
+  test('one that its DM handed to a player is not claimed from the list, only led to the gate', async () => {
+    const window = await openWindow()
+    window.createCampaign('Mine')
+    localStorage.setItem('velto.seat.v1', JSON.stringify({ role: 'player', purseIds: ['ana'], handedOver: true }))
+    window.claimCampaign('main')
+    expect([window.getActiveCampaignId(), localStorage.getItem('velto.owner.main')]).toEqual(['main', null])
+  })
+
   test('a window keeps its campaign when another one opens a different one', async () => {
     const first = await openWindow()
     expect(first.getActiveCampaignId()).toBe('main')
@@ -157,6 +165,7 @@ describe('the seat', () => {
   })
 
   test('a player can’t preview as another', async () => {
+    localStorage.setItem('velto.owner.main', 'u1')
     const window = await openWindow()
     window.setSeat({ ...window.defaultSeat, role: 'player', purseIds: ['a'] })
     expect(() => window.startPlayerPreview({ name: 'Ben', purseIds: ['b'] })).toThrow(

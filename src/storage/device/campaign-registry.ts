@@ -30,7 +30,7 @@ import { roomLink } from '../state/room-link.ts'
 import { belongsToSomebodyElse, isUnclaimed, ownerKey, ownerOf } from '../state/campaign-owner.ts'
 import { verifiedAccountId } from '../state/verified-account.ts'
 import { markSafe } from './backup-keys.ts'
-import { getSeat, readSeatOf, resetSeat, seatKey, type Seat } from './seat.ts'
+import { getSeat, isPlayerCopy, readSeatOf, resetSeat, seatKey, type Seat } from './seat.ts'
 
 /** The campaigns of this device, and the one that this window shows. */
 interface CampaignRegistry {
@@ -172,7 +172,16 @@ function guard({ strict = false, leaving = true } = {}): void {
   if (!leaving) return
   // Without a campaign there is no way out of its room either.
   must(!roomLink().joined || registry.active.isRemoved, 'Return to Local Mode before changing campaigns.')
-  must(getSeat().role === 'dm', 'A player link cannot create, change, or delete campaigns.')
+  must(
+    getSeat().role === 'dm' || isBeforeForeignCampaign(),
+    'A player link cannot create, change, or delete campaigns.',
+  )
+}
+
+/** Whoever has the device of another DM's player may still have campaigns of their own. */
+function isBeforeForeignCampaign(): boolean {
+  const account = verifiedAccountId()
+  return !isGuestSession() && account !== null && ownerOf(registry.active.id) !== account
 }
 
 function newCampaign(name: string): CampaignEntry {
@@ -261,24 +270,30 @@ export function openCampaign(id: string): void {
   if (!campaign || campaign.db === registry.active.db) return
   must(!isUnclaimed(id), 'Claim this device campaign after signing in before opening it.')
   assertOwn(id)
-  adopt(registry.campaigns, id)
-  switchOver()
+  showCampaign(id)
 }
 
-/** Makes a campaign the account's own that nobody has signed in for yet, and opens it. */
+/**
+ * Makes a campaign the account's own that nobody has signed in for yet, and opens it. One that its DM handed to a player is
+ * only opened: the gate before it asks for its password.
+ */
 export function claimCampaign(id: string): void {
   const account = assertMayCreate()
   must(isUnclaimed(id), 'Sign in to the account that owns this campaign.')
-  must(readSeatOf(id).role === 'dm', 'This is a player copy. Resume a campaign you own from My account.')
+  const seat = readSeatOf(id)
+  must(!isPlayerCopy(seat), 'This is a player copy. Resume a campaign you own from My account.')
+  if (seat.handedOver) return showCampaign(id)
   must(keepValue(ownerKey(id), account), noRoom)
   openCampaign(id)
 }
 
 /** On a lent device, every window shows what is played there, and nothing where that is gone. */
 export function openLentCampaign(id: string): void {
-  const { campaigns, active } = getCampaignRegistry()
-  if (id === active.id) return
-  adopt(campaigns, id)
+  if (id !== getCampaignRegistry().active.id) showCampaign(id)
+}
+
+function showCampaign(id: string): void {
+  adopt(registry.campaigns, id)
   switchOver()
 }
 

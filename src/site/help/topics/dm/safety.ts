@@ -28,6 +28,7 @@ export const safety: HelpGroup = {
         'A player can’t get back to their character? Free it with “Dismiss player” under “Room settings”, and let them join again.',
         'If the campaign itself doesn’t open, the settings still do. Load your last copy there.',
         'Forgot your account’s password, and have no recovery key? Whoever runs this server can print a new one. If the account itself is gone, make one on the same device: “Claim this device’s existing DM campaign” makes the campaign yours again.',
+        'If a player had the device just then, the campaign asks for its password first. Forgot that one, too? Whoever runs this server can name you the site’s owner: then it opens without.',
       ],
       links: [
         ['Connection & recovery', '/share#connection-recovery'],
