@@ -38,7 +38,12 @@ export function JoinedRoom() {
           <>
             <TurnControls />
             <Participants />
-            <OtherTables key={`tables ${code}`} />
+          </>
+        )}
+        {/* The DM's own campaign opens without a connection, too. */}
+        <OtherTables key={`tables ${code}`} />
+        {arrival !== 'away' && (
+          <>
             {isHost ? <RoomSettings /> : <AccountCharacterImport key={code} code={code} />}
             {isHost && <CampaignSize key={code} />}
           </>

@@ -226,6 +226,16 @@ describe('an invitation that finds somebody in a room', () => {
   })
 })
 
+test('a DM who plays at another table finds the way back while that one can’t be reached', async () => {
+  localStorage.setItem('velto.owner.main', 'ann')
+  setGuestSession(true)
+  keepVerifiedAccount('ann')
+  const error = 'The room could not be reached.'
+  publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'player', code: 'AAAA', lastSync: 0, error })
+  await openHub('/share')
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Go back as the DM' }).disabled).toBe(false)
+})
+
 test('whoever has lost the only seat at another table reads why', async () => {
   setGuestSession(true)
   const seat = { code: 'AAAA', token: 't', seatId: 's', role: 'player', purseIds: ['ana'], userId: 'ann' } as const
