@@ -79,8 +79,9 @@ export function CampaignAssignment({ detail, open, campaigns, device, onChanged 
   // Kept until there is an answer: a second try is the same request.
   const asked = useRef({ wish: '', requestKey: '' })
   const isOff = isBusy || open.isDirty || open.isSaving
-  const known = campaigns.find((each) => each.code === code)
-  const purses = (code === deviceCode ? device?.purses : known?.purses) ?? []
+  const pursesIn = (chosen: string) =>
+    (chosen === deviceCode ? device : campaigns.find((each) => each.code === chosen))?.purses ?? []
+  const purses = pursesIn(code)
 
   const run = async (action: () => Promise<string>) => {
     setBusy(true)
@@ -146,7 +147,9 @@ export function CampaignAssignment({ detail, open, campaigns, device, onChanged 
             value={code}
             onChange={({ currentTarget }) => {
               setCode(currentTarget.value)
-              setPurseId('')
+              // Players have one character, so there is nothing to choose.
+              const [first, ...others] = pursesIn(currentTarget.value)
+              setPurseId(first && others.length === 0 ? first.id : '')
             }}
           >
             <option value="">Standalone character</option>
