@@ -1,5 +1,6 @@
 import { assertKnownVersion } from '#model/base/known-version.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { readTextFile } from './read-text-file.ts'
 
 /** The kinds of files that the application writes itself, each with its newest version. */
 const ownFiles: Partial<Record<string, number>> = {
@@ -20,7 +21,7 @@ export function assertReadableKind(file: unknown): void {
 
 /** What a file or a text holds. A damaged one is refused in the user's words, not in the browser's. */
 export async function readJsonFile(file: Blob, otherwise: string): Promise<unknown> {
-  const text = await file.text()
+  const text = await readTextFile(file)
   let value: unknown
   try {
     value = JSON.parse(text)

@@ -3,6 +3,7 @@ import { useLedgerState, useLedgerValue } from '#ledger/use-ledger.ts'
 import { must } from '#model/base/refusal.ts'
 import { type ResourcePack, resourcePackIdentity } from '#model/records/library/resource-pack.ts'
 import { parseResourcePack } from '#model/rules/resource-packs/parse-resource-pack.ts'
+import { readTextFile } from '#platform/read-text-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -30,7 +31,7 @@ export function ResourcePacksPanel() {
     form.run(async () => {
       const begun = captureSeatContext()
       must(/\.json$/i.test(file.name) && file.size <= mostBytes, 'Choose a JSON resource pack up to 1.5 MB.')
-      const pack = parseResourcePack(await file.text())
+      const pack = parseResourcePack(await readTextFile(file))
       assertSeatContext(begun)
       setReviewed(pack)
       return { status: 'committed' }

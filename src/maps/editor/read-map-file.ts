@@ -4,6 +4,7 @@ import { type MapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
 import { cutText } from '#model/base/text.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { readTextFile } from '#platform/read-text-file.ts'
 import { importMapMedia } from '../media/import-map-media.ts'
 import { withNewPicture } from './new-picture.ts'
 import { readUniversalVtt } from './universal-vtt.ts'
@@ -27,7 +28,7 @@ export async function readMapFile(file: File, { tokens = [] }: MapRecord): Promi
     return { bundle, warnings: [], apply: (map) => withNewPicture(named(map), pictureOf(bundle)) }
   }
   must(file.size <= mostBytes, 'Choose a Universal VTT file up to 30 MB.')
-  const scene = readUniversalVtt(await file.text(), randomId)
+  const scene = readUniversalVtt(await readTextFile(file), randomId)
   must(tokens.length === 0, "Import this file as a new map to preserve the existing scene's tokens and grid.")
   const { mime, width, height } = scene
   const bundle = await importMapMedia(new File([await fromBase64(scene.image)], 'map', { type: mime }))

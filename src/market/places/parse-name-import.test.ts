@@ -23,6 +23,7 @@ describe('a list of names', () => {
   test.each<[string, string, NameImportFormat?]>([
     ['CSV', 'Shop,"TOWN",Region\r\n"The ""Full"" Sack, Ltd",Reef,Coast\r,,\n,Reef,"Coast"  \n'],
     ['CSV with semicolons', 'shop;town;region\n"The ""Full"" Sack, Ltd";Reef;Coast\n;Reef;Coast'],
+    ['CSV with empty columns at the end', 'region;town;shop;;\nCoast;Reef;"The ""Full"" Sack, Ltd";;\nCoast;Reef'],
     ['TSV', 'region\ttown\tshop\nCoast\tReef\t"The ""Full"" Sack, Ltd"\nCoast\tReef\t'],
     [
       'JSON',
@@ -49,7 +50,7 @@ describe('a list of names', () => {
     ['Row 1: names must be text.', '[{"town":3}]'],
     ['Row 2: choose a city or a town, not both.', `${header}\nCoast,Harbour,Reef,,`],
     ['Row 1: enter at least one name.', '[{"town":" "}]'],
-    ['Row 3: expected 5 columns.', `${header}\nCoast,,,,\nCoast,Harbour`],
+    ['Row 3: expected 5 columns.', `${header}\nCoast,,,,\nCoast,Harbour,,,,Inn`],
     ['Use column headers region', 'name,parent\nReef,Coast', 'csv'],
     ['Column headers must be unique.', 'town,Town\nReef,Cove'],
     ['Row 4: A quote must start a field.', `${header}\r\n,,,,\r\nCoast,,,,\r\nThe "Coast",,,,`],

@@ -2,7 +2,7 @@ import { isRecord } from '#model/base/is-record.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 import { type NameImportRow, nameImportRowSchema } from '#model/records/places/name-import-row.ts'
-import { delimiterOf, splitDelimitedText } from '#model/rules/places/split-delimited-text.ts'
+import { delimiterOf, readDelimitedTable } from '#model/rules/places/split-delimited-text.ts'
 
 /** From the outermost place inwards. */
 export const nameImportColumns = ['region', 'city', 'town', 'area', 'shop'] as const
@@ -76,25 +76,17 @@ function jsonArray(text: string): unknown[] {
 function tableRows(text: string, format: NameImportFormat): NameImportRow[] | undefined {
   must(!text.startsWith('{'), 'Use a JSON array of names or location rows.')
   const [firstLine = ''] = text.split(/[\r\n]/, 1)
-  const delimiter = delimiterOf(firstLine)
-  const headers = firstLine.split(delimiter).map((header) =>
-    header
-      .trim()
-      .replace(/^"(.*)"$/, '$1')
-      .trim()
-      .toLowerCase(),
-  )
-  const looksLikeTable = headers.length > 1 && headers.some(isColumn)
+  const headings = firstLine.split(delimiterOf(firstLine)).map((heading) => heading.replaceAll('"', '').trim())
+  const looksLikeTable = headings.length > 1 && headings.some((heading) => isColumn(heading.toLowerCase()))
   if (format === 'txt' || (format === 'auto' && !looksLikeTable)) return undefined
+  const table = readDelimitedTable(text)
+  const headers = table.headers.map((header) => header.toLowerCase())
   must(
     headers.every(isColumn),
     'Use column headers region, city, town, area and shop. Include only the columns you need.',
   )
   must(new Set(headers).size === headers.length, 'Column headers must be unique.')
-  return splitDelimitedText(text, delimiter)
-    .slice(1)
-    .map(({ number, fields }) => {
-      must(fields.length === headers.length, `Row ${number}: expected ${headers.length} columns.`)
-      return nameImportRow(Object.fromEntries(headers.map((header, place) => [header, fields[place]])), number)
-    })
+  return table.rows.map(({ number, fields }) =>
+    nameImportRow(Object.fromEntries(headers.map((header, place) => [header, fields[place]])), number),
+  )
 }

@@ -1,13 +1,16 @@
 import { useMemo, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { must } from '#model/base/refusal.ts'
+import { attempt, must, refuse } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
+import { readWrittenJson } from '#model/base/written-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { npcImportDocumentSchema } from '#model/records/npcs/npc-import-document.ts'
-import { locationLabel } from '#model/records/places/location-chain.ts'
-import { readMarket } from '#model/records/places/market-state.ts'
+import { locationLabel, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { type MarketState, readMarket } from '#model/records/places/market-state.ts'
 import { npcImportFingerprint } from '#model/rules/npcs/import-identity.ts'
+import { normalizePlaceName } from '#model/rules/places/plan-name-import.ts'
+import { readTextFile } from '#platform/read-text-file.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -23,33 +26,44 @@ const guides = [
   ['location-npcs.schema.json', 'JSON Schema'],
 ] as const
 
-function readDocument(text: string) {
-  try {
-    return npcImportDocumentSchema.safeParse(JSON.parse(text)).data
-  } catch {
-    return undefined
-  }
+type ImportedNpc = ReturnType<typeof readDocument>['npcs'][number]
+
+function readDocument(text: string, market: MarketState) {
+  const document = readWrittenJson(npcImportDocumentSchema, text)
+  return { ...document, npcs: document.npcs.map((npc) => ({ ...npc, locationId: placeId(market, npc.locationId) })) }
+}
+
+/** The place that somebody wrote down: its id, its name, or where that isn't enough "Sword Coast / Docks". */
+function placeId(market: MarketState, written: string): string {
+  if (market.locations.some(({ id }) => id === written)) return written
+  const sought = normalizePlaceName(written)
+  const [found, other] = market.locations.filter(({ id, name }) =>
+    [name, locationPathLabel(market, id)].some((label) => normalizePlaceName(label) === sought),
+  )
+  if (!found) return refuse(`No place is called “${written}”. Write the name of one that the campaign has.`)
+  must(!other, `Several places are called “${written}”. Write “${locationPathLabel(market, found.id)}” for this one.`)
+  return found.id
 }
 
 /** Brings a whole village in at once; whoever is there already stays as they are. */
 export function NpcImport({ table }: { table: CampaignTable }) {
   const [text, setText] = useState('')
   const [error, setError] = useState('')
-  const document = useMemo(() => readDocument(text), [text])
   const market = readMarket(table.journal.market)
+  const document = useMemo(() => attempt(() => readDocument(text, market)), [text, market])
   const load = async (file: File) => {
     setError('')
     try {
       must(file.size <= largestFile, 'Choose a JSON document up to 5 MB.')
-      setText(await file.text())
+      setText(await readTextFile(file))
     } catch (fault) {
       setError(failureText(fault, 'Import failed.'))
     }
   }
-  const people = document?.npcs.map(({ name, locationId, inventory, copper }) => {
+  const describe = ({ name, locationId, inventory, copper }: ImportedNpc) => {
     const place = locationLabel(market, locationId)
     return `${name} (${place}, ${countOf(inventory.length, 'inventory lot')}, ${formatCopper(copper)})`
-  })
+  }
   return (
     <FoldSection look="line" title="Import NPCs" hint="A whole village at once, from a JSON document">
       <div className="grid gap-3">
@@ -75,7 +89,7 @@ export function NpcImport({ table }: { table: CampaignTable }) {
           dirty={text !== ''}
           draft="NPC import"
           submit={() => {
-            must(document, 'The NPC document is invalid. Check the import format and fields.')
+            must(typeof document !== 'string', 'The NPC document is invalid. Check the import format and fields.')
             return { kind: 'npc-import', before: npcImportFingerprint(table), document }
           }}
           onDone={() => setText('')}
@@ -83,11 +97,13 @@ export function NpcImport({ table }: { table: CampaignTable }) {
           <FormField label="Import document">
             <TextArea rows={8} value={text} onChange={({ currentTarget }) => setText(currentTarget.value)} />
           </FormField>
-          {text && (
+          {text && typeof document === 'string' && (
+            <ErrorLine role="status">{`Invalid JSON or NPC fields. Your document is retained.\n${document}`}</ErrorLine>
+          )}
+          {typeof document !== 'string' && (
             <p className="small">
-              {people
-                ? `${people.length} NPCs: ${people.join('; ')}. New accounts and inventory will be created; current NPCs are preserved.`
-                : 'Invalid JSON or NPC fields. Your document is retained.'}
+              {document.npcs.length} NPCs: {document.npcs.map(describe).join('; ')}. New accounts and inventory will be
+              created; current NPCs are preserved.
             </p>
           )}
         </WorldActionForm>

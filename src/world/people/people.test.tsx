@@ -154,3 +154,24 @@ test('what a player writes to somebody whom the DM hides meanwhile is handed bac
   expect(kept()).toHaveProperty('value', 'Meet me at')
   expect(screen.queryByRole('button', { name: /^Maro/ })).toBeNull()
 })
+
+test('people of a file come to the place that it names', async () => {
+  await open()
+  const user = userEvent.setup()
+  await user.click(await screen.findByRole('button', { name: /^Import NPCs/ }))
+  const choose = (locationId: string) => {
+    const npcs = [{ name: 'Jörg', description: '', locationId }]
+    const text = JSON.stringify({ format: 'coinreckon.npcs', schemaVersion: 1, npcs })
+    // As editors on Windows may save it.
+    const file = new File([Uint8Array.from(text, (letter) => letter.charCodeAt(0))], 'people.json')
+    return user.upload(screen.getByLabelText('NPC JSON file', { selector: 'input' }), file)
+  }
+  await choose('Nowhere')
+  await screen.findByText(/No place is called “Nowhere”/)
+  await choose(' docks ')
+  await screen.findByText(/^1 NPCs: Jörg \(Docks, /)
+  await user.click(screen.getByRole('button', { name: 'Import reviewed NPCs' }))
+  await waitFor(async () =>
+    expect((await readCampaign()).journal.world?.npcs.at(-1)).toMatchObject({ name: 'Jörg', locationId: 'docks' }),
+  )
+})

@@ -88,7 +88,7 @@ export function planNameImport({ market, shops, rows, importId, shopDefaults }: 
 }
 
 /** Names that differ only in capitals, blanks or how an accent is typed are the same place. */
-function normalizePlaceName(name: string): string {
+export function normalizePlaceName(name: string): string {
   return name.normalize('NFC').trim().replaceAll(/\s+/g, ' ').toLowerCase()
 }
 

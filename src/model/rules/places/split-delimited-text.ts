@@ -15,11 +15,40 @@ interface TableRow {
   fields: string[]
 }
 
+interface DelimitedTable {
+  delimiter: Delimiter
+  headers: string[]
+  /** Each with as many fields as there are headers. */
+  rows: TableRow[]
+}
+
+/**
+ * A CSV or TSV text whose first line names its columns. Spreadsheets write empty columns at the end of all rows, or
+ * leave out what is empty at the end of some.
+ */
+export function readDelimitedTable(text: string): DelimitedTable {
+  const delimiter = delimiterOf(text.split(/[\r\n]/, 1)[0] ?? '')
+  const [head, ...rows] = splitDelimitedText(text, delimiter)
+  const headers = withoutEmptyEnd(head?.fields ?? [])
+  return {
+    delimiter,
+    headers,
+    rows: rows.map(({ number, fields }) => {
+      must(withoutEmptyEnd(fields).length <= headers.length, `Row ${number}: expected ${headers.length} columns.`)
+      return { number, fields: headers.map((_, place) => fields[place] ?? '') }
+    }),
+  }
+}
+
+function withoutEmptyEnd(fields: readonly string[]): string[] {
+  return fields.slice(0, fields.findLastIndex(Boolean) + 1)
+}
+
 /** The next part of a table's text: a quoted field, or what stands up to the next sign that means something. */
 const parts = /"([^"]*(?:""[^"]*)*)"(?!")|\r?\n|[,;\t\r"]|[^,;\t\r\n"]+/g
 
 /** The rows of a CSV or TSV text, with their fields trimmed; a row of empty fields is left out. */
-export function splitDelimitedText(text: string, delimiter: Delimiter): TableRow[] {
+function splitDelimitedText(text: string, delimiter: Delimiter): TableRow[] {
   const rows: TableRow[] = []
   let number = 1
   let fields: string[] = []

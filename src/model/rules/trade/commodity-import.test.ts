@@ -11,8 +11,9 @@ test.each([
   ['a table', `\uFEFF${head}\r\n${row}\r\n`],
   [
     'a table from where the comma belongs to numbers',
-    `${head},active\n${row.replace('10', '10,0')},true`.replace(/,(?!0)/g, ';'),
+    `${head},active,,\n${row.replace('10', '10,0')},WAHR,,`.replace(/,(?!0)/g, ';'),
   ],
+  ['a table whose last fields a spreadsheet left out', `${head},active,description\n${row},TRUE`],
   ['a table with tabs', `${head},description,materialKey\n${row},,`.replaceAll(',', '\t')],
 ])('goods are read from %s', (_, text) => expect(parseCommodityImport(text)).toEqual([wheat]))
 
@@ -22,7 +23,7 @@ test.each([
   [' ', 'Paste commodities or choose a JSON, CSV or TSV file first.'],
   [`${head},price\n${row},1`, 'Use unique commodity column headers: id, name, unit'],
   ['id,name\nwheat,Wheat', 'Include id, name, unit, category, baseCopper and weight columns.'],
-  [`${head}\nwheat,Wheat`, 'Row 2: expected 6 columns.'],
+  [`${head}\n${row},oats`, 'Row 2: expected 6 columns.'],
   [`${head}\n${row}\n\n${row.replace('30', '-3')}`, 'Row 4: baseCopper: Enter a valid amount'],
   [`${head}\n${row.replace('30', '12.5')}`, 'Row 2: baseCopper: Enter a valid amount'],
   [`${head},active\n${row},yes`, 'Row 2: active must be true or false.'],

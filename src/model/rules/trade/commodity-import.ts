@@ -5,7 +5,7 @@ import { z } from '../../base/schema.ts'
 import { allDistinct } from '../../records/fields.ts'
 import { type Commodity, commoditySchema } from '../../records/trade/commodity.ts'
 import type { TradeEconomy } from '../../records/trade/trade-economy.ts'
-import { delimiterOf, splitDelimitedText } from '../places/split-delimited-text.ts'
+import { readDelimitedTable } from '../places/split-delimited-text.ts'
 import { commodityCatalogueFingerprint } from './trade-fingerprints.ts'
 
 /** The most characters that are read at a time. */
@@ -79,10 +79,7 @@ function jsonCommodities(text: string): Commodity[] {
 }
 
 function tableCommodities(text: string): Commodity[] {
-  const [firstLine = ''] = text.split(/[\r\n]/, 1)
-  const delimiter = delimiterOf(firstLine)
-  const [head, ...rows] = splitDelimitedText(text, delimiter)
-  const headers = head?.fields ?? []
+  const { delimiter, headers, rows } = readDelimitedTable(text)
   const isColumn = (header: string) => commodityImportColumns.some((column) => column === header)
   must(
     headers.every(isColumn) && allDistinct(headers),
@@ -95,26 +92,38 @@ function tableCommodities(text: string): Commodity[] {
   must(rows.length > 0 && rows.length <= mostCommodities, `Import 1–${mostCommodities} commodities at a time.`)
   return rows.map(({ number, fields }) => {
     const fault = (sentence: string) => refuse(`Row ${number}: ${sentence}`)
-    if (fields.length !== headers.length) fault(`expected ${headers.length} columns.`)
     const {
       active = '',
       materialKey,
       ...row
     } = Object.fromEntries(headers.map((header, place) => [header, fields[place] ?? '']))
-    // A table with semicolons comes from where the comma belongs to numbers.
-    const weight = (delimiter === ';' ? row['weight']?.replace(',', '.') : row['weight']) ?? ''
+    // A table with semicolons comes from where the comma belongs to numbers; elsewhere it may part thousands.
+    const weight = row['weight']?.replace(delimiter === ';' ? ',' : /,(?=\d{1,2}$)/, '.') ?? ''
     if (!/^\d+(?:\.\d+)?$/.test(weight)) fault('weight must be a nonnegative number.')
     const { copper, fault: doubt } = readMoney(row['baseCopper'] ?? '', 'cp')
     if (doubt) fault(`baseCopper: ${doubt}`)
-    if (!['', 'true', 'false'].includes(active)) fault('active must be true or false.')
+    const isActive = active === '' || readFlag(active)
+    if (isActive === undefined) fault('active must be true or false.')
     const commodity = {
       ...row,
       baseCopper: copper,
       weight: Number(weight),
-      active: active !== 'false',
+      active: isActive,
       ...(materialKey && { materialKey }),
     }
     const read = commoditySchema.safeParse(commodity)
     return read.success ? read.data : fault(read.error.issues[0]?.message ?? 'this is no commodity.')
   })
+}
+
+/** What spreadsheets make of "true" and "false" when they save a table, in their users' language. */
+const flags = {
+  true: 'true wahr vrai vero verdadero verdadeiro waar sant sand sann tosi prawda pravda igaz adevărat doğru истина істина αληθης',
+  false:
+    'false falsch faux falso onwaar falskt falsk usann epätosi fałsz nepravda hamis fals yanliş ложь хибність ψευδης',
+}
+
+function readFlag(text: string): boolean | undefined {
+  const isOneOf = (words: string) => words.split(' ').includes(text.toLowerCase())
+  return isOneOf(flags.true) || (isOneOf(flags.false) ? false : undefined)
 }

@@ -46,7 +46,7 @@ export const world: HelpGroup = {
       paragraphs: [
         'In “People & NPCs”, choose “Create non-party NPC”. Everybody stands at a location, so make a first place before: on the Market, under “Manage regions, cities, towns and areas”.',
         'Players meet an NPC when their character is at the same place and you left “Visible to players at this location” ticked. Their name opens the conversation. You answer for the NPC, or name a player’s character as its “NPC controller”.',
-        'You can bring in a whole village at once. Download the sample below, put the id of one of your places into it, and load it under “Import NPCs”. You see who would come before anything happens, and nobody who is there already changes.',
+        'You can bring in a whole village at once. Download the sample below, write the name of one of your places into it, and load it under “Import NPCs”. You see who would come before anything happens, and nobody who is there already changes.',
       ],
       links: [
         ['People & NPCs', '/features/npcs'],
