@@ -60,6 +60,22 @@ test('a chapter’s title is not one with that of its first section', () => {
   expect(blocksToArticles(blocks)).toMatchObject([{ title: 'The Northern Marches: Highmoor', text: sentence }])
 })
 
+test('a chapter’s opening in larger letters is its text, not its title', async () => {
+  const opening = [
+    'Far in the north, where the snow never leaves,',
+    'a town lives on salt and on stories. Nobody',
+    'has counted either.',
+  ]
+  const pages = list(3, (index) => {
+    const { lines, width } = page(index + 1, `# Chapter ${index}`, ...opening, ...list(9, () => sentence))
+    const size = (line: number) => (line === 0 ? 16 : line < 4 ? 13 : 10)
+    return { width, lines: lines.map((line, at) => ({ ...line, size: size(at), y: 700 - 14 * at })) }
+  })
+  const articles = await buildArticles(pages)
+  expect(articles.map(({ title }) => title)).toEqual(['Chapter 0', 'Chapter 1', 'Chapter 2'])
+  for (const { text } of articles) expect(text).toContain(opening.join(' '))
+})
+
 test('what stands above each page is left out, and stays where it is a heading', async () => {
   const pages = list(4, (index) => {
     const body = list(12, (line) => `Day ${index}, hour ${line}: ${sentence}`)

@@ -1,7 +1,7 @@
 import { breathe } from '#contract/breathe.ts'
 import { cleanText, median, type PageLine } from './page-lines.ts'
 import { isPageNumber, orderPageLines } from './page-order.ts'
-import { isHeadingLine, joinedParagraph, linesToBlocks, type TextBlock } from './text-blocks.ts'
+import { headingLines, joinedParagraph, linesToBlocks, type TextBlock } from './text-blocks.ts'
 
 /** What is cut out of a book to be read on its own: a rule, an item, a creature. */
 export interface ArticleDraft {
@@ -153,7 +153,7 @@ async function perPageArticles(pages: readonly PageLine[][], bodySize: number): 
     // Elsewhere, a number belongs to a table.
     const outermost = [Math.max(...heights), Math.min(...heights)]
     const read = lines.filter(({ text, y }) => !(isPageNumber(text) && outermost.includes(y)))
-    const top = read.find(({ text, size }) => isHeadingLine(text, size, bodySize))
+    const [top] = headingLines(read, bodySize)
     if (top) heading = top.text
     const text = linesToBlocks(
       read.filter((line) => line !== top),

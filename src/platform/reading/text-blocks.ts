@@ -11,6 +11,7 @@ export interface TextBlock {
 
 /** Puts the lines of one page, as they are read, together to paragraphs. */
 export function linesToBlocks(lines: readonly PageLine[], bodySize: number): TextBlock[] {
+  const headings = headingLines(lines, bodySize)
   const blocks: TextBlock[] = []
   let paragraph = ''
   let previous: PageLine | undefined
@@ -22,17 +23,18 @@ export function linesToBlocks(lines: readonly PageLine[], bodySize: number): Tex
     previous = undefined
   }
   for (const line of lines) {
-    const isAlone = standsAlone(line)
-    if (!isAlone && isHeadingLine(line.text, line.size, bodySize)) {
+    if (headings.has(line)) {
       close()
       const last = blocks.at(-1)
       // A chapter's title may stand right above that of its first section.
       const isSameTitle = Math.max(headingSize, line.size) < 1.3 * Math.min(headingSize, line.size)
       headingSize = line.size
-      if (last?.heading && isSameTitle) last.text = headingCase(cleanText(`${last.text} ${line.text}`))
+      const joined = last?.heading && isSameTitle ? cleanText(`${last.text} ${line.text}`) : ''
+      if (last && joined && joined.length <= longestHeading) last.text = headingCase(joined)
       else blocks.push({ text: headingCase(cleanText(line.text)), page: line.page, heading: true })
       continue
     }
+    const isAlone = standsAlone(line)
     const wasInRow: boolean = isInRow
     isInRow = Boolean(previous && isLevel(previous, line) && (wasInRow || isCellBeside(previous, line)))
     const isNextRow = wasInRow && !isInRow && !/^\p{Ll}/u.test(line.text)
@@ -92,10 +94,41 @@ function isSameParagraph(previous: PageLine, line: PageLine): boolean {
   return !isIndented && drop <= 1.7 * Math.max(previous.size, line.size)
 }
 
-export function isHeadingLine(text: string, size: number, bodySize: number): boolean {
-  if (text.length < 2 || text.length > 90 || isPageNumber(text)) return false
+const longestHeading = 90
+
+/** The lines of a page that belong to headings. What goes on for longer in the same letters opens a chapter's text. */
+export function headingLines(lines: readonly PageLine[], bodySize: number): ReadonlySet<PageLine> {
+  const headings = new Set<PageLine>()
+  let run: PageLine[] = []
+  const close = () => {
+    const length = run.reduce((sum, { text }) => sum + text.length + 1, -1)
+    if (length <= longestHeading) for (const line of run) if (isHeadingLine(line, bodySize)) headings.add(line)
+    run = []
+  }
+  for (const line of lines) {
+    const last = run.at(-1)
+    const isSameRun =
+      last &&
+      Math.abs(last.size - line.size) < 0.05 * last.size &&
+      last.y - line.y <= 1.7 * Math.max(last.size, line.size)
+    if (!isSameRun) close()
+    if (isLarge(line, bodySize) || isHeadingLine(line, bodySize)) run.push(line)
+    else close()
+  }
+  close()
+  return headings
+}
+
+function isLarge({ size }: PageLine, bodySize: number): boolean {
+  return size >= 1.18 * bodySize
+}
+
+function isHeadingLine(line: PageLine, bodySize: number): boolean {
+  const { text } = line
+  if (standsAlone(line)) return false
+  if (text.length < 2 || text.length > longestHeading || isPageNumber(text)) return false
   if (text.length > 40 && /[.?!]$/.test(text)) return false
-  if (size >= 1.18 * bodySize) return true
+  if (isLarge(line, bodySize)) return true
   const letters = text.replace(/[^a-z]/gi, '')
   return text.length <= 60 && letters.length > 3 && letters === letters.toUpperCase()
 }
