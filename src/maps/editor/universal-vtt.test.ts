@@ -76,13 +76,33 @@ test('the largest picture is read, and a plain one only needs to be looked at', 
   })
 })
 
+test('walls, doors and lights of which the file says too little don’t keep the others out', () => {
+  const line = [at(101, 201), at(102, 202)]
+  const light = { position: at(105, 202), range: 3, color: '#ffEE8811', intensity: 7 }
+  const { settings, warnings } = read({
+    line_of_sight: [[at(101, 201)], [], line, [at(101, 201), { x: 'left' }]],
+    portals: [{ bounds: line }, { closed: true }],
+    lights: [{ ...light, range: undefined }, { ...light, range: -1 }, light, { ...light, color: undefined }],
+    environment: null,
+  })
+  expect(settings.walls.map(({ kind, open }) => [kind, open])).toEqual([
+    ['wall', false],
+    ['door', false],
+  ])
+  expect(settings.lights.map(({ color, visible }) => [color, visible])).toEqual([
+    ['#EE8811', true],
+    ['#ffffff', true],
+  ])
+  expect(warnings[0]).toMatch(/^Left out: 4 walls, doors or lights/)
+})
+
 const unsupported = /^Unsupported map interchange/
 const line = [at(101, 201), at(102, 202)]
 
 test.each<[string, object, RegExp]>([
   ['has a newer format', { format: 0.4 }, unsupported],
   ['has no squares', sized(0, 5, 70), unsupported],
-  ['has a number that is none', { lights: [{ position: at(1, 1), range: -1, color: 'ffffff' }] }, unsupported],
+  ['has a number that is none', sized(10, 5, -70), unsupported],
   ['has a picture with line breaks', { image: `${png}\n${png}` }, unsupported],
   ['has the address of a picture', { image: 'https://example.org/map.png' }, unsupported],
   ['has a JPEG', { image: '/9j/4AAQSkZJRgAB' }, /^Universal VTT requires an embedded PNG or WebP/],

@@ -31,8 +31,20 @@ const coordinate = z.number().min(-1_000_000).max(1_000_000)
 /** In squares of the grid. */
 const point = z.object({ x: coordinate, y: coordinate })
 const squares = z.int().min(1).max(200)
-const polylines = z.array(z.array(point).min(2).max(1001)).max(1000).default([])
-const hexColor = z.string().regex(/^(?:[\da-f]{6}|[\da-f]{8})$/i)
+/** Each is read by itself: one that says too little doesn't keep the map from coming in. */
+const marks = (most: number) => z.array(z.unknown()).max(most).nullish()
+
+const polylineSchema = z.array(point)
+const portalSchema = z.object({ bounds: z.tuple([point, point]), closed: z.boolean().default(true) })
+const lightSchema = z.object({
+  position: point,
+  range: z.number().positive().max(200_000),
+  color: z
+    .string()
+    .regex(/^#?(?:[\da-f]{6}|[\da-f]{8})$/i)
+    .catch('ffffff'),
+  intensity: z.number().nullish().catch(null),
+})
 
 const fileSchema = z.object({
   format: z.literal([0.2, 0.3]),
@@ -41,25 +53,11 @@ const fileSchema = z.object({
     map_size: z.object({ x: squares, y: squares }),
     pixels_per_grid: z.number().positive().max(8192),
   }),
-  line_of_sight: polylines,
-  objects_line_of_sight: polylines,
-  portals: z
-    .array(z.object({ bounds: z.tuple([point, point]), closed: z.boolean(), freestanding: z.boolean().optional() }))
-    .max(1000)
-    .default([]),
-  lights: z
-    .array(
-      z.object({
-        position: point,
-        range: z.number().positive().max(200_000),
-        color: hexColor,
-        intensity: z.number().min(0).max(1).optional(),
-        shadows: z.boolean().optional(),
-      }),
-    )
-    .max(200)
-    .default([]),
-  environment: z.object({ baked_lighting: z.boolean().optional(), ambient_light: hexColor.optional() }).optional(),
+  line_of_sight: marks(1000),
+  objects_line_of_sight: marks(1000),
+  portals: marks(1000),
+  lights: marks(200),
+  environment: z.object({ baked_lighting: z.unknown() }).nullish(),
   image: z.string().min(4).max(27_000_000).refine(isBase64),
 })
 
@@ -81,7 +79,19 @@ export function readUniversalVtt(text: string, newId: () => string, feetPerTile 
     data,
     `Unsupported map interchange. Use UVTT 0.2/0.3 with an embedded PNG/WebP, a 1–200 cell grid, at most 1,000 wall segments and 200 lights. Check the export's numeric values and metadata. ${error?.issues[0]?.message}`,
   )
-  const { resolution, image, line_of_sight: walls, objects_line_of_sight: objects, portals, lights } = data
+  let unreadable = 0
+  const readMarks = <S extends z.ZodType>(schema: S, given: readonly unknown[] | null | undefined): z.output<S>[] =>
+    (given ?? []).flatMap((mark) => {
+      const read = schema.safeParse(mark)
+      if (read.success) return [read.data]
+      unreadable += 1
+      return []
+    })
+  const { resolution, image } = data
+  const walls = readMarks(polylineSchema, data.line_of_sight)
+  const objects = readMarks(polylineSchema, data.objects_line_of_sight)
+  const portals = readMarks(portalSchema, data.portals)
+  const lights = readMarks(lightSchema, data.lights)
   const { map_origin: origin, map_size: size, pixels_per_grid: pixels } = resolution
   const [width, height] = [size.x * pixels, size.y * pixels]
   must(
@@ -131,12 +141,14 @@ export function readUniversalVtt(text: string, newId: () => string, feetPerTile 
   }
 
   const warnings = [
+    unreadable > 0 &&
+      `Left out: ${countOf(unreadable, 'wall, door or light', 'walls, doors or lights')} of which the file says too little, such as a light without its range.`,
     outside > 0 &&
       `${countOf(outside, 'outside-image segment')} or lights were clipped or omitted; review the imported geometry.`,
     objects.length > 0 && 'Object outlines become transparent movement barriers; review this approximation.',
     lights.length > 0 &&
       'Light radius/color are imported. Intensity and exporter-specific shadow effects are approximated; automatic vision stays off.',
-    data.environment?.baked_lighting && 'Lighting is already baked into this image and cannot be removed.',
+    data.environment?.baked_lighting === true && 'Lighting is already baked into this image and cannot be removed.',
     Object.keys(json as object).some((key) => !knownKeys.has(key)) &&
       'Additional exporter metadata is ignored. Tokens, actors, scripts and other content are not imported.',
     'Imported maps stay private and concealed until reviewed and shared. Cell scale defaults to 5 feet; review grid alignment, doors, light ranges and permissions before play.',
