@@ -5,6 +5,19 @@ const largestFile = 10_000_000
 /** As long as a picture may be that a command brings along. */
 const longestPicture = 100_000
 
+/** Refuses a picture in the words of whoever asked for it, but says what to do with a photo as iPhones keep them. */
+export async function refusePicture(file: Blob, sentence: string): Promise<never> {
+  const kind = await file
+    .slice(4, 12)
+    .text()
+    .catch(() => '')
+  return refuse(
+    /^ftyp(?:he[iv][cmsx]|mif1|msf1)/.test(kind)
+      ? 'This is a HEIC photo, as iPhones take them, which can’t be used here. Save it as JPEG, then choose that file.'
+      : sentence,
+  )
+}
+
 interface Size {
   width: number
   height: number
@@ -22,7 +35,7 @@ export async function pictureFromFile(
   qualities: readonly number[],
 ): Promise<string> {
   must(file.size <= largestFile, 'Choose an image smaller than 10 MB.')
-  const bitmap = await createImageBitmap(file).catch(() => refuse('The image could not be read.'))
+  const bitmap = await createImageBitmap(file).catch(() => refusePicture(file, 'The image could not be read.'))
   try {
     const canvas = document.createElement('canvas')
     const { width, height, part = { left: 0, top: 0, width: bitmap.width, height: bitmap.height } } = draw(bitmap)

@@ -1,7 +1,6 @@
 import { useId, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
-import { must } from '#model/base/refusal.ts'
-import { pictureFromFile } from '#platform/picture-file.ts'
+import { pictureFromFile, refusePicture } from '#platform/picture-file.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -33,7 +32,7 @@ export function LocationImageField(props: LocationImageFieldProps) {
     setError('')
     showBusy(true)
     try {
-      must(types.includes(file.type), 'Choose a PNG, JPEG or WebP image.')
+      if (!types.includes(file.type)) await refusePicture(file, 'Choose a PNG, JPEG or WebP image.')
       onChange(await pictureFromFile(file, fitted, [0.8, 0.65, 0.5, 0.35, 0.2]))
     } catch (fault) {
       setError(failureText(fault, 'The image could not be read.'))

@@ -2,7 +2,8 @@ import { Image } from 'lucide-react'
 import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { toBase64 } from '#contract/base64.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { must, refuse } from '#model/base/refusal.ts'
+import { refuse } from '#model/base/refusal.ts'
+import { refusePicture } from '#platform/picture-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -143,7 +144,7 @@ function StartingCharacter({ form }: { form: Form }) {
 }
 
 async function readPortrait(file: File): Promise<string> {
-  must(file.size <= largestPortrait, 'Choose a portrait below 350 KB.')
+  if (file.size > largestPortrait) await refusePicture(file, 'Choose a portrait below 350 KB.')
   const bytes = await file.arrayBuffer().catch(() => refuse('Could not read the portrait.'))
   return `data:${file.type};base64,${await toBase64(new Uint8Array(bytes))}`
 }

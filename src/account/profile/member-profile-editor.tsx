@@ -5,6 +5,7 @@ import { toBase64 } from '#contract/base64.ts'
 import { failureText } from '#ledger/run.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
+import { refusePicture } from '#platform/picture-file.ts'
 import { accountRequest, isTold } from '#rooms/account-service/account-request.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -62,9 +63,13 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
   }
 
   async function choosePicture(file: File) {
-    if (file.size > largestPicture || !pictureTypes.includes(file.type))
-      setError('Choose a PNG, JPEG or WebP below 350 KB.')
-    else change({ portrait: await dataAddress(file) })
+    try {
+      if (file.size > largestPicture || !pictureTypes.includes(file.type))
+        await refusePicture(file, 'Choose a PNG, JPEG or WebP below 350 KB.')
+      change({ portrait: await dataAddress(file) })
+    } catch (fault) {
+      setError(failureText(fault, 'Could not read the picture.'))
+    }
   }
 
   return (

@@ -2,6 +2,7 @@ import { imageDimensionsFromData } from 'image-dimensions'
 import { createMapAssetBundle, type MapAssetBundle, mostMapBytes } from '#contract/maps/map-asset.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { isMapSize, mapMediaTypes } from '#model/records/world/map-media.ts'
+import { refusePicture } from '#platform/picture-file.ts'
 import { isAnimatedImage } from './animated-image.ts'
 import { mapPreview } from './map-preview.ts'
 
@@ -11,7 +12,8 @@ const isMapType = (type: string) => mapMediaTypes.some((known) => known === type
 
 /** Makes the asset of a map out of the picture or video that the DM chose. */
 export async function importMapMedia(file: File): Promise<MapAssetBundle> {
-  must(isMapType(file.type) && file.size <= mostMapBytes, 'Choose a PNG, JPEG, WebP, MP4 or WebM map up to 20 MB.')
+  if (!isMapType(file.type) || file.size > mostMapBytes)
+    await refusePicture(file, 'Choose a PNG, JPEG, WebP, MP4 or WebM map up to 20 MB.')
   return file.type.startsWith('video/') ? importVideo(file) : importImage(file)
 }
 

@@ -1,4 +1,5 @@
-import { must, Refusal, refuse } from '#model/base/refusal.ts'
+import { must, Refusal } from '#model/base/refusal.ts'
+import { refusePicture } from '../picture-file.ts'
 import { loadEngineFiles } from './load-engine-files.ts'
 import type { PageLine } from './page-lines.ts'
 
@@ -122,7 +123,9 @@ export async function readImageText(file: Blob, progress?: (text: string) => voi
 }
 
 async function drawForReading(file: Blob): Promise<HTMLCanvasElement> {
-  const picture = await createImageBitmap(file).catch(() => refuse('This picture can’t be opened. It may be damaged.'))
+  const picture = await createImageBitmap(file).catch(() =>
+    refusePicture(file, 'This picture can’t be opened. It may be damaged.'),
+  )
   try {
     const scale = Math.min(2, largestSide / Math.max(picture.width, picture.height))
     const canvas = document.createElement('canvas')
