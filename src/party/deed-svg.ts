@@ -1,6 +1,7 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Deed } from '#model/records/property/deed.ts'
+import { isoDay } from '#platform/file-names.ts'
 
 const entities: Readonly<Record<string, string>> = { '&': 'amp', '<': 'lt', '>': 'gt', '"': 'quot', "'": 'apos' }
 
@@ -30,14 +31,13 @@ export function wrapText(text: string, width = 30): string[] {
 
 function deedRows(deed: Deed, units: number): [label: string, value: string][] {
   const { totalCopper, purchasedQuantity, unitCopper, campaignDay, purchasedAt, transferId, previousDeedId } = deed
-  const date = new Date(purchasedAt).toISOString().replace(/T.*/, '')
   const rows: [string, string][] = [
     ['PROPERTY', deed.propertyName],
     ['LOCATION AT PURCHASE', deed.location],
     ['REGISTERED HOLDER', deed.ownerName],
     ['ORIGINAL BUYER', deed.buyerName],
     ['CONSIDERATION', `${formatCopper(totalCopper)} paid for ${purchasedQuantity} · ${formatCopper(unitCopper)} each`],
-    ['RECORDED', `Campaign day ${campaignDay} · ${date}`],
+    ['RECORDED', `Campaign day ${campaignDay} · ${isoDay(purchasedAt)}`],
     ['THIS DEED COVERS', countOf(units, 'property unit')],
     ['PURCHASE RECEIPT', deed.transactionId],
     ['DEED REGISTER', deed.id],

@@ -14,8 +14,8 @@ beforeEach(() => {
 
 test.each([
   ['My Campaign (2).json', 'My_Campaign_2_.json', 'application/json'],
-  ['Café.JSON', 'Caf_.JSON', 'application/octet-stream'],
-  ['Лавка.pdf', 'coinreckon.pdf', 'application/pdf'],
+  ['Café.JSON', 'Café.JSON', 'application/octet-stream'],
+  ['Лавка.pdf', 'Лавка.pdf', 'application/pdf'],
   ['«»', 'coinreckon.json', 'application/octet-stream'],
 ])('the phone keeps %s as %s', async (name, filename, mime) => {
   save.mockResolvedValue({ action: 'saved' })

@@ -21,9 +21,9 @@ export async function saveOnPhone(name: string, file: Blob, isBinary: boolean): 
   }
 }
 
-/** Phones keep plain names only. */
+/** Phones keep names without blanks and signs. */
 function safeFileName(name: string): string {
-  const plain = name.replace(/[^\w.-]+/g, '_').replace(/^_+/, '')
+  const plain = name.replace(/[^\p{L}\p{M}\p{N}_.-]+/gu, '_').replace(/^_+/, '')
   // With nothing before its ending, a file would be hidden.
   return plain.replace(/^(?=\.)/, 'coinreckon') || 'coinreckon.json'
 }

@@ -1,6 +1,8 @@
 import type { LibraryMember } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
+import { cutText } from '#model/base/text.ts'
 import { askConfirm, askPrompt } from '#platform/dialogs.ts'
+import { fileNameText, isoDay } from '#platform/file-names.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
@@ -39,9 +41,8 @@ export async function resumeLibraryCampaign(code: string, account: Account): Pro
 export async function exportOnlineCampaign({ code, name }: LibraryMember, { showStatus }: Account): Promise<void> {
   showStatus('Preparing the download…')
   const { payload } = await accountRequest('campaign', { action: 'export', code })
-  const slug = name.replace(/[^\w-]+/g, '-').slice(0, 40) || code
-  const day = new Date().toISOString().slice(0, 10)
-  const isSaved = await downloadJson(`Coinreckoner-${slug}-${day}.json`, payload)
+  const slug = cutText(fileNameText(name, '-'), 40) || code
+  const isSaved = await downloadJson(`Coinreckoner-${slug}-${isoDay()}.json`, payload)
   must(isSaved, 'Share was dismissed. The campaign file was not saved.')
   markCampaignDownloaded(roomSeatId(code))
   showStatus('')

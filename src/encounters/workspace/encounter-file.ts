@@ -2,6 +2,7 @@ import { isRecord } from '#model/base/is-record.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import { type Encounter, encounterSchema } from '#model/records/encounters/encounter.ts'
+import { fileNameText } from '#platform/file-names.ts'
 
 /** What an encounter is exported as. Status and award are for the reader; no import takes them over. */
 export interface EncounterFile {
@@ -11,7 +12,7 @@ export interface EncounterFile {
 }
 
 export function encounterFileName(name: string): string {
-  return `${name.replace(/[^A-Za-z0-9-]/g, '_')}.json`
+  return `${fileNameText(name, '_')}.json`
 }
 
 export function checkEncounterFileSize(bytes: number): void {

@@ -2,6 +2,7 @@ import { toast } from '#platform/toasts.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { copyText } from '#platform/copy-text.ts'
+import { isoDay } from '#platform/file-names.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { defaultSeat, getSeat, setSeat } from '#storage/device/seat.ts'
@@ -57,9 +58,8 @@ export const playerFileActions = {
   /** Hands out what this player did, for the DM. */
   sendBill: async (): Promise<void> => {
     const { report } = await buildReport()
-    const day = new Date().toISOString().slice(0, 10)
     must(
-      await downloadJson(`coinreckon-bill-${day}.json`, report),
+      await downloadJson(`coinreckon-bill-${isoDay()}.json`, report),
       'Share was dismissed. The activity report was not saved.',
     )
   },

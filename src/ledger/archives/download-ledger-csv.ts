@@ -1,5 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { isoDay } from '#platform/file-names.ts'
 import { saveTextFile } from '#platform/save-file.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
 import { getSnapshot, showNewest } from '../snapshot.ts'
@@ -58,8 +59,5 @@ async function csvOf({ journal, ledger, ...table }: CampaignTable, viewer: Viewe
 }
 
 function fileName({ role }: ViewerIdentity): string {
-  const now = new Date()
-  const two = (part: number) => String(part).padStart(2, '0')
-  const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
-  return `coinreckoner-${role === 'dm' ? 'ledger' : 'my-ledger'}-${day}.csv`
+  return `coinreckoner-${role === 'dm' ? 'ledger' : 'my-ledger'}-${isoDay()}.csv`
 }

@@ -1,4 +1,5 @@
 import { must } from '#model/base/refusal.ts'
+import { isoDay } from '#platform/file-names.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
 import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
@@ -22,7 +23,9 @@ export async function downloadCampaign(): Promise<void> {
   const campaignKey = backupCampaignKey()
   must(!savesAskPassword(await readSeatLock()), 'Use Settings → Device backups to export with password protection.')
   const backup = await exportOpenCampaign()
-  const day = new Date(backup.exportedAt).toISOString().slice(0, 10)
-  must(await downloadJson(`coinreckon-${day}.json`, backup), 'Share was dismissed. The backup file was not saved.')
+  must(
+    await downloadJson(`coinreckon-${isoDay(backup.exportedAt)}.json`, backup),
+    'Share was dismissed. The backup file was not saved.',
+  )
   markCampaignDownloaded(campaignKey)
 }

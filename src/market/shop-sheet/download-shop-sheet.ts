@@ -1,3 +1,5 @@
+import { cutText } from '#model/base/text.ts'
+import { fileNameText } from '#platform/file-names.ts'
 import { saveBinaryFile } from '#platform/save-file.ts'
 import { ShopSheetLayout, type ShopSheetOptions } from './shop-sheet-layout.ts'
 import { ShopSheetWriter } from './shop-sheet-writer.ts'
@@ -8,9 +10,6 @@ export function downloadShopSheet(options: ShopSheetOptions): Promise<boolean> {
 }
 
 export function shopSheetFileName(shopName: string): string {
-  const name = shopName
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '')
-  return `${name.slice(0, 48) || 'shop'}.pdf`
+  const name = fileNameText(shopName.toLowerCase(), '-').replace(/^-|-$/g, '')
+  return `${cutText(name, 48) || 'shop'}.pdf`
 }

@@ -113,7 +113,7 @@ test('a common thing that never runs out has nothing to tell but its price', () 
 
 test.each([
   ['The Rusty Nail', 'the-rusty-nail.pdf'],
-  ['(Ünder) & Söhne!', 'nder-s-hne.pdf'],
+  ['(Ünder) & Söhne!', 'ünder-söhne.pdf'],
   ['†††', 'shop.pdf'],
   [`${'a'.repeat(47)} b`, `${'a'.repeat(47)}-.pdf`],
 ])('the list of %s is saved as %s', (name, file) => expect(shopSheetFileName(name)).toBe(file))

@@ -1,6 +1,7 @@
 import { reportFailure } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { fileNameText } from '#platform/file-names.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -19,7 +20,7 @@ interface SheetToolsProps {
 
 export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: SheetToolsProps) {
   const { sheet, isEditable, isLocked, isDirty, isSaving, mayChange, change, discard } = open
-  const download = () => downloadJson(`${sheet.name.replace(/[^\w-]/g, '_')}-character.json`, sheet)
+  const download = () => downloadJson(`${fileNameText(sheet.name, '_')}-character.json`, sheet)
   const reload = async () => {
     if (isDirty) {
       const title = 'Discard unsaved changes and reload this character?'

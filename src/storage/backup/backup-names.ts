@@ -1,4 +1,5 @@
 import { cutText } from '#model/base/text.ts'
+import { fileNameText, isoDay } from '#platform/file-names.ts'
 
 /** A backup's name as it is kept. */
 export function normalizeBackupName(name: string): string {
@@ -6,11 +7,8 @@ export function normalizeBackupName(name: string): string {
 }
 
 export function deviceBackupFileName(name: string, time: number): string {
-  const slug = normalizeBackupName(name)
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '')
-  return `coinreckon-${slug || 'save'}-${new Date(time).toISOString().slice(0, 10)}.json`
+  const slug = fileNameText(normalizeBackupName(name).toLowerCase(), '-').replace(/^-|-$/g, '')
+  return `coinreckon-${slug || 'save'}-${isoDay(time)}.json`
 }
 
 /** What an imported file is listed under. */

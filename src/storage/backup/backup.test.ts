@@ -172,8 +172,10 @@ test('who shares a device sees no copies of another account’s campaigns', asyn
 })
 
 test('file names and backup names lead to each other', () => {
-  const name = deviceBackupFileName('My Save!', Date.UTC(2026, 2, 5))
-  expect(name).toBe('coinreckon-my-save-2026-03-05.json')
+  // Half past midnight, which in London may be the day before.
+  const at = new Date(2026, 2, 5, 0, 30).getTime()
+  expect(deviceBackupFileName('My Save!', at)).toBe('coinreckon-my-save-2026-03-05.json')
+  expect(deviceBackupFileName('Ürzeit 冬', at)).toBe('coinreckon-ürzeit-冬-2026-03-05.json')
   expect(deviceBackupNameFromFile('Coinreckon-winter-camp.JSON')).toBe('winter camp')
   expect(deviceBackupNameFromFile('.json')).toBe('Save')
 })
