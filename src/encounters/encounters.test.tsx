@@ -2,6 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider, use
 import { act, render, renderHook, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { followCampaign, publishTable } from '#ledger/snapshot.ts'
@@ -119,6 +120,10 @@ test('encounters of a shared campaign stand in its own place, where new ones go,
   const [mill] = (await list()).encounters
   const id = mill?.id.replace('local-', '')
   await waitFor(() => expect(sent[1]).toMatchObject({ code: 'ABCD', id, encounter: { name: 'Mill' } }))
+  screen.getByText('Still on this device')
+  rows.push({ ...row, id: await encounterIdIn('ABCD', id ?? ''), name: 'Mill' })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await waitFor(() => expect(screen.queryByText('Still on this device')).toBeNull())
 })
 
 test('an encounter is deleted after a yes', async () => {

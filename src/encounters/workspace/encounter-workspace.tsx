@@ -22,7 +22,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { EncounterEditor } from './encounter-editor.tsx'
 import { checkEncounterFileSize, encounterCopy, encounterFromFile, withoutTableLoot } from './encounter-file.ts'
 import { SavedEncounters } from './saved-encounters.tsx'
-import { useEncounterList } from './use-encounter-list.ts'
+import { broughtInId, useEncounterList, useEncountersLeft } from './use-encounter-list.ts'
 import { type EncountersAddress, useShownEncounter } from './use-shown-encounter.ts'
 import '#shell/frame/feature-header.css'
 import './workspace.css'
@@ -45,6 +45,7 @@ interface EncounterWorkspaceProps {
 export function EncounterWorkspace({ address, soughtId, allowsDevice }: EncounterWorkspaceProps) {
   const { list, isOffline, error: listError, reload } = useEncounterList(allowsDevice)
   const { joined, code: roomCode } = useRoomLink()
+  const left = useEncountersLeft(list, roomCode)
   const [chosenPlace, setPlace] = useState<string>()
   const addressed = list?.encounters.find(({ id }) => id === address.encounter)?.code
   const isListed = (place: string | undefined) => list?.campaigns.some((one) => one.code === place) ?? false
@@ -90,8 +91,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const bringIn = (deviceId: string) =>
     add(async () => {
       const { body } = await encounterRequest('encounters/detail', { id: deviceId })
-      // Always under the same id: pressed again, it leads to the one that is there already.
-      const request = { code, id: deviceId.replace('local-', ''), encounter: withoutTableLoot(body) }
+      const request = { code, id: broughtInId(deviceId), encounter: withoutTableLoot(body) }
       return (await encounterRequest('encounters/create', request)).id
     })
   const remove = async (id: string, name: string) => {
@@ -180,11 +180,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
             </div>
             <SavedEncounters
               encounters={list.encounters.filter((row) => row.code === code)}
-              onDevice={
-                joined && code === roomCode && isOpenPlace
-                  ? list.encounters.filter((row) => row.code === 'device' && row.status !== 'awarded')
-                  : []
-              }
+              onDevice={joined && code === roomCode && isOpenPlace ? left : []}
               onBringIn={bringIn}
               shownId={shownId}
               hint={

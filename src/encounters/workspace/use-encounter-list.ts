@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import type { EncounterRequests } from '#contract/encounters/encounter-requests.ts'
+import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
+import type { EncounterRequests, EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
@@ -73,3 +74,25 @@ export function useEncounterList(allowsDevice: boolean) {
   )
   return { list, isOffline, error, reload }
 }
+
+/** The device's encounters that aren't done and that nobody brought into its shared campaign yet. */
+export function useEncountersLeft(list: Kept | undefined, roomCode = ''): readonly EncounterSummary[] {
+  const [left, setLeft] = useState<readonly EncounterSummary[]>([])
+  useEffect(() => {
+    let isWanted = true
+    const inRoom = new Set(list?.encounters.flatMap(({ id, code }) => (code === roomCode ? [id] : [])))
+    const sought = (list?.encounters ?? []).filter(({ code, status }) => code === 'device' && status !== 'awarded')
+    const find = async (row: EncounterSummary) => {
+      const id = broughtInId(row.id)
+      return inRoom.has(id) || inRoom.has(await encounterIdIn(roomCode, id)) ? [] : [row]
+    }
+    void Promise.all(sought.map(find)).then((found) => isWanted && setLeft(found.flat()))
+    return () => {
+      isWanted = false
+    }
+  }, [list, roomCode])
+  return left
+}
+
+/** Always the same: brought in again, an encounter is the one that is there already. */
+export const broughtInId = (deviceId: string) => deviceId.replace('local-', '')
