@@ -25,6 +25,8 @@ export const sheetTextFields = [
   'attacks',
   'equipment',
   'spells',
+  /** What a sheet has no place for, by the names that the file gives it. */
+  'other',
 ] as const
 
 export type SheetTextField = (typeof sheetTextFields)[number]

@@ -47,7 +47,7 @@ const numberFollowers: typeof followers = [
 ]
 
 /** Texts that a sheet keeps among its notes. */
-const notedTexts = ['attacks', 'equipment', 'spells', 'proficiencies'] as const
+const notedTexts = ['attacks', 'equipment', 'spells', 'proficiencies', 'other'] as const
 
 /** Takes over what changed in a character's imported sheet, and leaves alone what was changed elsewhere meanwhile. */
 export function applyLegacySheet(

@@ -1,7 +1,8 @@
 import { coinNames } from '../../base/money/coins.ts'
 import { abilityKeys, isSkillName } from '../../records/characters/abilities.ts'
 import type { SheetReading, SheetTextField } from '../../records/characters/imported-sheet.ts'
-import { boundedIntegerText, levelFromClasses } from './sheet-from-legacy.ts'
+import { sheetAbilities } from './sheet-fields.ts'
+import { abilityScore, boundedIntegerText, levelFromClasses } from './sheet-from-legacy.ts'
 import { legacyListsToSheet } from './sheet-lists.ts'
 
 /**
@@ -31,12 +32,12 @@ export function legacySheetFields(reading: SheetReading): string[] {
     spells: spells.length > 0,
     resources: resources.length > 0,
     description: hasText('traits', 'ideals', 'bonds', 'flaws', 'alignment', 'experience'),
-    notes: hasText('attacks', 'equipment', 'spells', 'proficiencies'),
+    notes: hasText('attacks', 'equipment', 'spells', 'proficiencies', 'other'),
   }
   return [
     ...Object.keys(found).filter((field) => found[field]),
     ...abilityKeys
-      .filter((ability) => boundedIntegerText(reading.abilities[ability].score, 1, 30) !== undefined)
+      .filter((ability) => abilityScore(reading.abilities[ability].score) !== undefined)
       .map((ability) => `scores.${ability}`),
     ...abilityKeys.filter((ability) => isBonus(reading.saves[ability])).map((ability) => `saves.${ability}`),
     ...reading.skills
@@ -44,4 +45,31 @@ export function legacySheetFields(reading: SheetReading): string[] {
       .map(({ name }) => `skills.${name}`),
     ...coinNames.filter((coin) => reading.coins[coin] > 0).map((coin) => `coins.${coin}`),
   ]
+}
+
+export interface UnclearText {
+  /** As `legacySheetFields` calls it. */
+  field: string
+  label: string
+  text: string
+}
+
+/** What the file says and nothing can be made of, such as an armour class of "18 (shield)". */
+export function unclearSheetTexts(reading: SheetReading): UnclearText[] {
+  const { abilities, saves, skills } = reading
+  const found = new Set(legacySheetFields(reading))
+  const texts: (readonly [field: string, label: string, text: string])[] = [
+    ['level', 'Level', reading.classLevel],
+    ['maxHp', 'Hit points', reading.hitPoints],
+    ['ac', 'Armor class', reading.armorClass],
+    ['initiative', 'Initiative', reading.initiative],
+    ['proficiency', 'Proficiency bonus', reading.proficiency],
+    ...abilityKeys.map((key) => {
+      const { score, modifier } = abilities[key]
+      return [`scores.${key}`, sheetAbilities[key], score || modifier] as const
+    }),
+    ...abilityKeys.map((key) => [`saves.${key}`, `${sheetAbilities[key]} save`, saves[key]] as const),
+    ...skills.map(({ name, bonus }) => [`skills.${name}`, name, bonus] as const),
+  ]
+  return texts.flatMap(([field, label, text]) => (text.trim() && !found.has(field) ? [{ field, label, text }] : []))
 }

@@ -52,21 +52,44 @@ export function collectFields(entries: Iterable<readonly [string, unknown]>): Ma
   return fields
 }
 
-/** The sheet that the fields amount to, or nothing where they hardly are one. */
-export function sheetFromFields(fields: SheetFields): SheetReading | undefined {
-  const first = (...keys: string[]) => keys.map((key) => fields.get(key)).find(Boolean) ?? ''
+/** The sheet that a form's fields amount to. What it has no place for is kept, by the names that the form gives it. */
+export function sheetFromForm(entries: readonly (readonly [name: string, value: unknown])[]): SheetReading | undefined {
+  const fields = collectFields(entries)
+  const asked = new Set<string>()
+  const reading = sheetFromFields(fields, asked)
+  const told = new Set([...asked].map((key) => fields.get(key)))
+  const other = entries.flatMap(([name, value]) => {
+    const text = cleanFieldValue(value)
+    // Boxes that are ticked and numbered counts, such as of spell slots, say nothing by themselves.
+    const isMark = /^(?:yes|on|true|x|)$/i.test(text) || (/^\d+$/.test(text) && /\d/.test(name))
+    // A name stands on each page.
+    const isRepeated = /\p{L}{2}/u.test(text) && told.has(text)
+    return isMark || isRepeated || asked.has(normalizeFieldKey(name)) ? [] : [`${name.trim()}: ${cut(text)}`]
+  })
+  return reading && { ...reading, other: cutText(other.join('\n'), 3 * longest) }
+}
+
+/** The sheet that the fields amount to, or nothing where they hardly are one. `asked` gets the keys that were looked for. */
+export function sheetFromFields(fields: SheetFields, asked = new Set<string>()): SheetReading | undefined {
+  const first = (...keys: string[]) => {
+    for (const key of keys) asked.add(key)
+    return keys.map((key) => fields.get(key)).find(Boolean) ?? ''
+  }
+  const numbered = (prefix: string) => numberedKeys(fields, prefix).map((key) => first(key))
   const labels = byAbility((key) => sheetAbilities[key].toLowerCase())
-  const abilities = byAbility((key) => ({
-    score: first(key, labels[key], `${labels[key]}score`),
-    modifier: first(`${key}mod`, `${labels[key]}mod`, `${labels[key]}modifier`),
-  }))
+  const abilities = withScores(
+    byAbility((key) => ({
+      score: first(key, labels[key], `${labels[key]}score`),
+      modifier: first(`${key}mod`, `${labels[key]}mod`, `${labels[key]}modifier`),
+    })),
+  )
   const name = first('charactername', 'charname', 'name', 'fullname')
-  const classLevel = first('classlevel', 'classandlevel', 'classes', 'class')
+  const calling = first('classlevel', 'classandlevel', 'classes', 'class')
+  const classLevel = /\d/.test(calling) ? calling : `${calling} ${first('level', 'characterlevel')}`.trim()
   const scores = abilityKeys.filter((key) => abilities[key].score !== '').length
   if (scores < 3 && !name && !classLevel) return undefined
 
   const experience = first('xp', 'experience', 'experiencepoints')
-  const cut = (text: string) => (text.length > longest ? `${cutText(text, longest - 1)}…` : text)
   return {
     edition: '2014',
     name,
@@ -92,25 +115,48 @@ export function sheetFromFields(fields: SheetFields): SheetReading | undefined {
     ideals: cut(first('ideals')),
     bonds: cut(first('bonds')),
     flaws: cut(first('flaws')),
-    features: cut(
-      first('featuresandtraits', 'features', 'classtraits') || numbered(fields, 'featurestraits').join('\n'),
-    ),
+    features: cut(first('featuresandtraits', 'features', 'classtraits') || numbered('featurestraits').join('\n')),
     proficiencies: cut(first('proficiencieslang', 'proficiencies', 'languages')),
-    attacks: cut(attacks(fields, first)),
-    equipment: cut(first('equipment') || equipmentLines(fields)),
-    spells: cut(first('spells', 'spellcasting', 'spellslist') || numberedSpells(fields)),
-    coins: coinsOf(first),
+    attacks: cut([weapons(first), ...numbered('actions')].filter(Boolean).join('\n')),
+    equipment: cut(first('equipment') || equipmentLines(fields, first)),
+    spells: cut(first('spells', 'spellcasting', 'spellslist') || numberedSpells(fields, first)),
+    other: '',
+    coins: coinsOf(first, asked),
   }
 }
 
 type First = (...keys: string[]) => string
 
+const cut = (text: string) => (text.length > longest ? `${cutText(text, longest - 1)}…` : text)
+
+/** "18 (+4)", "+4/18": both in one box. */
+const scoreWithModifier = /^([+-]?\d{1,2})(?:\s*[(/|,;\s]\s*|(?=[+-]))([+-]?\d{1,2})\s*\)?$/
+
+/** Many write the modifiers into a form's large boxes and the scores into the small ones. */
+function withScores(abilities: SheetReading['abilities']): SheetReading['abilities'] {
+  const read = byAbility((key) => {
+    const { score, modifier } = abilities[key]
+    const large = score.replace('\u2212', '-')
+    const [, one, other] = scoreWithModifier.exec(large) ?? []
+    return one && other ? { score: one, modifier: other } : { score: large, modifier }
+  })
+  const scores = abilityKeys.map((key) => read[key].score).filter(Boolean)
+  // Nobody is that weak in everything.
+  const areModifiers = scores.length >= 3 && scores.every((score) => Number(score) <= 7)
+  return byAbility((key) => {
+    const { score, modifier } = read[key]
+    return areModifiers || /^[+-]/.test(score) ? { score: modifier, modifier: score } : read[key]
+  })
+}
+
 /** What stands in the five boxes. "12.5" in that for gold comes with five pieces of silver. */
-function coinsOf(first: First): Coins {
+function coinsOf(first: First, asked: Set<string>): Coins {
   return coinNames.reduce((coins, coin) => {
     const text = first(coin, coinLabels[coin])
     const count = readCoinCount(text, coin)
-    const { copper = 0 } = readMoney(text, coin)
+    const { copper = 0, fault } = readMoney(text, coin)
+    // It is kept as it stands there.
+    if (text && count === undefined && fault) for (const key of [coin, coinLabels[coin]]) asked.delete(key)
     return addCoins(coins, count === undefined ? copperToCoins(copper) : { ...emptyCoins(), [coin]: count })
   }, emptyCoins())
 }
@@ -130,23 +176,18 @@ function hitDice(first: First): string {
   return count && die ? `${count} × ${die}` : count || die
 }
 
-function attacks(fields: SheetFields, first: First): string {
-  const weapons = ['', '1', '2', '3'].flatMap((suffix) => {
+function weapons(first: First): string {
+  const lines = ['', '1', '2', '3'].flatMap((suffix) => {
     const name = first(`wpnname${suffix}`, `weaponname${suffix}`)
     if (!name) return []
     const bonus = first(`wpn${suffix || '1'}atkbonus`, `wpn${suffix}atkbonus`)
     const damage = first(`wpn${suffix || '1'}damage`, `wpn${suffix}damage`)
     return [[name, bonus, damage].filter(Boolean).join(' · ')]
   })
-  const listed = weapons.join('\n') || first('attacksspellcasting', 'attacks')
-  return [listed, ...numbered(fields, 'actions')].filter(Boolean).join('\n')
+  return lines.join('\n') || first('attacksspellcasting', 'attacks')
 }
 
-/** The values of keys that end in a number, in the order of those numbers. */
-function numbered(fields: SheetFields, prefix: string): string[] {
-  return numberedKeys(fields, prefix).map((key) => fields.get(key) ?? '')
-}
-
+/** The keys that end in a number, in the order of those numbers. */
 function numberedKeys(fields: SheetFields, prefix: string): string[] {
   const numberOf = (key: string) => Number(key.slice(prefix.length))
   return [...fields.keys()]
@@ -154,18 +195,18 @@ function numberedKeys(fields: SheetFields, prefix: string): string[] {
     .toSorted((a, b) => numberOf(a) - numberOf(b))
 }
 
-function equipmentLines(fields: SheetFields): string {
+function equipmentLines(fields: SheetFields, first: First): string {
   return numberedKeys(fields, 'eqname')
     .map((key) => {
-      const quantity = fields.get(key.replace('eqname', 'eqqty')) ?? ''
-      return (fields.get(key) ?? '') + (/^\d+$/.test(quantity) ? ` × ${quantity}` : '')
+      const quantity = first(key.replace('eqname', 'eqqty'))
+      return first(key) + (/^\d+$/.test(quantity) ? ` × ${quantity}` : '')
     })
     .join('\n')
 }
 
-function numberedSpells(fields: SheetFields): string {
-  return [...fields]
-    .filter(([key]) => /^spells?\d/.test(key))
-    .map(([, value]) => value)
+function numberedSpells(fields: SheetFields, first: First): string {
+  return [...fields.keys()]
+    .filter((key) => /^spells?\d/.test(key))
+    .map((key) => first(key))
     .join('\n')
 }

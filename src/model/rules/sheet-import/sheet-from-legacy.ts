@@ -12,6 +12,11 @@ export function boundedIntegerText(text: string, least: number, most: number): n
   return /^[+-]?\d+$/.test(clean) && number >= least && number <= most ? number : undefined
 }
 
+/** An ability's score. With a sign, it is its modifier. */
+export function abilityScore(text: string): number | undefined {
+  return /^\s*\d/.test(text) ? boundedIntegerText(text, 1, 30) : undefined
+}
+
 /** "Fighter 3 / Wizard 2" is level 5; a text that doesn't end each class in its level tells none. */
 export function levelFromClasses(text: string): number | undefined {
   const levels = text.split(/\s*[/,+;]\s*/).map((part) => Number(/^\D*?(\d{1,2})$/.exec(part.trim())?.[1]))
@@ -20,8 +25,8 @@ export function levelFromClasses(text: string): number | undefined {
 }
 
 /** What the texts add to a sheet's notes, in full; the sheet keeps as much as it can hold. */
-function legacyNotes({ attacks, equipment, spells, proficiencies }: SheetReading): string {
-  return longSheetText([attacks, equipment, spells, proficiencies].filter((text) => text.trim()).join('\n\n'))
+function legacyNotes({ attacks, equipment, spells, proficiencies, other }: SheetReading): string {
+  return longSheetText([attacks, equipment, spells, proficiencies, other].filter((text) => text.trim()).join('\n\n'))
 }
 
 /** The structured sheet that an imported one amounts to; without any, the sheet of somebody unknown. */
@@ -34,8 +39,7 @@ export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): C
   }
   if (!reading) return blank
   const scores = { ...blank.scores }
-  for (const ability of abilityKeys)
-    scores[ability] = boundedIntegerText(reading.abilities[ability].score, 1, 30) ?? scores[ability]
+  for (const ability of abilityKeys) scores[ability] = abilityScore(reading.abilities[ability].score) ?? scores[ability]
   const modifier = (ability: keyof typeof scores) => abilityModifier(scores[ability])
 
   const saves = { ...blank.saves }

@@ -38,6 +38,7 @@ export function ImportedSheetReadout({ sheet }: { sheet: SheetReading }) {
     ['Attacks', sheet.attacks],
     ['Equipment', sheet.equipment],
     ['Spells', sheet.spells],
+    ['Other', sheet.other],
   ]
   return (
     <>

@@ -1,6 +1,7 @@
 import { refuse } from '#model/base/refusal.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
+import { refusePicture } from '#platform/picture-file.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { sheetFromFormFields } from './sheet-from-form-fields.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
@@ -32,7 +33,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
     return { reading, warnings: [] }
   }
   if (!name.endsWith('.pdf') && file.type !== 'application/pdf')
-    refuse('Use a PDF, PNG, JPEG, WebP or JSON character sheet.')
+    await refusePicture(file, 'Use a PDF, PNG, JPEG, WebP or JSON character sheet.')
   const { readPdfPlain } = await import('#platform/reading/read-pdf-plain.ts')
   const { fields, text, warnings } = await readPdfPlain(file)
   const reading =

@@ -1,6 +1,10 @@
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
-import { legacySheetFields } from '#model/rules/sheet-import/legacy-sheet-fields.ts'
+import {
+  legacySheetFields,
+  type UnclearText,
+  unclearSheetTexts,
+} from '#model/rules/sheet-import/legacy-sheet-fields.ts'
 import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
@@ -18,6 +22,8 @@ export interface ReviewedSheet {
   /** The fields that the file held; absent where it held all of them. */
   supplied?: string[]
   warnings: string[]
+  /** What the file says and nothing was made of. */
+  unclear?: UnclearText[]
   /** What the equipment's missing values became; absent where the price list couldn't be loaded. */
   pricing?: ValuedEquipment
 }
@@ -49,5 +55,10 @@ async function readSheetFile(file: File): Promise<ReviewedSheet> {
   const { reading, warnings } = await readCharacterSheetFile(file)
   const name = reading.name || file.name.replace(/\.\w+$/, '')
   const sheet = { ...sheetFromLegacy(reading, name), coins: reading.coins, source: credit }
-  return { sheet: parseOrRefuse(characterSheetSchema, sheet), supplied: legacySheetFields(reading), warnings }
+  return {
+    sheet: parseOrRefuse(characterSheetSchema, sheet),
+    supplied: legacySheetFields(reading),
+    unclear: unclearSheetTexts(reading),
+    warnings,
+  }
 }

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
+import { unclearSheetTexts } from '#model/rules/sheet-import/legacy-sheet-fields.ts'
 import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import { modifierText } from './modifier-text.ts'
 import { sheetFromFormFields } from './sheet-from-form-fields.ts'
@@ -34,6 +35,39 @@ test('a form is read whatever its fields are called', () => {
   })
   expect(reading?.features).toHaveLength(4000)
   expect(sheetFromFormFields({ STR: 8, DEX: 9 })).toBeUndefined()
+})
+
+test.each([
+  [
+    'their scores beside them',
+    { STR: '+4', STRmod: '18', DEX: '2', DEXmod: '14', INT: '0', INTmod: '10' },
+    [18, 14, 10],
+  ],
+  ['both in one box', { STR: '18 (+4)', DEX: '+2/14', INT: '10' }, [18, 14, 10]],
+  ['no scores at all', { STR: '+4', DEX: '2', INT: '0' }, [10, 10, 10]],
+])('a form with the modifiers in the large boxes and %s gives nobody Strength 4', (_, fields, [str, dex, int]) => {
+  const reading = sheetFromFormFields({ Name: 'Ana', ...fields })
+  expect(sheetFromLegacy(reading).scores).toMatchObject({ str, dex, int })
+})
+
+test('what a form says beyond what a sheet has stays in its notes, and what isn’t understood is named', () => {
+  const reading = sheetFromFormFields({
+    CharacterName: 'Ana Flint',
+    'CharacterName 2': 'Ana Flint',
+    STR: '+4',
+    AC: '18 (shield)',
+    Stealth: '+9',
+    GP: 'about fifty',
+    Age: 25,
+    Backstory: 'Fled the mines.',
+    'Check Box 11': 'Yes',
+    'SlotsTotal 19': '4',
+  })
+  expect(sheetFromLegacy(reading).notes).toBe('GP: about fifty\nAge: 25\nBackstory: Fled the mines.')
+  expect(reading && unclearSheetTexts(reading)).toEqual([
+    { field: 'ac', label: 'Armor class', text: '18 (shield)' },
+    { field: 'scores.str', label: 'Strength', text: '+4' },
+  ])
 })
 
 describe('a page’s text', () => {

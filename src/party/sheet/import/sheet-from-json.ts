@@ -6,6 +6,7 @@ import {
   collectFields,
   sheetAbilities,
   sheetFromFields,
+  sheetFromForm,
   sheetSkills,
 } from '#model/rules/sheet-import/sheet-fields.ts'
 import { modifierText } from './modifier-text.ts'
@@ -133,25 +134,18 @@ function fromPlainJson(document: Values): SheetReading | undefined {
       [`${key}mod`, modifier],
     ]
   })
-  const level = document['level']
-  const { class: calling, hp } = document
-  const texts = Object.entries(document).map(
+  const { hp, edition, version: _v, portrait: _p, ...said } = document
+  const texts = Object.entries(said).map(
     ([key, value]) => [key, Array.isArray(value) ? value.map(cleanFieldValue).join('\n') : value] as const,
   )
-  const reading = sheetFromFields(
-    collectFields([
-      [
-        'classlevel',
-        document['classLevel'] ?? (calling && level ? `${textOf(calling)} ${cleanFieldValue(level)}` : ''),
-      ],
-      ['hpcurrent', hp],
-      ...abilities,
-      ...texts,
-      ...Object.entries(objectOf(document['coins'])),
-    ]),
-  )
+  const reading = sheetFromForm([
+    ['hpcurrent', hp],
+    ...abilities,
+    ...texts,
+    ...Object.entries(objectOf(document['coins'])),
+  ])
   // Much else has a name, too.
   const scores = abilityKeys.filter((key) => reading?.abilities[key].score).length
-  const isSheet = document['edition'] === '2014' || typeof document['abilities'] === 'object' || scores >= 3
+  const isSheet = edition === '2014' || typeof document['abilities'] === 'object' || scores >= 3
   return isSheet ? reading : undefined
 }

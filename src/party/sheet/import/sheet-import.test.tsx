@@ -42,9 +42,12 @@ test('a file is reviewed before it is used, and stays until it could be', async 
     if (taken.length === 1) throw new Error('No connection.')
   }
   show(<SheetImport onImport={onImport} />)
-  await choose('hero.json', { classLevel: 'Rogue 3', abilities: { str: 8, dex: 17, con: 12 } })
+  const read = { classLevel: 'Rogue 3', abilities: { str: 8, dex: 17, con: 12 }, ac: '18 (shield)', gold: 15 }
+  await choose('hero.json', read)
   await screen.findByRole('heading', { name: 'hero' })
-  screen.getByText('Not found in the file: Name, Race, Hit points, Armor class, Intelligence, Wisdom, Charisma.')
+  screen.getByText(/^0 attacks .* 15 gp$/)
+  screen.getByText(/^Not understood: Armor class “18 \(shield\)”\./)
+  screen.getByText('Not found in the file: Name, Race, Hit points, Intelligence, Wisdom, Charisma.')
   const use = screen.getByRole('button', { name: 'Use reviewed character' })
   await user.click(use)
   expect((await screen.findByRole('alert')).textContent).toBe('No connection.')
@@ -52,7 +55,7 @@ test('a file is reviewed before it is used, and stays until it could be', async 
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   expect(taken[1]).toMatchObject([
     { name: 'hero', classes: 'Rogue 3', scores: { dex: 17 } },
-    ['classes', 'level', 'scores.str', 'scores.dex', 'scores.con'],
+    ['classes', 'level', 'scores.str', 'scores.dex', 'scores.con', 'coins.gp'],
   ])
 
   const own = { ...blankCharacterSheet(), name: 'Cleo' }

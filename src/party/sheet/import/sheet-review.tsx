@@ -1,6 +1,7 @@
 import { countOf } from '#model/base/text.ts'
 import { type AbilityKey, abilityKeys } from '#model/records/characters/abilities.ts'
-import { formatCopper } from '#model/base/money/money-text.ts'
+import { formatCoins, formatCopper } from '#model/base/money/money-text.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetAbilities } from '#model/rules/sheet-import/sheet-fields.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
@@ -21,9 +22,9 @@ interface SheetReviewProps extends ReviewedSheet {
 
 /** Shows what a file would bring, before anything of it is taken over. */
 export function SheetReview(props: SheetReviewProps) {
-  const { sheet, supplied, warnings, pricing, isBusy, error, onUse, onClose, returnFocus } = props
-  const { name, classes, species, hp, maxHp, ac, attacks, spells, equipment, resources } = sheet
-  const missing = supplied ? missingFields(supplied) : []
+  const { sheet, supplied, unclear = [], warnings, pricing, isBusy, error, onUse, onClose, returnFocus } = props
+  const { name, classes, species, hp, maxHp, ac, attacks, spells, equipment, resources, coins } = sheet
+  const missing = supplied ? missingFields([...supplied, ...unclear.map(({ field }) => field)]) : []
   return (
     <ThemedDialog
       open
@@ -52,7 +53,14 @@ export function SheetReview(props: SheetReviewProps) {
           <p className="small">
             {countOf(attacks.length, 'attack')} · {countOf(spells.length, 'spell')} with explicit levels ·{' '}
             {equipment.length} inventory entries · {resources.length} resources
+            {coinsToCopper(coins) > 0 && ` · ${formatCoins(coins)}`}
           </p>
+          {unclear.length > 0 && (
+            <p className="small">
+              Not understood: {unclear.map(({ label, text }) => `${label} “${text}”`).join(', ')}. Enter it once the
+              character is there.
+            </p>
+          )}
           {missing.length > 0 && <p className="small hint">Not found in the file: {missing.join(', ')}.</p>}
         </section>
         {pricing && <ItemValues {...pricing} />}
