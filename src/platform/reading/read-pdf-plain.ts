@@ -12,6 +12,8 @@ interface PdfFormReadResult {
   fields: Map<string, string>
   /** Page by page, with a form feed between them. */
   text: string
+  /** What of it is no picture, with its place on its page. */
+  lines: PageLine[]
   /** What the user should compare with the original. */
   warnings: string[]
 }
@@ -35,6 +37,7 @@ export async function readFormDocument(
   const fields = new Map<string, string>()
   const warnings: string[] = []
   const texts: string[] = []
+  const printedLines: PageLine[] = []
   for (const [name, widgets] of Object.entries((await document.getFieldObjects()) ?? {})) {
     const value = pdfFieldValue(widgets)
     if (value) fields.set(name, value)
@@ -46,6 +49,7 @@ export async function readFormDocument(
       const page = await document.getPage(number)
       await readWidgets(page, fields, warnings)
       const printed = textItemsToLines(await readTextItems(page), number)
+      printedLines.push(...printed)
       progress?.(`Reading page ${number} of ${numPages}`)
       const text = textOf(page, printed)
       if (text.replaceAll('\n', '').length >= leastText) texts.push(text)
@@ -75,7 +79,7 @@ export async function readFormDocument(
     fields.size > 0 || texts.length > 0,
     'No selectable text or form fields were found. This PDF may need OCR first.',
   )
-  return { fields, text: texts.join('\n\f\n'), warnings }
+  return { fields, text: texts.join('\n\f\n'), lines: printedLines, warnings }
 }
 
 async function readWidgets(page: PDFPageProxy, fields: Map<string, string>, warnings: string[]): Promise<void> {

@@ -115,8 +115,10 @@ export function sheetFromFields(fields: SheetFields, asked = new Set<string>()):
     ideals: cut(first('ideals')),
     bonds: cut(first('bonds')),
     flaws: cut(first('flaws')),
-    features: cut(first('featuresandtraits', 'features', 'classtraits') || numbered('featurestraits').join('\n')),
-    proficiencies: cut(first('proficiencieslang', 'proficiencies', 'languages')),
+    features: cut(
+      first('featuresandtraits', 'featurestraits', 'features', 'classtraits') || numbered('featurestraits').join('\n'),
+    ),
+    proficiencies: cut(first('proficiencieslang', 'otherproficiencieslanguages', 'proficiencies', 'languages')),
     attacks: cut([weapons(first), ...numbered('actions')].filter(Boolean).join('\n')),
     equipment: cut(first('equipment') || equipmentLines(fields, first)),
     spells: cut(first('spells', 'spellcasting', 'spellslist') || numberedSpells(fields, first)),
@@ -162,9 +164,9 @@ function coinsOf(first: First, asked: Set<string>): Coins {
 }
 
 function hitPoints(first: First): string {
-  const current = first('hpcurrent', 'currenthp', 'hitpoints')
+  const current = first('hpcurrent', 'currenthp', 'currenthitpoints', 'hitpoints')
   const most = first('hpmax', 'maxhp', 'hitpointmaximum')
-  const temporary = first('hptemp', 'temphp')
+  const temporary = first('hptemp', 'temphp', 'temporaryhitpoints')
   const lasting = current && most ? `${current} / ${most}` : current || most
   return /^\d+$/.test(temporary) ? `${lasting}, ${temporary} temp` : lasting
 }
@@ -172,7 +174,7 @@ function hitPoints(first: First): string {
 function hitDice(first: First): string {
   const total = first('total')
   const die = first('hd', 'hitdice') || (/^\d+d\d+$/i.test(total) ? total : '')
-  const count = first('hdtotal', 'hitdicetotal')
+  const count = first('hdtotal', 'hitdicetotal') || (/^\d+$/.test(total) ? total : '')
   return count && die ? `${count} × ${die}` : count || die
 }
 

@@ -5,6 +5,7 @@ import { refusePicture } from '#platform/picture-file.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { sheetFromFormFields } from './sheet-from-form-fields.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
+import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { sheetFieldsFromText } from './sheet-from-text.ts'
 
 export const sheetFileTypes =
@@ -35,9 +36,11 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   if (!name.endsWith('.pdf') && file.type !== 'application/pdf')
     await refusePicture(file, 'Use a PDF, PNG, JPEG, WebP or JSON character sheet.')
   const { readPdfPlain } = await import('#platform/reading/read-pdf-plain.ts')
-  const { fields, text, warnings } = await readPdfPlain(file)
+  const { fields, text, lines, warnings } = await readPdfPlain(file)
+  const form = sheetFromFormFields(Object.fromEntries(fields))
   const reading =
-    combineSheetReadings(sheetFromFormFields(Object.fromEntries(fields)), sheetFieldsFromText(text)) ??
+    (form ? undefined : sheetFromPrintedForm(lines)) ??
+    combineSheetReadings(form, sheetFieldsFromText(text)) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
   return { reading, warnings }
 }

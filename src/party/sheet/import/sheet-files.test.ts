@@ -6,6 +6,7 @@ import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import { modifierText } from './modifier-text.ts'
 import { sheetFromFormFields } from './sheet-from-form-fields.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
+import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { sheetFieldsFromText } from './sheet-from-text.ts'
 
 test('a form is read whatever its fields are called', () => {
@@ -122,6 +123,78 @@ Rope, 15 gp 4 sp, 10 gp pearl
 
   test('of an empty sheet is no character', () =>
     expect(sheetFieldsFromText('Name\nClass & Level\nRace\nBackground')).toBeUndefined())
+})
+
+describe('a form that was printed', () => {
+  const column = (x: number, y: number, step: number, ...texts: string[]) =>
+    texts
+      .map((text, index) => ({ text, x, y: y - step * index, size: 8, width: 4 * text.length, page: 1 }))
+      .filter(({ text }) => text)
+
+  test('is read by where its labels stand', () => {
+    const reading = sheetFromPrintedForm([
+      ...column(60, 730, 9, 'Mira Falk', 'CHARACTER NAME'),
+      ...column(270, 735, 9, 'Barbarian 5', 'CLASS & LEVEL', '', 'Half-Orc', 'RACE'),
+      ...column(380, 735, 9, 'Outlander', 'BACKGROUND', '', 'CG', 'ALIGNMENT'),
+      ...column(36, 640, 22, 'STRENGTH', '+4', '18', '', 'DEXTERITY', '+2', '14'),
+      ...column(108, 590, 13, '+7', '+2', '+5'),
+      ...column(124, 590, 13, 'Strength', 'Dexterity', 'Stealth (Dex)'),
+      ...column(240, 640, 15, '15', 'ARMOR CLASS', '', 'Hit Point Maximum 55', '', '41', 'CURRENT HIT POINTS'),
+      ...column(235, 415, 15, 'NAME', 'Greataxe'),
+      ...column(305, 400, 0, '+7'),
+      ...column(340, 400, 0, '1d12+4 slashing'),
+      ...column(232, 340, 100, 'It hums.', 'ATTACKS & SPELLCASTING'),
+      ...column(290, 212, 11, 'Rope', '4 javelins'),
+      ...column(300, 40, 0, 'EQUIPMENT'),
+      ...column(430, 400, 11, 'Rage (3 / 3)', 'Danger sense'),
+      ...column(445, 40, 0, 'FEATURES & TRAITS'),
+    ])
+    expect(reading).toMatchObject({
+      name: 'Mira Falk',
+      classLevel: 'Barbarian 5',
+      race: 'Half-Orc',
+      background: 'Outlander',
+      alignment: 'CG',
+      abilities: { str: { score: '18', modifier: '+4' }, dex: { score: '14', modifier: '+2' } },
+      saves: { str: '+7', dex: '+2' },
+      skills: [{ name: 'Stealth', bonus: '+5' }],
+      armorClass: '15',
+      hitPoints: '41 / 55',
+      attacks: 'It hums.\nGreataxe +7 1d12+4 slashing',
+      equipment: 'Rope\n4 javelins',
+      features: 'Rage (3 / 3)\nDanger sense',
+    })
+  })
+
+  test('may have each text below its label, as far from the next one', () => {
+    const labelled = [
+      'Name',
+      'Ana',
+      'Class',
+      'Cleric 2',
+      'Race',
+      'Elf',
+      'Speed',
+      '30 ft',
+      'Strength',
+      '16',
+      'Wisdom',
+      '14',
+    ]
+    const lists = ['Equipment', 'Rope', 'Iron pot', 'Ideals', 'Freedom']
+    expect(sheetFromPrintedForm(column(50, 700, 12, ...labelled, ...lists))).toMatchObject({
+      name: 'Ana',
+      classLevel: 'Cleric 2',
+      race: 'Elf',
+      speed: '30 ft',
+      abilities: { str: { score: '16' }, wis: { score: '14' } },
+      equipment: 'Rope\nIron pot',
+      ideals: 'Freedom',
+    })
+  })
+
+  test('is none where labels only stand in a text', () =>
+    expect(sheetFromPrintedForm(column(50, 700, 12, 'Equipment', 'Rope', 'Race', 'Elf', 'and more'))).toBeUndefined())
 })
 
 test.each([
