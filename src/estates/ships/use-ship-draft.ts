@@ -3,8 +3,8 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { shipFingerprint } from '#model/rules/fleet/ship-fingerprint.ts'
 
 /**
- * What a form about a ship plans. It starts afresh when the ship, its cargo or the work on it changes: a plan is for the ship
- * that was looked at, which the command names with `before`.
+ * What a form about a ship plans. It starts afresh when the ship changes or moves: a plan is for the ship that was looked at,
+ * which the command names with `before`.
  */
 export function useShipDraft<T extends object>(propertyId: string, initial: T) {
   const before = useLedgerValue((table) => shipFingerprint(table, propertyId)) ?? ''

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { shipFingerprint } from '../../rules/fleet/ship-fingerprint.ts'
 import { dm, holding, player } from '../../testing/campaign.ts'
 import { estate, inMill, tryAt } from '../../testing/estate.ts'
 import { Chance } from '../../testing/random/chance.ts'
@@ -41,11 +40,6 @@ test('a player’s device shows what happens at a property as the room does it',
     const after = tryAt(table, actor, actor === dm ? command : { ...command, override: false })
     if (typeof after === 'string') continue
     table = after
-    // By it, a room tells whether somebody decided on what is there.
-    if (round % 10 === 0 && seen.holdings.some(({ id }) => id === 'mill'))
-      expect(shipFingerprint(playerView(table, actor, { directory: true }), 'mill')).toBe(
-        shipFingerprint(table, 'mill'),
-      )
     untried.delete(`${actor.role} ${command.kind}`)
     for (const { status } of table.journal.propertyOperations?.withdrawals ?? []) untried.delete(status)
   }

@@ -9,28 +9,38 @@ import { toldHolding, withoutAttunement } from '../items/told-holding.ts'
 import { shipHolding } from './ship-records.ts'
 
 /**
- * Changes with the ship, its cargo and the work on it. Whoever may use the ship comes to the same as the DM, so it is made
- * of what all of them see.
+ * Changes with the ship and where it lies: what somebody decides on who has it mended, moved or boarded. What is stowed, paid
+ * and worked on there goes on meanwhile. Whoever may use the ship comes to the same as the DM, so it is made of what all of
+ * them see.
  */
 export function shipFingerprint(table: CampaignTable, propertyId: string): string {
-  return seenHash(shipState(table, propertyId))
+  return seenHash(shipTerms(table, propertyId))
 }
 
 export function isShipAsSeen(table: CampaignTable, propertyId: string, fingerprint: string): boolean {
-  return sameHashAsSeen(shipState(table, propertyId), fingerprint)
+  return [shipTerms, shipWithCargo].some((seen) => sameHashAsSeen(seen(table, propertyId), fingerprint))
 }
 
 const playersVessel = asPlayersHave(vesselSchema)
 
-function shipState(table: CampaignTable, propertyId: string): object {
-  const isHere = (record: { propertyId: string }) => record.propertyId === propertyId
-  const vessel = readFleet(table.journal.fleet).vessels.find(isHere)
+function seenVessel({ journal }: CampaignTable, propertyId: string) {
+  const vessel = readFleet(journal.fleet).vessels.find((one) => one.propertyId === propertyId)
+  return vessel ? playersVessel(vessel) : null
+}
+
+function shipTerms(table: CampaignTable, propertyId: string): object {
+  const { arrearsCopper: _, expenseRemainder: _rest, ...vessel } = { ...seenVessel(table, propertyId) }
+  return redactForTable(table, { vessel, locationId: shipHolding(table, propertyId).locationId ?? null })
+}
+
+/** What older clients decide on. */
+function shipWithCargo(table: CampaignTable, propertyId: string): object {
   return redactForTable(table, {
-    vessel: vessel ? playersVessel(vessel) : null,
+    vessel: seenVessel(table, propertyId),
     holding: toldHolding(shipHolding(table, propertyId)),
     cargo: table.holdings
       .filter(({ custody }) => custody?.propertyId === propertyId)
       .map((lot) => withoutAttunement(toldHolding(lot))),
-    jobs: readPropertyOperations(table.journal.propertyOperations).jobs.filter(isHere),
+    jobs: readPropertyOperations(table.journal.propertyOperations).jobs.filter((job) => job.propertyId === propertyId),
   })
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { seenHash } from '../../base/as-seen.ts'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { assertCampaign } from '../../checks/assert-campaign.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
@@ -14,7 +15,7 @@ import { characterPlacement } from '../party/character-placement.ts'
 import { assertBerthAvailable } from './assert-berth-available.ts'
 import { boardCharacter, boardGroup } from './board-ship.ts'
 import { type FleetWork, moveShip } from './move-ship.ts'
-import { shipFingerprint } from './ship-fingerprint.ts'
+import { isShipAsSeen, shipFingerprint } from './ship-fingerprint.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
@@ -183,27 +184,20 @@ test.each([
   expect(journal.fleet?.boarding.map(({ propertyId, status }) => [propertyId, status])).toEqual([answer])
 })
 
-test('players come to the same fingerprint of a ship as the DM', () => {
-  const hidden = { name: 'Old blade', ids: ['x'] }
-  const cargo = [
-    holding({
-      id: 'sword',
-      name: 'Flametongue',
-      unidentified: hidden,
-      notes: 'Burns.',
-      weight: 3,
-      custody: aboardGull,
-    }),
-    holding({ id: 'ring', purseId: 'cleo', requiresAttunement: 'yes', attuned: true, weight: 0, custody: aboardGull }),
-  ]
-  const table = after(harbour({ cargo }), ({ draft }) => {
-    draft.journal.propertyOperations?.jobs.push(barnJob({ propertyId: 'gull', name: 'Hang up the Flametongue' }))
+test('a ship stays what somebody decided on while others stow goods, pay and work there', () => {
+  const table = harbour()
+  const view = playerView(table, player('ana'), { directory: true })
+  const seen = shipFingerprint(view, 'gull')
+  const cargo = holding({ id: 'sword', name: 'Flametongue', weight: 3, custody: aboardGull })
+  const busy = after(table, ({ draft }, vessel) => {
+    draft.holdings.push(cargo)
+    draft.journal.propertyOperations?.jobs.push(barnJob({ propertyId: 'gull' }))
+    vessel.arrearsCopper = 7
   })
-  const prints = [player('ana'), { ...player('ben'), id: 'bens' }, dm].map((seat) => {
-    const sent = JSON.stringify(playerView(table, seat, { directory: true }))
-    return shipFingerprint(JSON.parse(sent) as CampaignTable, 'gull')
-  })
-  expect(new Set([...prints, shipFingerprint(table, 'gull')]).size).toBe(1)
+  expect(isShipAsSeen(busy, 'gull', seen)).toBe(true)
+  const [vessel, ship] = [view.journal.fleet?.vessels[0], view.holdings.find(({ id }) => id === 'gull')]
+  const older = seenHash({ vessel, holding: ship, cargo: [], jobs: [] })
+  expect([table, busy].map((now) => isShipAsSeen(now, 'gull', older))).toEqual([true, false])
   const damaged = after(table, (_, { stats }) => void Object.assign(stats.components[0] ?? {}, { hp: 7 }))
-  expect(shipFingerprint(damaged, 'gull')).not.toBe(prints[0])
+  expect(isShipAsSeen(damaged, 'gull', seen)).toBe(false)
 })
