@@ -66,16 +66,15 @@ interface SeenItem {
   expect: { current: number; quantity: number }
 }
 
-/** The item that a command is about, as long as it still is what the user saw. */
+/** The item that a command is about. To count its uses anew, one has to know how many there are. */
 function chargedItem(context: CommandContext, { kind, holdingId, expect: seen }: SeenItem) {
   const holding = context.shownHolding(holdingId) ?? refuse('This item is no longer in the inventory.')
   if (kind === 'item-recharge' || holding.pool) context.assertDm()
   else context.ownPurse(holding.purseId)
   const uses = holding.uses ?? refuse("This item doesn't track uses. The DM can add uses in Edit item.")
-  must(
-    uses.current === seen.current && holding.quantity === seen.quantity,
-    'This item changed. Review it and try again.',
-  )
+  // Several may use what the party shares at the same moment: each takes one, as long as any are left.
+  const isAsSeen = uses.current === seen.current && holding.quantity === seen.quantity
+  must(kind === 'item-use' || isAsSeen, 'This item changed. Review it and try again.')
   const { name } = toldHolding(holding)
   const owner = findById(context.before.purses, holding.purseId)
   return { holding, uses: { ...uses }, name, label: `${name} (${owner?.name ?? 'Unassigned'})` }

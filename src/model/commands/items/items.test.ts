@@ -110,6 +110,14 @@ describe('charges', () => {
     expect(lastEvent(after)).toContain(told)
   })
 
+  test('two who share a wand use it at the same moment, as long as it has uses left', () => {
+    const shared = wand({ current: 2, max: 5, whenEmpty: 'keep' })
+    const [ana, ben] = [player('ana'), { ...player('ana'), id: 'ben-seat' }]
+    const both = applyCommand(applyCommand(shared, ana, use(2)), ben, use(2))
+    expect(both.holdings[0]?.uses?.current).toBe(0)
+    expect(() => applyCommand(both, ben, use(2))).toThrow('Wand has no uses left.')
+  })
+
   test('an empty wand waits for the DM', () => {
     const empty = wand({ current: 0, max: 5, whenEmpty: 'keep' })
     expect(() => applyCommand(empty, player('ana'), use(0))).toThrow('Wand has no uses left. The DM can recharge it.')
