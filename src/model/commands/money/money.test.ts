@@ -52,7 +52,7 @@ describe('the DM’s own bookings', () => {
 })
 
 test.each([
-  ['the purse changed meanwhile', { before: gold(99), after: silver(990) }, 'These coins changed.'],
+  ['somebody took the coins meanwhile', { before: gold(101), after: silver(1010) }, 'These coins changed.'],
   ['the worth would change', { before, after: silver(999) }, "Making change can't change what the coins are worth."],
   ['nothing is exchanged', { before, after: before }, 'Choose coins to exchange.'],
 ])('making change is refused when %s', (_, coins, sentence) => {
@@ -73,6 +73,18 @@ test('making change writes no ledger line, but the history tells it', () => {
   expect(after.journal.events).toMatchObject([
     { id: 'c-event-0', purseId: 'ana', summary: 'Ana made change: 100 gp → 1,000 sp' },
   ])
+})
+
+test('making change leaves alone what others do with the same purse at that moment', () => {
+  const seen = { ...gold(101), cp: 5 }
+  const after = applyCommand(campaign(), player('ana'), {
+    id: 'c',
+    kind: 'coin-exchange',
+    purseId: 'ana',
+    before: seen,
+    after: { ...seen, gp: 91, pp: 1 },
+  })
+  expect(after.purses[0]?.coins).toEqual({ ...gold(90), pp: 1 })
 })
 
 describe('restocking', () => {

@@ -1,4 +1,4 @@
-import { coinsSchema, coinsToCopper, sameCoins } from '../../base/money/coins.ts'
+import { coinNames, coinsSchema, coinsToCopper, sameCoins } from '../../base/money/coins.ts'
 import { checkCoinEdit, coinExchangeText } from '../../base/money/exchange-coins.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -42,10 +42,11 @@ export const coinExchange = defineCommand({
   describe: ({ purseId }) => `Make change (same worth) · character ${purseId}`,
   run(context, { purseId, before, after }) {
     const purse = context.ownPurse(purseId)
-    must(sameCoins(purse.coins, before), changedElsewhere)
     must(coinsToCopper(after) === coinsToCopper(before), "Making change can't change what the coins are worth.")
     must(!sameCoins(before, after), 'Choose coins to exchange.')
-    purse.coins = after
+    // Others may pay from the same purse meanwhile: only the coins that are exchanged have to be there.
+    for (const coin of coinNames) purse.coins[coin] += after[coin] - before[coin]
+    must(Math.min(...Object.values(purse.coins)) >= 0, changedElsewhere)
     context.writeEvent({ summary: `${purse.name} made change: ${coinExchangeText(before, after)}`, purseId })
   },
 })
