@@ -392,12 +392,18 @@ test('each missing step of a transfer leads to its field, and experience chosen 
   await press('No XP')
   await goTo('Battle tracker')
   await goTo('Loot & rewards')
+  // The value from before the typing holds, which nobody may have wanted to save or to give.
+  const value = screen.getByLabelText('Value each (gp)')
+  await userEvent.clear(value)
+  await userEvent.type(value, '1.250')
+  await press('Save review')
+  expect(screen.getByText('Unsaved changes')).toBeDefined()
+  await userEvent.clear(value)
+  await userEvent.type(value, '2.5')
   await press('Save review')
   await waitFor(() =>
     expect(screen.getByRole('button', { name: 'Transfer loot once' })).toHaveProperty('disabled', false),
   )
-  // The value from before the typing holds, which nobody may have wanted to give.
-  const value = screen.getByLabelText('Value each (gp)')
   await userEvent.clear(value)
   await userEvent.type(value, '1.250')
   await press('Transfer loot once')

@@ -167,7 +167,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
           missing={missing}
           isDirty={isDirty}
           isBusy={isBusy}
-          onSave={open.save}
+          onSave={async () => reportFault(review.current) || open.save()}
           onTransfer={() => void handOut()}
         />
       )}

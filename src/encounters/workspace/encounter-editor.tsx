@@ -15,6 +15,7 @@ import { PlayerDisplayButton } from '#tabletop/display/player-display-button.tsx
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { QuietButton } from '#ui/controls/quiet-button.tsx'
+import { reportFault } from '#ui/controls/report-fault.ts'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -151,7 +152,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
           </div>
         </div>
       </header>
-      {!isLocked && <Keep open={open} onSaved={onSaved} onConclude={() => showTab('loot')} />}
+      {!isLocked && <Keep open={open} part={part} onSaved={onSaved} onConclude={() => showTab('loot')} />}
       <div className="encounter-messages">
         <ErrorLine>{error}</ErrorLine>
       </div>
@@ -257,11 +258,17 @@ function missingToConclude({ encounter, saved, isDirty }: OpenEncounter): string
   }).conclude
 }
 
+interface KeepProps extends Pick<LoadedEncounterProps, 'open' | 'part' | 'onSaved'> {
+  onConclude: () => void
+}
+
 /** The steps that change the encounter where it is kept. */
-function Keep({ open, onSaved, onConclude }: { open: OpenEncounter; onSaved: () => void; onConclude: () => void }) {
+function Keep({ open, part, onSaved, onConclude }: KeepProps) {
   const { isDirty, isBusy, saved } = open
   const keepFocus = useKeptFocus(isBusy)
   const run = async (step: () => Promise<boolean>) => {
+    // What can't be read would stay as it was before, and count as saved.
+    if (reportFault(part.current)) return
     keepFocus()
     if (await step()) onSaved()
   }
