@@ -132,6 +132,14 @@ describe('an NPC answers an offer', () => {
     expect(money(after, 'mira')).toBe(hasMoved ? 900 + (fields.coins ?? 0) : 900)
   })
 
+  test('no lot counts twice in one deal', () => {
+    const before = tavern()
+    const give = { purseId: 'ana', copper: 0, items: [lot(before, 'ring'), lot(before, 'ring', 2)] }
+    const ask = { purseId: 'mira', copper: 0, items: [lot(before, 'lamp')] }
+    const command = { id: 'o', kind: 'npc-barter-offer', npcId: 'mira', purseId: 'ana', give, ask, reply: 'offer' }
+    expect(() => applyCommand(before, ana, unchecked(command), { source: 'server' })).toThrow('Duplicate offered item')
+  })
+
   test.each<[string, Setup, Offer, string]>([
     ['of somebody else’s', {}, { coins: 500, actor: player('ben') }, "Only this character's player"],
     ['to who isn’t there', { npc: { visible: false } }, { coins: 500 }, 'This NPC is no longer here.'],

@@ -3,6 +3,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper, copperToCoins, maxCopper } from '../../base/money/coins.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import { assertDistinct } from '../../checks/world/distinct.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
@@ -53,6 +54,10 @@ export function checkTradeLots({ before }: CommandContext, { left, right }: Both
     must(!npc || isHere, unavailable)
   }
   for (const side of [left, right]) {
+    assertDistinct(
+      side.items.map(({ holdingId }) => holdingId),
+      'offered item',
+    )
     for (const { holdingId, quantity, before: offered } of side.items) {
       const holding = findById(before.holdings, holdingId)
       if (holding?.purseId !== side.purseId || holding.quantity < quantity) refuse(lotChanged)
