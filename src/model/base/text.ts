@@ -16,6 +16,13 @@ export function countOf(count: number | string, thing: string, things = `${thing
   return `${count} ${Number(count) === 1 ? thing : things}`
 }
 
+/** "a Rope", "an Orb", "3 × Torch"; what comes in pairs or has an article of its own takes none. */
+export function piecesText(quantity: number, name: string): string {
+  if (quantity > 1) return `${quantity} × ${name}`
+  if (/s$|^(?:the|an?|some) |^[^a-z]/i.test(name)) return name
+  return `${/^[aeiou]/i.test(name) ? 'an' : 'a'} ${name}`
+}
+
 /** "day", "7 days": after "per" or "every". */
 export function periodText(days: number): string {
   return days === 1 ? 'day' : `${days} days`

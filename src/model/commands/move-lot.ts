@@ -1,9 +1,11 @@
 import { findById } from '../base/index-of-id.ts'
-import { refuse } from '../base/refusal.ts'
+import { must, refuse } from '../base/refusal.ts'
 import { deedForNewOwner } from '../rules/estates/deed-for-new-owner.ts'
 import { repointProperty } from '../rules/estates/property-transfer.ts'
 import { usesForNewLot } from '../rules/items/lot-uses.ts'
 import type { CommandContext } from './command-context.ts'
+
+export const notEnough = 'Not enough items to transfer.'
 
 interface LotOnItsWay {
   holdingId: string
@@ -19,11 +21,12 @@ interface LotOnItsWay {
  * Some of a lot, or all of it, becomes a new lot of its new owner, who doesn't wear it yet; a property's maps, site and
  * ship follow it there.
  */
-export function moveLot(context: CommandContext, lot: LotOnItsWay, tooFew: string): void {
+export function moveLot(context: CommandContext, lot: LotOnItsWay): void {
   const { holdingId, quantity, recipient, lotId, transferId } = lot
-  const holding = context.find('holdings', holdingId) ?? refuse(tooFew)
-  const original = findById(context.before.holdings, holdingId) ?? refuse(tooFew)
+  const holding = context.find('holdings', holdingId) ?? refuse(notEnough)
+  const original = findById(context.before.holdings, holdingId) ?? refuse(notEnough)
   const left = holding.quantity - quantity
+  must(left >= 0, notEnough)
   const uses = usesForNewLot(original, left)
   const { equipped: _, ...item } = original
   context.draft.holdings.push({

@@ -95,7 +95,7 @@ test('what the room refuses in Live mode is taken back at once, with its reason'
     }
     return 'up'
   }
-  await expect(buy(ben, 'sword', 'ben')).rejects.toThrow('Not enough stock.')
+  await expect(buy(ben, 'sword', 'ben')).rejects.toThrow('This is sold out.')
   expect(state(ben)).toMatchObject({ pending: 0, status: 'synced', error: '' })
   // The shelf shows empty without another question.
   await expect.poll(async () => (await tableOf(ben)).stock.find(({ id }) => id === 'sword')?.quantity).toBe(0)
@@ -160,7 +160,7 @@ test('what somebody else was faster with holds up nothing else that waited for t
   toast.dismiss()
   ana.line = 'up'
   await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
-  expect(toldOnce()).toEqual([expect.stringMatching(/^The room refused an action.* Sword: Not enough stock/)])
+  expect(toldOnce()).toEqual([expect.stringMatching(/^The room refused an action.* Sword: This is sold out/)])
   await refresh(dm)
   for (const window of [ana, dm]) expect(money(await tableOf(window), 'ana')).toBe(1999)
 })
@@ -224,7 +224,7 @@ test('what no longer fits is taken back alone, with its reason and what hung on 
   await expect(retry()).rejects.toThrow('The server can’t be reached.')
   expect(toldOnce()).toEqual([])
   await retry()
-  const texts = [/^The room refused 2 actions/, /Purchase 1 unit · character Ana · Sword: Not enough stock/]
+  const texts = [/^The room refused 2 actions/, /Purchase 1 unit · character Ana · Sword: This is sold out/]
   const [text, ...others] = toldOnce()
   for (const part of texts) expect(text).toMatch(part)
   expect(others).toEqual([])
@@ -479,7 +479,7 @@ test('what one window of a device has waiting, the other one settles for both', 
   await buy(ben, 'sword', 'ben')
   dm.line = 'up'
   expect(await buy(second, 'torch', 'ana')).toEqual({ status: 'committed' })
-  expect(toldOnce()).toEqual([expect.stringMatching(/refused an action.* Sword: Not enough stock/)])
+  expect(toldOnce()).toEqual([expect.stringMatching(/refused an action.* Sword: This is sold out/)])
   await refresh(dm)
   expect(dm.run(({ outcomeMessage }) => outcomes.map((outcome) => outcomeMessage(outcome, 'Done.')))).toEqual([
     '',
@@ -686,7 +686,7 @@ test('while an action that no longer fits waits for the line, messages keep comi
   expect(state(ana)).toMatchObject({
     pending: 1,
     status: 'attention',
-    error: expect.stringMatching('^Not enough stock'),
+    error: expect.stringMatching('^This is sold out'),
   })
   expect((await tableOf(ana)).notes).toMatchObject([{ text }])
   // The DM takes the sword back out of the game: now there is one for Ana, whose purchase fits again.

@@ -10,7 +10,7 @@ import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.
 import { assertStorageCapacity, canStore, isAtProperty, isStoredAt } from '../../rules/estates/property-storage.ts'
 import { takeFromLot } from '../../rules/estates/stage-materials.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
-import { toldWeight } from '../../rules/items/told-holding.ts'
+import { toldHolding, toldWeight } from '../../rules/items/told-holding.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import { publicName } from '../../rules/party/public-name.ts'
 import {
@@ -101,8 +101,10 @@ function availableLot({ context, goods }: EstateCommandWork, move: Move): Holdin
   const isKnown =
     lot &&
     (role === 'dm' || purseIds.includes(lot.purseId) || (direction === 'withdraw' && isStoredAt(lot, propertyId)))
-  const isAvailable = isKnown && lot.kind === 'item' && !lot.service && !lot.reservedFor && lot.quantity >= pieces
-  return isAvailable ? lot : refuse('Choose available physical items; reserved materials cannot be moved.')
+  const isAvailable = isKnown && lot.kind === 'item' && !lot.service && !lot.reservedFor
+  if (!isAvailable) refuse('Choose available physical items; reserved materials cannot be moved.')
+  must(lot.quantity >= pieces, `Only ${lot.quantity} × ${toldHolding(lot).name} left.`)
+  return lot
 }
 
 /** Where the DM decides on withdrawals, the goods stay for now. */

@@ -95,7 +95,7 @@ test.each<[string, Parameters<typeof estate>[0], object, string, Actor?]>([
   ['while it is closed', { site: { enabled: false } }, {}, 'Storage or construction staging is not active'],
   ['of another’s pockets', {}, { holdingId: 'hat' }, others],
   ['of what doesn’t exist', {}, { holdingId: 'none' }, others],
-  ['more than there is', {}, { quantity: 6 }, others],
+  ['more than there is', {}, { quantity: 6 }, 'Only 5 × '],
   ['without a weight, into a store with a limit', { site: { capacityWeight: 90 } }, {}, 'The DM must set the missing'],
   ['twice', {}, { holdingId: 'grain' }, others],
   ['out of what isn’t there', {}, { direction: 'withdraw' }, "This item is not in this property's storage."],

@@ -14,7 +14,7 @@ import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { buyExpectation, checkExpectedPrice } from './expected-price.ts'
-import { assertPriceShown, itemOrShopGone, negotiatorOf, shopInReach } from './shop-trade.ts'
+import { assertPriceShown, itemOrShopGone, negotiatorOf, shopInReach, soldOut } from './shop-trade.ts'
 
 export const buy = defineCommand({
   kind: 'buy',
@@ -28,6 +28,7 @@ export const buy = defineCommand({
     must(line, itemOrShopGone)
     checkExpectedPrice(expect, { name: line.name })
     must(!shop.closed, 'This shop is closed.')
+    must(line.quantity !== 0, soldOut)
     must(line.quantity === null || line.quantity >= units, 'Not enough stock. Refresh and choose a smaller quantity.')
 
     const offer = { line, shop, quantity: units, negotiator: negotiatorOf(context, purse) }

@@ -3,7 +3,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
-import { countOf } from '../../base/text.ts'
+import { countOf, piecesText } from '../../base/text.ts'
 import { copper, id } from '../../records/fields.ts'
 import { assertPropertyTransferable } from '../../rules/estates/property-transfer.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
@@ -14,10 +14,9 @@ import { publicName } from '../../rules/party/public-name.ts'
 import { isDirectoryVisible } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { moveLot } from '../move-lot.ts'
+import { moveLot, notEnough } from '../move-lot.ts'
 
 const otherRecipient = 'Choose a different recipient.'
-const notEnough = 'Not enough items to transfer.'
 
 export const give = defineCommand({
   kind: 'give',
@@ -52,7 +51,7 @@ export const give = defineCommand({
       isExchangeTreasury(context.before, toId) ||
       !isCharacterVisible(context.before, recipient)
     const holding = holdingId === null ? undefined : findById(context.before.holdings, holdingId)
-    const what = [amount > 0 && formatCopper(amount), holding && giftText(toldName(holding), command.quantity)]
+    const what = [amount > 0 && formatCopper(amount), holding && piecesText(command.quantity, toldName(holding))]
     context.writeNote({
       to: toDm ? 'dm' : 'party',
       purseId: toDm ? toId : fromId,
@@ -65,13 +64,6 @@ export const give = defineCommand({
 function giverName({ before, actor }: CommandContext, fromId: string): string {
   const giver = actor.role === 'dm' ? undefined : findById(before.purses, fromId)
   return giver ? publicName(before, giver) : actor.name
-}
-
-/** "a Rope", "an Orb", "3 × Torch"; what comes in pairs or has an article of its own takes none. */
-function giftText(name: string, quantity: number): string {
-  if (quantity > 1) return `${quantity} × ${name}`
-  if (/s$|^(?:the|an?|some) |^[^a-z]/i.test(name)) return name
-  return `${/^[aeiou]/i.test(name) ? 'an' : 'a'} ${name}`
 }
 
 interface Gift {
@@ -87,9 +79,5 @@ function giveHolding(context: CommandContext, { id: commandId, fromId, holdingId
   if (holding?.purseId !== fromId || quantity < 1 || holding.quantity < quantity) refuse(notEnough)
   assertItemMovable(holding)
   if (holding.kind === 'property') assertPropertyTransferable(context.before, holdingId)
-  moveLot(
-    context,
-    { holdingId, quantity, recipient, lotId: derivedId(commandId, '-item'), transferId: commandId },
-    notEnough,
-  )
+  moveLot(context, { holdingId, quantity, recipient, lotId: derivedId(commandId, '-item'), transferId: commandId })
 }

@@ -18,7 +18,7 @@ import { listingPriceBreakdown } from '../../rules/prices/listing-price.ts'
 import { charismaScore } from '../../rules/prices/negotiator.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertInReach } from './shop-trade.ts'
+import { assertInReach, soldOut } from './shop-trade.ts'
 
 const playersListing = asPlayersHave(listingSchema)
 
@@ -45,6 +45,7 @@ export const buyListing = defineCommand({
       listing.kind !== 'property' || (listing.status ?? 'available') === 'available',
       'This property is not currently for sale.',
     )
+    must(listing.quantity !== 0, soldOut)
     must(listing.quantity === null || listing.quantity >= units, 'Not enough listing stock.')
 
     const { total } = listingPriceBreakdown(listing.copper, charismaScore(buyer, context.before.sheets), units)

@@ -15,6 +15,8 @@ import { type ShopRules, shopRules } from '../../rules/prices/shop-rules.ts'
 import type { CommandContext } from '../command-context.ts'
 
 export const itemOrShopGone = 'Item or shop no longer exists.'
+/** Whoever wanted the last one while somebody else took it can't do with fewer. */
+export const soldOut = 'This is sold out.'
 
 /** The shop where a purse trades. A vendor whom the DM hides trades with nobody, and players aren't told there is one. */
 export function shopInReach(context: CommandContext, shopId: string | undefined, purseId: string): Shop {

@@ -271,7 +271,7 @@ describe('the market', () => {
       deed: { id: 'c-deed', ownerId: 'ana', location: 'Campaignwide', totalCopper: 5000 },
     })
     expect(after.listings[0]?.quantity).toBe(0)
-    expect(() => applyCommand(after, player('ana'), { ...command, id: 'd' })).toThrow('Not enough listing stock.')
+    expect(() => applyCommand(after, player('ana'), { ...command, id: 'd' })).toThrow('This is sold out.')
   })
 
   test('the ledger remembers a house without its pictures, which the house keeps', () => {
@@ -290,7 +290,7 @@ describe('the market', () => {
       applyCommand(after, player(purseId), { ...command, purseId, id: purseId, before: herbs }, { source: 'server' })
     const sold = ['ana', 'ben'].reduce(buyer, table)
     expect(sold.holdings.map(({ purseId }) => purseId)).toEqual(['ana', 'ben'])
-    expect(() => buyer(sold, 'cleo')).toThrow('Not enough listing stock.')
+    expect(() => buyer(sold, 'cleo')).toThrow('This is sold out.')
     const withdrawn = { ...table, listings: [{ ...herbs, status: 'withdrawn' as const }] }
     expect(() => buyer(withdrawn, 'cleo')).toThrow('This item is not available')
   })

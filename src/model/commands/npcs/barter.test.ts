@@ -395,7 +395,7 @@ describe('two players trade', () => {
       applyCommand(before, ana, decision({ id: `${tradeId}-yes`, tradeId, revision: 0 }))
     const both = ['a', 'b'].reduce<CampaignTable>(accept, twice)
     expect(money(both, 'ben')).toBe(6000)
-    expect(() => accept(both, 'c')).toThrow('An offered lot changed.')
+    expect(() => accept(both, 'c')).toThrow('Ben no longer has 2 × Rope.')
   })
 
   test('what changed since it was offered stays', () => {

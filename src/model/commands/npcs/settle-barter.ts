@@ -3,7 +3,9 @@ import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper, copperToCoins, maxCopper } from '../../base/money/coins.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import { piecesText } from '../../base/text.ts'
 import { assertDistinct } from '../../checks/world/distinct.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
@@ -14,7 +16,7 @@ import { toldHolding } from '../../rules/items/told-holding.ts'
 import { readLot } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
-import { publicName } from '../../rules/party/public-name.ts'
+import { hiddenName, publicName } from '../../rules/party/public-name.ts'
 import type { CommandContext } from '../command-context.ts'
 import { moveLot } from '../move-lot.ts'
 
@@ -60,13 +62,20 @@ export function checkTradeLots({ before }: CommandContext, { left, right }: Both
     )
     for (const { holdingId, quantity, before: offered } of side.items) {
       const holding = findById(before.holdings, holdingId)
-      if (holding?.purseId !== side.purseId || holding.quantity < quantity) refuse(lotChanged)
+      if (holding?.purseId !== side.purseId || holding.quantity < quantity)
+        refuse(noLongerThere(before, side, piecesText(quantity, readLot(offered)?.name ?? 'item')))
       must(isSameLot(toldHolding(holding), offered), lotChanged)
       assertItemMovable(holding)
       must(!holding.service, 'Services cannot be transferred.')
       if (holding.kind === 'property') assertPropertyTransferable(before, holdingId)
     }
   }
+}
+
+/** Somebody else was faster. */
+function noLongerThere(table: CampaignTable, { purseId }: TradeSide, pieces: string): string {
+  const owner = findById(table.purses, purseId)
+  return `${owner ? publicName(table, owner) : hiddenName} no longer has ${pieces}.`
 }
 
 /** Whether somebody has the coins that they offer. */
@@ -119,7 +128,7 @@ export function settleBarterTrade(context: CommandContext, sides: BothSides): vo
     const transferId = derivedId(run.command.id, `-${name}`)
     for (const [index, { holdingId, quantity }] of side.items.entries()) {
       const lotId = derivedId(transferId, `-${index}`)
-      moveLot(context, { holdingId, quantity, recipient, lotId, transferId }, lotChanged)
+      moveLot(context, { holdingId, quantity, recipient, lotId, transferId })
     }
   }
 }
