@@ -264,6 +264,8 @@ describe('an evening of play', () => {
     expect(() => applyCommand(started, player('ana'), { ...begin, id: 'x' })).toThrow('Only the DM')
     const paid = applyCommand(started, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: -1, summary: 'Ale' })
     const ended = applyCommand(paid, dm, { id: 's2', kind: 'session', name: 'The second', end: false })
+    // By the lines of others, a player could count what they do.
+    expect(JSON.stringify(playerView(ended, player('ben')).journal.sessions)).not.toContain('LedgerIds')
     expect(ended.ledger).toEqual([])
     expect(ended.purses[0]).toMatchObject({ editingAllowed: false, rolls: [] })
     expect(ended.journal.sessions).toMatchObject([{ endLedgerIds: ['p'] }, { id: 's2', startLedgerIds: [] }])

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { id, storedId, time } from '../fields.ts'
 
 /** Ids as the ledger has them: those of trades are longer than other ids may be. */
@@ -10,9 +11,12 @@ export const playSessionSchema = z.object({
   startedAt: time,
   /** Absent while it goes on. */
   endedAt: time.optional(),
-  /** The ledger lines that there were when it started, and when it ended. */
-  startLedgerIds: ledgerIds.optional(),
-  endLedgerIds: ledgerIds.optional(),
+  /**
+   * The ledger lines that there were when it started, and when it ended. Players could count by them what moved unseen: their
+   * sums go by the time.
+   */
+  startLedgerIds: dmOnly(ledgerIds.optional()),
+  endLedgerIds: dmOnly(ledgerIds.optional()),
 })
 
 export type PlaySession = z.infer<typeof playSessionSchema>
