@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
-import { markAttention, publishNoRoom, publishRoomState, publishSeat } from '#rooms/room-state-store.ts'
+import { getRoomState, markAttention, publishNoRoom, publishRoomState, publishSeat } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { forgetRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { followCampaign, getSnapshot, publishTable, subscribeSnapshot } from './snapshot.ts'
+import { followCampaign, getSnapshot, publishTable, showNewest, subscribeSnapshot } from './snapshot.ts'
 
 beforeEach(emptyDevice)
 afterEach(() => {
@@ -67,11 +67,16 @@ test('a window goes along into the room that another one made of the campaign', 
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   const stop = followCampaign()
   await expect.poll(() => getSnapshot().ready).toBe(true)
-  const seat = { code: 'ROOM', token: 't', seatId: 's', purseIds: [], revision: 1, pending: [], batchId: 'b' }
+  publishTable(await changeCampaign(() => campaign({ purses: [] })))
+  const seat = { code: 'ROOM', token: 't', seatId: 's', purseIds: [], revision: 0, pending: [], batchId: 'b' }
   saveRoomSeat({ ...seat, role: 'dm' })
   const other = new BroadcastChannel('coinreckon.workspace.v1')
   other.postMessage({ kind: 'data', campaignId: 'main' })
   await expect.poll(() => roomLink()).toMatchObject({ joined: true, code: 'ROOM' })
+  await expect.poll(() => getRoomState().error).not.toBe('')
+  await showNewest()
+  // What is half written there would go with the campaign.
+  expect(getSnapshot().ready).toBe(true)
   other.close()
   stop()
   forgetRoomSeat()

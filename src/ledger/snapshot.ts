@@ -66,7 +66,9 @@ let tableForSeat: ((table: CampaignTable) => CampaignTable) | undefined
  */
 async function present(table: CampaignTable): Promise<void> {
   whole = table
-  if (readRoomSeat() && !hasRoomCampaign(table)) return awaitRoom()
+  const room = readRoomSeat()
+  // What a DM's window shows already goes on showing, with all that is half written there.
+  if (room && !hasRoomCampaign(table) && !(room.role === 'dm' && snapshot.ready)) return awaitRoom()
   const seat = getSeat()
   if (seat.role === 'dm') {
     const listed = listedByName(table)

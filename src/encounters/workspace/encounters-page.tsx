@@ -26,7 +26,7 @@ export function EncountersPage({ address }: { address: EncountersAddress }) {
     <AppShell>
       {role === 'dm' || address.storage === 'personal' ? (
         <EncounterWorkspace
-          key={`${getActiveCampaign().db}:${code}:${role}`}
+          key={[getActiveCampaign().db, role === 'dm' ? '' : code, role].join(':')}
           allowsDevice={role === 'dm'}
           address={address}
           soughtId={soughtId}
