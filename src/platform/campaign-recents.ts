@@ -49,6 +49,13 @@ export function recordRecentCampaign(
   keepValue(key, JSON.stringify({ last: id, campaigns: { ...campaigns, [id]: entry } }))
 }
 
+/** The campaign goes on under another id as well. */
+export function copyRecentCampaign(from: string, to: string): void {
+  const { last, campaigns } = readRecents()
+  const recent = campaigns[from]
+  if (recent) keepValue(key, JSON.stringify({ last, campaigns: { ...campaigns, [to]: recent } }))
+}
+
 /** What the opening screen offers to continue; none before the first campaign. */
 export function continuePrompt({ last, campaigns }: CampaignRecents): string | undefined {
   const recent = last === undefined ? undefined : campaigns[last]

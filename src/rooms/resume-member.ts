@@ -1,4 +1,5 @@
 import type { LibraryMember } from '#contract/accounts/account-operations.ts'
+import { createStore } from '#platform/store.ts'
 import { untilVerified } from '#storage/state/verified-account.ts'
 import { accountRequest } from './account-service/account-request.ts'
 import { loadRoomTools } from './resume-room.ts'
@@ -10,11 +11,21 @@ export function resumeLabel({ role, closed, viewOnly }: LibraryMember): string {
   return viewOnly && !closed ? 'Open for viewing' : 'Resume'
 }
 
+/** The room that is being opened, and what that is at: years of play take a while. */
+export const opening = createStore<{ code: string; step: string } | undefined>(undefined)
+
 /** Goes on with the room on this device; the page loads anew with its campaign. */
 export async function resumeMember({ code, role, closed, room_revision: revision }: LibraryMember): Promise<void> {
-  // Before the room opens for somebody who can't follow.
-  const { resumeAccountCampaign } = await loadRoomTools()
-  const isReopened = closed && role === 'dm'
-  await untilVerified()
-  await resumeAccountCampaign(await accountRequest('resume', isReopened ? { code, reopen: true, revision } : { code }))
+  opening.write({ code, step: 'Opening your campaign…' })
+  try {
+    // Before the room opens for somebody who can't follow.
+    const { resumeAccountCampaign } = await loadRoomTools()
+    const isReopened = closed && role === 'dm'
+    await untilVerified()
+    const seat = await accountRequest('resume', isReopened ? { code, reopen: true, revision } : { code })
+    await resumeAccountCampaign(seat)
+  } catch (error) {
+    opening.write(undefined)
+    throw error
+  }
 }

@@ -14,6 +14,7 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { showChange } from '../lost-answer.ts'
 import type { Account } from '../use-account.ts'
+import { OpeningStatus } from './opening-status.tsx'
 import {
   confirmCampaignDelete,
   exportOnlineCampaign,
@@ -54,6 +55,7 @@ export function LibraryCampaign({ member, account, isFull, hasNamesake }: Librar
             <span className={archived ? undefined : 'sr-only'}>{archived ? 'ARCHIVED' : 'SHARED CAMPAIGN'} · </span>
             {code} · Last opened or saved {formatMoment(member.updated_at)}
           </p>
+          <OpeningStatus code={code} />
         </div>
         <p className="small account-campaign-room">
           <span>{mode}</span>

@@ -1,23 +1,14 @@
 import { useLocation } from '@tanstack/react-router'
-import {
-  lazy,
-  type ReactNode,
-  type SubmitEvent,
-  Suspense,
-  useEffect,
-  useEffectEvent,
-  useState,
-  useSyncExternalStore,
-} from 'react'
+import { lazy, type ReactNode, type SubmitEvent, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import type { AccountLibrary, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#platform/failure-text.ts'
-import { getLargeLoadState, largeLoadPercent, subscribeLargeLoad } from '#platform/large-load.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { resumeLabel, resumeMember } from '#rooms/resume-member.ts'
 import { roomLabels } from '#rooms/status/room-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass, type ButtonVariant } from '#ui/controls/button.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
+import { OpeningStatus } from '#account/campaigns/opening-status.tsx'
 import { DeviceRecoveryCopies, useDeviceRecovery } from '#account/recovery/device-recovery-copies.tsx'
 import {
   claimDeviceCampaign,
@@ -159,17 +150,12 @@ function CampaignRow({ member, isFirst, isBusy, onResume }: CampaignRowProps) {
   const name = libraryCampaignName(member)
   const { mode, room, play } = roomLabels(member)
   const label = resumeLabel(member)
-  const { loading } = useSyncExternalStore(subscribeLargeLoad, getLargeLoadState)
   return (
     <li className="gate-row">
       <div>
         <h2 className="font-semibold">{name}</h2>
         <p className="small hint">{[`Campaign ID ${code}`, mode, room, play].join(' · ')}</p>
-        {loading?.code === code && (
-          <p className="small figure" role="status">
-            Loading your campaign… {largeLoadPercent(loading.loadedBytes, loading.totalBytes, false)}%
-          </p>
-        )}
+        <OpeningStatus code={code} />
       </div>
       <Button
         variant={isFirst ? 'primary' : 'secondary'}

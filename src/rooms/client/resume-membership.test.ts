@@ -51,7 +51,7 @@ test('a DM who left the room online comes back to it, and plays on', async () =>
   await resume(dm, code)
   expect(state(dm)).toMatchObject({ joined: true, code, role: 'dm', viewOnly: true })
   const names = dm.run(({ getCampaignRegistry }) => getCampaignRegistry().campaigns.map(({ name }) => name))
-  expect(names).toEqual(['Party overview (this device)', `Shared campaign · ${code}`])
+  expect(names).toEqual(['Party overview'])
   await dm.run(({ setRoomMode }) => setRoomMode('live'))
   expect(await buy(dm, 'torch-1')).toEqual({ status: 'committed' })
   expect(money(await dm.run(({ readCampaign }) => readCampaign()), 'ana')).toBe(1999)

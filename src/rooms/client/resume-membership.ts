@@ -28,6 +28,7 @@ import { belongsToSomebodyElse, ownerKey } from '#storage/state/campaign-owner.t
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { libraryCampaignName } from '../campaign-names.ts'
+import { opening } from '../resume-member.ts'
 import { sectionedRoomRead } from './ask-room.ts'
 import { stopRoomPolling } from './poll-loop.ts'
 import { type RoomAnswer, readRoomResponse } from './validate-answer.ts'
@@ -56,7 +57,7 @@ async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): P
   const isOwn = remote.code === code && remote.seatId === seatId && (remote.userId ?? userId) === userId
   must(isOwn && (role === 'dm' || remote.purseIds.length > 0), changedText)
 
-  const campaignId = `account-${userId}-${code}`
+  const campaignId = await findRoomCampaign(code, `account-${userId}-${code}`)
   const stored = readRoomSeatOf(campaignId)
   const isCurrentFirst = current && (current.pending.length > 0 || role === 'player')
   const local = isCurrentFirst ? current : stored
@@ -94,20 +95,40 @@ async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): P
 }
 
 /**
+ * The campaign of this device that the room goes on in, with its books, its backups and whatever other windows show of it:
+ * the one that is played there, or that has left it and wasn't changed since. Only without one, the room gets its own.
+ */
+async function findRoomCampaign(code: string, ownId: string): Promise<string> {
+  const campaigns = getCampaignRegistry().campaigns.filter(({ id }) => !belongsToSomebodyElse(id))
+  if (campaigns.some(({ id }) => id === ownId)) return ownId
+  for (const { id, db } of campaigns) {
+    const seat = readRoomSeatOf(id)
+    const isThere = seat
+      ? seat.code === code && seat.role === 'dm'
+      : (await isCampaignStored(db)) && (await stateSinceRoom(db, code, false)) === 'same'
+    if (isThere) return id
+  }
+  return ownId
+}
+
+/**
  * What was done on this device after the campaign had left its room is nowhere else, and the room's first answer would
  * replace it: it stays in a campaign of its own. Gives the database that the room's copy has to go on in.
  */
 async function keepOwnChanges(campaignId: string, code: string): Promise<string | undefined> {
   const names: string[] = []
   let database: string | undefined
-  for (const campaign of getCampaignRegistry().campaigns) {
+  const { campaigns } = getCampaignRegistry()
+  const isNew = campaigns.every(({ id }) => id !== campaignId)
+  for (const campaign of campaigns) {
     const { id, db } = campaign
     const isCopy = id === campaignId
     if (belongsToSomebodyElse(id) || readRoomSeatOf(id) || !(await isCampaignStored(db))) continue
     const state = await stateSinceRoom(db, code, isCopy)
     if (!state || (isCopy && state === 'same')) continue
-    if (isCopy) {
+    if (isCopy || (isNew && database === undefined)) {
       database = `velto-${randomId()}`
+      opening.write({ code, step: 'Keeping what you changed on this device…' })
       // With the books and all else that no room has.
       await copyDatabase(db, database)
     }

@@ -135,8 +135,8 @@ async function packed(snapshot: string): Promise<string> {
 }
 
 /**
- * The open campaign has it, or another one of this device: whoever signs out, or takes up the room in My account, goes on
- * in a new copy.
+ * The open campaign has it, or another one of this device: in earlier versions, whoever took up the room in My account went
+ * on in a new copy.
  */
 async function findSnapshot({ id, at }: Lacking): Promise<string | undefined> {
   const isWanted = (report: Lacking) => report.id === id && report.at === at

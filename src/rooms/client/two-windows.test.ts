@@ -76,6 +76,11 @@ const resume: Act = async (parts) => {
   await leaveOnline(parts)
   await takeUp(parts)
 }
+const changeAndResume: Act = async (parts) => {
+  await leaveOnline(parts)
+  await save(parts)
+  await takeUp(parts)
+}
 const restore: Act = async ({ buildCampaignBackup, restoreCampaignBackup }) =>
   restoreCampaignBackup(JSON.parse(JSON.stringify(await buildCampaignBackup())))
 
@@ -89,7 +94,8 @@ describe.each<[what: string, act: Act, here: string, beside?: string]>([
   ['restored', restore, 'Frost'],
   ['put online', putOnline, 'Frost'],
   ['left online', leaveOnline, 'Frost'],
-  ['resumed', resume, 'Frost', 'Frost (this device)'],
+  ['resumed', resume, 'Frost'],
+  ['changed and resumed', changeAndResume, 'Frost', 'Frost (this device)'],
   ['taken home', takeHome, 'Frost'],
   ['claimed', ({ claimCampaign }) => claimCampaign('Unclaimed'), 'Unclaimed'],
 ])('a campaign that is %s in one window', (_, act, here, beside = 'Frost') => {

@@ -228,6 +228,11 @@ describe.each(testDatabases)('years of play on %s', (database) => {
       await setRoomMode('live')
     })
     const { code } = dm.run(({ getRoomState }) => getRoomState())
+    // Earlier versions noted nothing of the room in the campaign that had left it.
+    await dm.run(({ forgetRoomCopy, forgetRoomSeat }) => {
+      forgetRoomSeat()
+      return forgetRoomCopy('velto')
+    })
     await takeUp(dm, code)
     expect((await tableOf(dm)).journal.reports?.map(({ snapshot }) => snapshot)).toEqual(['', '', ''])
     dm.line = 'up'

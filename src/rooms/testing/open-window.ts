@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { IDBFactory } from 'fake-indexeddb'
+import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
 import { onTestFinished, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { toast } from '#platform/toasts.ts'
@@ -47,6 +47,7 @@ let isShared = false
 function shareGlobals(): void {
   if (isShared) return
   isShared = true
+  Object.assign(globalThis, { IDBKeyRange })
   const before = names.map((name) => [name, Object.getOwnPropertyDescriptor(globalThis, name)] as const)
   for (const name of names)
     Object.defineProperty(globalThis, name, { configurable: true, get: () => current.getStore()?.[name] })

@@ -2,7 +2,6 @@ import { isRecord } from '#model/base/is-record.ts'
 import type { DeviceEncounter, EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
 import { openCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
-import { noteOwnChange } from './room-copy.ts'
 
 /*
  * Each encounter has a record of its own, which `localEncounters` lists: in a single one, every roll would write all of
@@ -47,8 +46,6 @@ export async function openEncounter(
   const [{ encounters = [], rows }, record] = await Promise.all([readStoredList(meta), readRecord(meta, id)])
   const older = rows ? storedRows(rows) : []
   const putOthers = (...next: ListedEncounter[]) => {
-    // Where it fails, so does the transaction.
-    noteOwnChange(meta).catch(() => undefined)
     for (const row of older) meta.put({ id: recordId(row.id), value: row })
     const others = (rows ? older.map(listed) : encounters).filter((entry) => entry.id !== id)
     meta.put({ id: listId, encounters: [...others, ...next] })

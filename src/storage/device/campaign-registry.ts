@@ -1,9 +1,11 @@
 import { must, refuse } from '#model/base/refusal.ts'
 import { cutText } from '#model/base/text.ts'
 import { randomId } from '#contract/cryptography.ts'
+import { copyRecentCampaign } from '#platform/campaign-recents.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { askToKeepStorage } from '#platform/kept-storage.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { toast } from '#platform/toasts.ts'
 import { onWindowFocus } from '#platform/window-focus.ts'
 import { closeCampaignDb, deleteCampaignDb, isCampaignStored } from '../db/campaign-db.ts'
 import { noteUnlisted, removeUnlisted } from '../db/unlisted-databases.ts'
@@ -126,9 +128,14 @@ function readRegistry(campaigns: readonly CampaignEntry[]): CampaignRegistry {
 function follow(): void {
   const campaigns = storedCampaigns()
   if (!campaigns) return
+  const { name: known } = registry.active
   followActiveCampaign()
   const next = readRegistry(campaigns)
-  if (!sameValue(next, registry)) show(next)
+  if (sameValue(next, registry)) return
+  show(next)
+  const { name } = next.active
+  if (apartMark.test(name) && !apartMark.test(known))
+    toast(`Another window went back to the room. This one shows what you changed on this device: “${name}”.`)
 }
 
 function show(next: CampaignRegistry): void {
@@ -366,9 +373,11 @@ function finishDeletion({ target, next }: Deletion): void {
   else switchOver()
 }
 
+const apartMark = / \(this device(?: \d+)?\)$/
+
 /** What tells a campaign that went on without its room from the room's own, and from earlier ones. */
 function apartName(name: string): string {
-  const [start = ''] = name.split(/ \(this device(?: \d+)?\)$/)
+  const [start = ''] = name.split(apartMark)
   const others = new Set(registry.campaigns.map((entry) => entry.name))
   for (let count = 1; ; count += 1) {
     const mark = count === 1 ? ' (this device)' : ` (this device ${count})`
@@ -387,6 +396,7 @@ export function setCampaignApart({ id: oldId, name }: CampaignEntry, id = oldId)
   const campaigns = registry.campaigns.map((entry) => (entry.id === oldId ? { ...entry, id, name: ownName } : entry))
   must(keepValue(ownerKey(id), readValue(ownerKey(oldId))) && keepList(campaigns), noRoom)
   markSafe(id)
+  copyRecentCampaign(oldId, id)
   adopt(campaigns)
   listeners.notify()
   return ownName
@@ -395,7 +405,7 @@ export function setCampaignApart({ id: oldId, name }: CampaignEntry, id = oldId)
 /** Opens the device's copy of an account's shared campaign; one that is new in the list may have its database already. */
 export function selectAccountCampaign(id: string, name: string, seat: Seat, filled?: string): void {
   guard({ leaving: false })
-  must(/^account-[A-Za-z0-9_-]+$/.test(id), 'Invalid account campaign.')
+  must(findCampaign(id) || /^account-[A-Za-z0-9_-]+$/.test(id), 'Invalid account campaign.')
   // An earlier copy may go on there as a campaign of its own.
   const isTaken = registry.campaigns.some(({ db }) => db === `velto-${id}`)
   const db = filled ?? `velto-${isTaken ? randomId() : id}`
