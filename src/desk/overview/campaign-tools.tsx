@@ -5,6 +5,8 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { confirmInOtherWindows } from '#shell/drafts/context-guard.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
@@ -60,7 +62,8 @@ function CampaignCopies() {
       confirmLabel: 'Restore',
       tone: 'danger',
     })
-    if (isSure) await run(() => restoreFile(file), 'That copy could not be restored.')
+    if (isSure && (await confirmInOtherWindows(getActiveCampaign().db)))
+      await run(() => restoreFile(file), 'That copy could not be restored.')
   }
   return (
     <>

@@ -3,6 +3,8 @@ import { toast } from '#platform/toasts.ts'
 import type { BackupReview } from '#ledger/backups/backup-actions.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { formatMoment } from '#platform/format-moment.ts'
+import { confirmInOtherWindows } from '#shell/drafts/context-guard.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -45,6 +47,7 @@ export function BackupReviewDialog({ review, campaignName, onClose }: BackupRevi
     )
   const { title, lead, confirm, done } = heads[operation]
   const commit = async () => {
+    if (operation === 'load' && !(await confirmInOtherWindows(getActiveCampaign().db))) return
     setBusy(true)
     await reportFailure(async () => {
       await review.commit()

@@ -2,6 +2,8 @@ import { toast } from '#platform/toasts.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { confirmInOtherWindows } from '#shell/drafts/context-guard.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ResetPriceModifiers } from './economy/reset-price-modifiers.tsx'
 
@@ -15,7 +17,7 @@ export function StartOverSettings() {
       tone: 'danger',
       confirmLabel: 'Reset everything',
     } as const
-    if (!(await askConfirm(question))) return
+    if (!(await askConfirm(question)) || !(await confirmInOtherWindows(getActiveCampaign().db))) return
     try {
       await resetAll()
       resetPrefs()

@@ -30,8 +30,12 @@ export const confirmPaneClose = (side: PaneSide | undefined): Promise<boolean> =
 
 /** For what takes the campaign away from every window of the device, and their drafts with it. */
 export async function confirmInAllWindows(): Promise<boolean> {
-  if (!(await confirmContextChange())) return false
-  const subjects = await draftSubjectsElsewhere()
+  return (await confirmContextChange()) && confirmInOtherWindows()
+}
+
+/** The same for what replaces or removes one campaign, whose database is named, while this window stays as it is. */
+export async function confirmInOtherWindows(database?: string): Promise<boolean> {
+  const subjects = await draftSubjectsElsewhere(database)
   if (subjects.length === 0) return true
   return askConfirm({
     title: 'Discard unsaved changes?',

@@ -1,4 +1,5 @@
 import { randomId } from '#contract/cryptography.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 
 /*
  * Each draft holds a lock of the browser: other windows find it by its name, and it ends with the page, however that ends.
@@ -13,13 +14,18 @@ export function showDraftElsewhere(subject: string): () => void {
   const ended = new Promise<void>((done) => {
     end = done
   })
-  globalThis.navigator?.locks?.request(`${ownPrefix}${subject}`, { mode: 'shared' }, () => ended).catch(() => {})
+  const name = `${ownPrefix}${getActiveCampaign().db}.${subject}`
+  globalThis.navigator?.locks?.request(name, { mode: 'shared' }, () => ended).catch(() => {})
   return end
 }
 
-/** What other windows of this device haven't saved yet. */
-export async function draftSubjectsElsewhere(): Promise<string[]> {
+/** What other windows of this device haven't saved yet, of one campaign's database or of all. */
+export async function draftSubjectsElsewhere(database?: string): Promise<string[]> {
   const { held = [] } = (await globalThis.navigator?.locks?.query()) ?? {}
   const names = held.flatMap(({ name = '' }) => (name.startsWith(prefix) && !name.startsWith(ownPrefix) ? name : []))
-  return [...new Set(names.map((name) => name.slice(ownPrefix.length)))]
+  const drafts = names.map((name) => {
+    const [db = '', ...subject] = name.slice(ownPrefix.length).split('.')
+    return { db, subject: subject.join('.') }
+  })
+  return [...new Set(drafts.flatMap(({ db, subject }) => (database === undefined || db === database ? subject : [])))]
 }

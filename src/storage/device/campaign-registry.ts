@@ -135,7 +135,9 @@ function follow(): void {
   show(next)
   const { name } = next.active
   if (apartMark.test(name) && !apartMark.test(known))
-    toast(`Another window went back to the room. This one shows what you changed on this device: “${name}”.`)
+    toast.info(`Another window went back to the room. This one shows what you changed on this device: “${name}”.`, {
+      duration: Infinity,
+    })
 }
 
 function show(next: CampaignRegistry): void {
