@@ -1,4 +1,5 @@
 import { must } from '#model/base/refusal.ts'
+import { noteUnsentChange } from '#storage/db/room-copy.ts'
 import { forgetLastSeat } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
@@ -81,6 +82,7 @@ export async function disconnectWithRecovery(): Promise<void> {
       isSaved && seat.batchId === batchId,
       'Share the recovery file before disconnecting. Pending actions are still on this device.',
     )
+    if (seat.role !== 'player') await noteUnsentChange()
     saveRoomSeat(withNewBatch(seat, []))
     await leaveByItself(seat.role !== 'player')
   })

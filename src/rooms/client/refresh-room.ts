@@ -1,3 +1,4 @@
+import { noteUnsentChange } from '#storage/db/room-copy.ts'
 import type { RoomResponse, UnchangedResponse } from '#contract/rooms/room-answers.ts'
 import { readValue } from '#platform/device-values.ts'
 import { showNotice } from '#platform/notices.ts'
@@ -128,7 +129,10 @@ async function giveUpSeat(seat: RoomSeat, hasUnsent: boolean): Promise<string> {
   handBackHalfWritten()
   if (hasUnsent) createRecoveryCopy(seat, isGuestSession())
   const isPlayer = seat.role === 'player'
-  if (!isPlayer) await addHistoryDeviceNotice()
+  if (!isPlayer) {
+    if (hasUnsent) await noteUnsentChange()
+    await addHistoryDeviceNotice()
+  }
   await resetToLocal(isPlayer)
   return hasUnsent ? exportUnsent : ''
 }

@@ -109,6 +109,30 @@ test('what a DM prepared after leaving the room is kept beside what comes back f
   expect((await campaignsOf(dm)).toSorted()).toEqual([...both, third].toSorted())
 })
 
+test('what a closed room never took stays on the device when the room opens again', async () => {
+  const dm = await openRoom('live')
+  const { code } = state(dm)
+  const tablet = await openWindow(server.app, dm.account)
+  await resume(tablet, code)
+  dm.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
+  await buy(dm, 'unsent')
+  await tablet.run(({ setRoomMode }) => setRoomMode('local'))
+  await dm.run(({ refreshRoom }) => refreshRoom())
+  expect(state(dm).joined).toBe(false)
+  dm.line = 'up'
+  await dm.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
+    const { members } = await accountRequest('library')
+    const seat = await accountRequest('resume', { code, reopen: true, revision: members[0]?.room_revision ?? 0 })
+    keepVerifiedAccount(seat.userId)
+    await resumeAccountCampaign(seat)
+  })
+  const left = await dm.run(async ({ getCampaignRegistry, readCampaignIn }) => {
+    const { campaigns, active } = getCampaignRegistry()
+    return Promise.all(campaigns.filter(({ id }) => id !== active.id).map(({ db }) => readCampaignIn(db)))
+  })
+  expect(left.map((each) => money(each, 'ana'))).toEqual([1999])
+})
+
 test('another device goes on with the turn that was begun, and keeps aside what the room never took', async () => {
   const dm = await openRoom('turns')
   const { code } = state(dm)

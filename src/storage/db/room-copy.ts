@@ -2,7 +2,7 @@ import { roomLink } from '../state/room-link.ts'
 import { deleteCampaignDb, storeNames, withDatabase } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 import { noteUnlisted } from './unlisted-databases.ts'
-import { writeInto } from './write-transaction.ts'
+import { writeInto, writeTransaction } from './write-transaction.ts'
 
 /*
  * A campaign that was played in a room knows which, and whether it was changed after it had left: what this device did
@@ -24,7 +24,15 @@ export function noteRoomCopy(meta: IDBObjectStore): void {
 
 /** Notes that the campaign was changed, which no room hears of unless it is played there now. */
 export async function noteOwnChange(meta: IDBObjectStore): Promise<void> {
-  if (roomLink().joined) return
+  if (!roomLink().joined) await noteChange(meta)
+}
+
+/** The same for what its room never took, which stays in the campaign when that leaves. */
+export function noteUnsentChange(): Promise<void> {
+  return writeTransaction(['meta'], (transaction) => noteChange(transaction.objectStore('meta')))
+}
+
+async function noteChange(meta: IDBObjectStore): Promise<void> {
   const copy = await idbRequest<RoomCopy | undefined>(meta.get(id))
   if (copy && !copy.isChanged) meta.put({ ...copy, isChanged: true })
 }
