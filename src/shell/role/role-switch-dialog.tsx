@@ -13,6 +13,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { AppLink } from '../links/app-link.tsx'
 
 interface RoleSwitchDialogProps {
   seat: Seat
@@ -29,6 +30,7 @@ export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps)
   const isOwner = owner !== null && owner === signedInAccountId()
   // Whoever signed in after the device was lent has proved whose account it is.
   const mayRenew = isOwner && readLending()?.lenderId === ''
+  const isLent = Boolean(readLending()?.lenderId)
   const [fault, setFault] = useState('')
   const [isBusy, setBusy] = useState(false)
   const submit = async (event: SubmitEvent) => {
@@ -72,6 +74,11 @@ export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps)
           />
         )}
         <ErrorLine>{fault}</ErrorLine>
+        {isLent && (
+          <AppLink href="/account" className="link small" onClick={onClose}>
+            Forgotten the password?
+          </AppLink>
+        )}
         <DialogFoot>
           {mayRenew && !isNew && (
             <Button
