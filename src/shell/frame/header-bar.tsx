@@ -4,7 +4,6 @@ import { lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { ImportLineSlot, LibrarySearchSlot } from '../library/library-slots.tsx'
 import { RoleChip } from '../role/role-chip.tsx'
-import { runWithContextGuard } from '../drafts/context-guard.ts'
 import { useSplitView } from '../panes/split-view.ts'
 import { WorkspaceWindows } from '../panes/workspace-windows.tsx'
 import { useShellSlots } from './shell-slots.ts'
@@ -68,7 +67,7 @@ export function CampaignButton() {
         type="button"
         className="campaign campaign-switcher"
         aria-label={`Select campaign: ${name}`}
-        onClick={() => runWithContextGuard(() => setOpen(true))}
+        onClick={() => setOpen(true)}
       >
         <span>{name}</span>
         <ChevronDown className="ico" aria-hidden />
