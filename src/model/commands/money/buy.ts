@@ -24,7 +24,8 @@ export const buy = defineCommand({
   run(context, { id: commandId, stockId, purseId, quantity: units, expect }) {
     const purse = context.ownPurse(purseId)
     const line = context.find('stock', stockId)
-    const shop = shopInReach(context, line?.shopId, purseId)
+    // To players, what has just gone from a shop is as far away as a shop elsewhere.
+    const shop = shopInReach(context, line?.shopId, purseId, 'This')
     must(line, itemOrShopGone)
     checkExpectedPrice(expect, { name: line.name })
     must(!shop.closed, 'This shop is closed.')

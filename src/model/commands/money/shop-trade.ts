@@ -19,10 +19,15 @@ export const itemOrShopGone = 'Item or shop no longer exists.'
 export const soldOut = 'This is sold out.'
 
 /** The shop where a purse trades. A vendor whom the DM hides trades with nobody, and players aren't told there is one. */
-export function shopInReach(context: CommandContext, shopId: string | undefined, purseId: string): Shop {
+export function shopInReach(
+  context: CommandContext,
+  shopId: string | undefined,
+  purseId: string,
+  what = 'This shop',
+): Shop {
   const { before } = context
   const shop = shopId === undefined ? undefined : context.find('shops', shopId)
-  assertInReach(context, purseId, 'This shop', (groups) => shop !== undefined && shopVisitable(shop, before, groups))
+  assertInReach(context, purseId, what, (groups) => shop !== undefined && shopVisitable(shop, before, groups))
   must(shop, itemOrShopGone)
   must(!isVendorHidden(shop, before), 'This black-market vendor is hidden.')
   return shop

@@ -104,7 +104,7 @@ describe('who is where', () => {
     // Nobody finds out by trying what there is elsewhere.
     for (const stockId of ['lantern', 'nothing'])
       expect(() => applyCommand(far, player('ana'), { ...buy, stockId, expect: { unit: 1, name: 'Lamp' } })).toThrow(
-        "This shop is not available at the party's current location.",
+        "This is not available at the party's current location.",
       )
     expect(applyCommand(far, dm, buy).ledger).toMatchObject([{ hiddenShop: true }])
     expect(
@@ -140,7 +140,7 @@ describe('who is where', () => {
     } as const
     const world = { ...emptyWorld(), groups: [group], characterPositions: [position({ groupId: 'g' })] }
     const table = campaign({ shops: [shop({ locationId: 'dale' })], journal: { ...journal, world } })
-    expect(() => applyCommand(table, player('ana'), buy)).toThrow("This shop isn't where Ana's group (Scouts) is.")
+    expect(() => applyCommand(table, player('ana'), buy)).toThrow("This isn't where Ana's group (Scouts) is.")
   })
 
   test('a player doesn’t act for a character that the DM hides', () => {
