@@ -36,7 +36,8 @@ interface SheetViewProps {
 }
 
 const unsavedText = 'Unsaved changes — save before rolling'
-const importedText = 'Imported draft ready. Review each tab, then Save character. Restricted fields were preserved.'
+const importedText =
+  'Imported draft ready. Review each tab, then Save character. Restricted fields were preserved, and what is carried stays.'
 
 /** One character's sheet: what is played from at the table, and all its fields. */
 function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: SheetViewProps) {

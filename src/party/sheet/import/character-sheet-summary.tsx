@@ -2,9 +2,13 @@ import { FileUp } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
+import { maySeatChange } from '#ledger/sheets/open-sheet.ts'
+import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
+import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { byAbility } from '#model/records/characters/abilities.ts'
@@ -12,12 +16,14 @@ import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { type BlankSheetField, blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
+import { getSeat } from '#storage/device/seat.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { mergeImportedSheet } from './merge-imported-sheet.ts'
 import { ImportedSheetReadout } from './imported-sheet-readout.tsx'
 import { readCharacterSheetFile, sheetFileTypes } from './read-character-sheet-file.ts'
 
@@ -93,6 +99,20 @@ function shownSheet(imported: ImportedSheet, sheet: CharacterSheet, blanks: read
   return blanks.reduce((shown, { fill }) => fill(shown, ''), live)
 }
 
+/** Takes over a sheet that the application wrote itself. As with other files, money joins only where there is none yet. */
+async function takeOwnExport(purseId: string, own: CharacterSheet): Promise<void> {
+  const { table } = getSnapshot()
+  const purse = table?.purses.find(({ id }) => id === purseId)
+  if (!table || !purse) return
+  const { sheet: before } = importOf(table, purse)
+  const seat = getSeat()
+  const mayChange = (field: keyof CharacterSheet) =>
+    maySeatChange(seat, purse, field) && (field !== 'coins' || coinsToCopper(before.coins) === 0)
+  const sheet = { ...before, ...mergeImportedSheet(before, own, undefined, mayChange) }
+  await SheetRouter('sheets/save', { id: partySheetId(purseId), before, sheet })
+  toast.success('Character sheet imported.')
+}
+
 function ImportFile({ purse }: { purse: Purse }) {
   const { importSheet } = useLedgerActions()
   const [isReading, setReading] = useState(false)
@@ -103,8 +123,9 @@ function ImportFile({ purse }: { purse: Purse }) {
     if (!file) return
     setReading(true)
     await reportFailure(async () => {
-      const { reading, warnings } = await readCharacterSheetFile(file)
-      if (await importSheet(purse.id, reading)) for (const warning of warnings) toast.warning(warning)
+      const read = await readCharacterSheetFile(file)
+      if ('sheet' in read) return takeOwnExport(purse.id, read.sheet)
+      if (await importSheet(purse.id, read.reading)) for (const warning of read.warnings) toast.warning(warning)
     }, 'That character sheet could not be imported.')
     setReading(false)
   }

@@ -70,19 +70,34 @@ test('a file fills the fields that it was understood in, and no others', () => {
   expect(trainedBonus(sheet, skills?.Stealth ?? { rank: 0, extra: 0 }, 'dex')).toBe(9)
 })
 
-test('goods are replaced, land and locked fields are not', () => {
-  const read = reading({ equipment: 'Torch × 5', hitPoints: '55' })
+test('new things join what is carried, and locked fields stay', () => {
+  const read = reading({ equipment: 'Torch × 5\nrope × 2', hitPoints: '55' })
   expect(merge(read, ['maxHp'])).toMatchObject({
     hp: 40,
-    equipment: [{ id: 'inn' }, { name: 'Torch', quantity: 5 }],
+    equipment: [...sheet.equipment, { name: 'Torch', quantity: 5 }],
   })
   expect(merge(read, ['equipment', 'hp', 'maxHp', 'notes'])).toEqual({})
 })
 
-test('the application’s own export replaces all that may change', () => {
+test('the application’s own export replaces all that may change but what is carried', () => {
   const own = { ...sheet, name: 'Cleo', notes: '', level: 9 }
-  const changes = mergeImportedSheet(sheet, own, undefined, (field) => field !== 'level')
-  expect(changes).toEqual({ name: 'Cleo', notes: '', equipment: [sheet.equipment[1], item] })
+  expect(mergeImportedSheet(sheet, own, undefined, (field) => field !== 'level')).toEqual({ name: 'Cleo', notes: '' })
+  // A second rope, whatever the first one is called by now, and one that was sold.
+  const equipment = [
+    { ...item, id: 'rope' },
+    { ...item, id: 'other' },
+    { ...item, id: 'gone', name: 'Lamp' },
+  ]
+  const now = {
+    ...sheet,
+    equipment: [
+      { ...item, id: 'rope', name: 'Old rope' },
+      { ...item, id: 'bought' },
+    ],
+  }
+  expect(mergeImportedSheet(now, { ...sheet, equipment }, undefined, () => true)).toEqual({
+    equipment: [...now.equipment, { ...item, name: 'Lamp' }],
+  })
 })
 
 test('what a file left blank is asked for until somebody fills it in', () => {

@@ -1,7 +1,12 @@
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { coinNames } from '#model/base/money/coins.ts'
+import { plainText } from '#model/base/plain-text.ts'
 import { abilityKeys, abilityModifier, skillAbilities, skillNames } from '#model/records/characters/abilities.ts'
-import { type CharacterSheet, longSheetText } from '#model/records/characters/character-sheet.ts'
+import {
+  type CharacterSheet,
+  longSheetText,
+  type SheetEquipmentLine,
+} from '#model/records/characters/character-sheet.ts'
 import { entryWithBonus, trainedBonus } from '#model/rules/characters/trained-bonus.ts'
 
 type SheetField = keyof CharacterSheet
@@ -26,12 +31,7 @@ export function mergeImportedSheet(
   taken.forEach(take)
   if (supplied) mergeParts(merged, sheet, imported, (part) => supplied.includes(part) && mayChange(fieldOf(part)))
 
-  // Land and ships have deeds and a history in the campaign, which no file brings back.
-  if (taken.includes('equipment'))
-    merged.equipment = [
-      ...sheet.equipment.filter(({ kind }) => kind === 'property'),
-      ...imported.equipment.filter(({ kind }) => kind !== 'property').map(({ id: _, ...item }) => item),
-    ]
+  if (taken.includes('equipment')) merged.equipment = withNewThings(sheet.equipment, imported.equipment)
   // Where the user may not raise the maximum, a sheet with more than that couldn't be saved.
   merged.hp = Math.min(merged.hp, merged.maxHp)
   return Object.fromEntries(
@@ -39,6 +39,24 @@ export function mergeImportedSheet(
       .filter((field) => !sameCanonical(merged[field], sheet[field]))
       .map((field) => [field, merged[field]]),
   )
+}
+
+/**
+ * What is carried, with whatever else a file has. It stays as it is: no file knows its charges, what it truly is, or the
+ * deeds of land.
+ */
+function withNewThings(
+  carried: readonly SheetEquipmentLine[],
+  imported: readonly SheetEquipmentLine[],
+): SheetEquipmentLine[] {
+  const left = new Set(carried)
+  const isLeft = (isSame: (line: SheetEquipmentLine) => boolean) => {
+    const same = [...left].find(isSame)
+    return same !== undefined && left.delete(same)
+  }
+  const unknown = imported.filter(({ id, kind }) => kind !== 'property' && !(id && isLeft((line) => line.id === id)))
+  const added = unknown.filter(({ name }) => !isLeft((line) => plainText(line.name) === plainText(name)))
+  return [...carried, ...added.map(({ id: _, ...item }) => item)]
 }
 
 function fieldOf(part: string): SheetField {

@@ -1,4 +1,6 @@
-import { refuse } from '#model/base/refusal.ts'
+import { isRecord } from '#model/base/is-record.ts'
+import { parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
 import { refusePicture } from '#platform/picture-file.ts'
@@ -11,8 +13,11 @@ import { sheetFieldsFromText } from './sheet-from-text.ts'
 export const sheetFileTypes =
   'application/pdf,application/json,image/png,image/jpeg,image/webp,.pdf,.json,.png,.jpg,.jpeg,.webp'
 
-interface SheetFileReading {
-  reading: SheetReading
+type SheetFileReading = (
+  | { reading: SheetReading }
+  /** The application's own export is a whole sheet already. */
+  | { sheet: CharacterSheet }
+) & {
   /** What couldn't be read, and what was read without being sure. */
   warnings: string[]
 }
@@ -22,6 +27,8 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   const name = file.name.toLowerCase()
   if (name.endsWith('.json') || file.type === 'application/json') {
     const content = await readJsonFile(file, 'That JSON could not be read.')
+    if (isRecord(content) && content['version'] === 1 && isRecord(content['scores']))
+      return { sheet: parseOrRefuse(characterSheetSchema, content), warnings: [] }
     const reading = sheetFromJson(content) ?? refuse('That file does not look like a 2014 character sheet.')
     return { reading, warnings: [] }
   }

@@ -8,7 +8,6 @@ import {
 import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
-import { readJsonFile } from '#platform/read-json-file.ts'
 import { readCharacterSheetFile } from './read-character-sheet-file.ts'
 
 const largestFile = 20 * 1024 * 1024
@@ -46,13 +45,9 @@ async function priceImportedSheet(sheet: CharacterSheet): Promise<{ sheet: Chara
 
 async function readSheetFile(file: File): Promise<ReviewedSheet> {
   must(file.size <= largestFile, 'Choose a file smaller than 20 MB.')
-  if (/\.json$/i.test(file.name)) {
-    const content = await readJsonFile(file, 'That JSON could not be read.')
-    // The application's own export is a whole sheet already.
-    if (content instanceof Object && 'version' in content && content.version === 1)
-      return { sheet: parseOrRefuse(characterSheetSchema, content), warnings: [] }
-  }
-  const { reading, warnings } = await readCharacterSheetFile(file)
+  const read = await readCharacterSheetFile(file)
+  if ('sheet' in read) return read
+  const { reading, warnings } = read
   const name = reading.name || file.name.replace(/\.\w+$/, '')
   const sheet = { ...sheetFromLegacy(reading, name), coins: reading.coins, source: credit }
   return {

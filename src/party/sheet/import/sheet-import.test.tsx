@@ -3,6 +3,7 @@ import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { preloadEngine } from '#ledger/engine.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { normalizeImportedSheet } from '#model/records/characters/imported-sheet.ts'
@@ -114,4 +115,39 @@ test('the DM imports what a character owns with its usual price', async () => {
     ['arrows', 20, 5],
     ['Old boot', 1, 0],
   ])
+})
+
+test('a sheet that the application wrote comes in whole, of any edition, and takes no money away', async () => {
+  const held = { id: 'ring', purseId: 'ana', name: 'Ring of wishes', kind: 'item', quantity: 1, notes: '' } as const
+  const ring = {
+    ...held,
+    unitCopper: 5_000_000,
+    uses: { current: 1, max: 3, whenEmpty: 'keep' },
+    unidentified: { name: 'Old ring' },
+  }
+  await changeCampaign(() => campaign({ purses: [purse({ copper: 700 })], holdings: [ring as never] }))
+  const before = await readCampaign()
+  onTestFinished(followCampaign())
+  show(<CharacterSheetSummary purseId="ana" />)
+  const line = { quantity: 1, notes: '', weight: 0, equipped: false }
+  const own = {
+    ...blankCharacterSheet(),
+    name: 'Cleo',
+    edition: '2024',
+    scores: { str: 8, dex: 17, con: 12, int: 14, wis: 10, cha: 13 },
+    attacks: [{ name: 'Dagger', bonus: 6, damage: '1d4+3', notes: '' }],
+    equipment: [
+      { ...line, id: 'ring', name: 'Old ring' },
+      { ...line, id: 'sold', name: 'Rope', unitCopper: 100 },
+    ],
+  }
+  const file = new File([JSON.stringify(own)], 'cleo.json')
+  await preloadEngine()
+  await user.upload(await screen.findByLabelText('Import a 2014 character sheet'), file)
+  const purseNow = async () => (await readCampaign()).purses.find(({ id }) => id === 'ana')
+  await waitFor(async () => expect(await purseNow()).toMatchObject({ name: 'Cleo' }))
+  const { holdings } = await readCampaign()
+  const { edition, scores, attacks } = own
+  expect(await purseNow()).toMatchObject({ coins: { gp: 7 }, sheet: { edition, scores, attacks } })
+  expect(holdings).toEqual(expect.arrayContaining([...before.holdings, expect.objectContaining({ name: 'Rope' })]))
 })
