@@ -12,6 +12,7 @@ import { rollCampaignCharacter } from './character-rolls.ts'
 import { createRoom } from './create-room.ts'
 import { endPlay } from './end-play.ts'
 import { joinRoom, lookUpRoom } from './join-room.ts'
+import { readRoomEncounters } from './kept-encounters.ts'
 import { renameRoom, setRoomMode, skipTurn } from './manage-room.ts'
 import { answerMapAssets } from './map-assets.ts'
 import { readMapCombatOrder, readMapCombatPresentation } from './map-combat.ts'
@@ -56,6 +57,7 @@ export function roomOperations(
     readCloudRoomSections: (input) => readRoomSections(service, input),
     readCloudRoomSize: (input) => readRoomSize(service, input),
     readCloudRoomHistory: (input) => readHistory(service, input),
+    readCloudEncounters: (input) => readRoomEncounters(service, input),
     sendCloudSession: (input) => receiveSession(service, input),
     giveUpCloudSessions: (input) => giveUpSessions(service, input),
     submitCloudBatch: (input) => submitBatch(service, input),

@@ -6,6 +6,7 @@ import { type Open5eResults, open5eQuerySchema } from './open-rules/open5e-searc
 import { type Operations, reads, takes } from './operation.ts'
 import type {
   CreatedRoom,
+  EncountersAnswer,
   HistoryAnswer,
   JoinedRoom,
   RollNews,
@@ -38,6 +39,8 @@ export const serverFunctions = {
   giveUpCloudSessions: takes(roomInputs.giveUp).answers<null>(),
   /** What takes the room that the campaign has, for its DM. */
   readCloudRoomSize: takes(roomInputs.size).answers<RoomSize>(),
+  /** What the DM's copies of a campaign have beside its table. */
+  readCloudEncounters: takes(roomInputs.encounters).answers<EncountersAnswer>(),
   submitCloudBatch: takes(roomInputs.submit, 16 * million).answers<RoomResponse>(),
   setCloudRoomMode: takes(roomInputs.mode).answers<RoomResponse>(),
   renameCloudRoom: takes(roomInputs.rename).answers<RoomResponse>(),

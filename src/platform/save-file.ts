@@ -1,6 +1,10 @@
 import { jsonBlob } from './json-blob.ts'
 import { isPhoneApp } from './phone-bridge.ts'
 
+/*
+ * Whatever goes out comes in again, and whole: `app/ways-out.test.ts` asks for a row of each file that is written here.
+ */
+
 /** Hands a text to the user as a file; false when the user thought better of it. */
 export async function saveTextFile(name: string, text: string | Blob): Promise<boolean> {
   return saveFile(name, new Blob([text], { type: typeOf(name) }))

@@ -6,7 +6,9 @@ import { appVersion } from '#contract/app-version.ts'
 import { partCount, partsAtOnce } from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
 import type { NamedFile } from '#model/records/world/map-media.ts'
+import { campaignOnDevice, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 import type { Schema } from '../../database/schema.ts'
+import { readAllEncounters } from '../../rooms/kept-encounters.ts'
 import { readSession } from '../../rooms/read-history.ts'
 import { viewOf } from '../../rooms/seat-view.ts'
 import type { Seat } from '../../rooms/room.ts'
@@ -17,7 +19,7 @@ import type { StoredRoom } from '../../rooms/store/stored-room.ts'
 import { type NewCopy, writeCopy } from './kept-copies.ts'
 import { copyMedia, mediaOwner } from './account-media.ts'
 import { namedMedia } from './named-media.ts'
-import { copiedPlayMark, readRecovery } from './room-recovery.ts'
+import { copiedPlayMark, readRecovery, type RoomRecovery } from './room-recovery.ts'
 
 /*
  * A room as a device's backup. Its ended sessions are read, written and packed one after the other: all of them at once
@@ -48,7 +50,16 @@ export async function exportRoom(
   db: Kysely<Schema>,
   { code, seatId }: { code: string; seatId: string },
 ): Promise<Uint8Array<ArrayBuffer>> {
-  return (await packRoom(db, await openRoom(db, code, seatId), {})).packed
+  const awards = async () => {
+    const awarded = db.selectFrom('encounter').select(['id', 'award']).where('code', '=', code).where('award', '<>', '')
+    return JSON.stringify(await awarded.orderBy('id').execute())
+  }
+  const before = await awards()
+  const opened = await openRoom(db, code, seatId)
+  const encounters = await readAllEncounters(db, code)
+  // What was handed out meanwhile is missing in the campaign, or would be handed out again.
+  if (before !== (await awards())) return exportRoom(db, { code, seatId })
+  return (await packRoom(db, opened, { encounters })).packed
 }
 
 /** Writes the copy that is left of a room, and gives its account the files of its maps. Nobody sees it yet. */
@@ -74,9 +85,10 @@ export async function copyRoom(
 async function packRoom(
   db: Kysely<Schema>,
   { room, seat }: { room: StoredRoom; seat: Seat },
-  { recovery }: { recovery?: object },
+  { recovery, encounters = [] }: { recovery?: RoomRecovery; encounters?: readonly RoomEncounter[] },
 ): Promise<PackedRoom> {
-  const { realm, journal, ...lists } = await withImages(db, room.code, viewOf(room, seat))
+  const { table, encounters: localEncounters } = campaignOnDevice(viewOf(room, seat), encounters)
+  const { realm, journal, ...lists } = await withImages(db, room.code, table)
   const { reports = [], ...sections } = journal
   const media = new Map<string, NamedFile>()
   const note = (named: readonly NamedFile[]) => {
@@ -111,7 +123,7 @@ async function packRoom(
   }
   async function* whole() {
     const head = { kind: 'velto', version: 2, exportedAt: Date.now(), appVersion, books: [], articles: [], lexicon: [] }
-    const rest = { ...head, ...lists, settings: realm, campaignRecovery: recovery }
+    const rest = { ...head, ...lists, localEncounters, settings: realm, campaignRecovery: recovery }
     yield `{"payload":${opened(rest)}"journal":${opened(sections)}"reports":[`
     yield* joined('', sessions(), ']}')
     if (!recovery && media.size > 0) yield* joined(',"mapAssets":[', files(), ']')

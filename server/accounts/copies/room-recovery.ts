@@ -1,27 +1,23 @@
 import { randomUUID } from 'node:crypto'
-import type { Kysely, Selectable, Transaction } from 'kysely'
+import type { Kysely, Transaction } from 'kysely'
 import type { ImportStatus } from '#contract/accounts/sheets.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
+import { type RoomEncounter, withEncounterIds } from '#model/rules/encounters/room-encounter.ts'
 import type { Schema } from '../../database/schema.ts'
 import { addRolls, lockRollCount } from '../../rooms/character-rolls.ts'
 import { draftOf } from '../../rooms/drafts.ts'
+import { readAllEncounters } from '../../rooms/kept-encounters.ts'
 import type { Seat } from '../../rooms/room.ts'
 import { readRoll } from '../../rooms/roll-log.ts'
 import type { StoredRoom } from '../../rooms/store/stored-room.ts'
 import { keepAside, readUnsentTurns, type UnsentTurn } from '../../rooms/unsent-turns.ts'
 
-type KeptEncounter = Pick<Selectable<Schema['encounter']>, 'id' | 'revision' | 'status' | 'updatedAt' | 'name'> & {
-  award: unknown
-  body: unknown
-  rolls: { seq: number; requestKey: string; roll: unknown }[]
-}
-
 /** What a room keeps beside its campaign, for the copy that is left of it when it is deleted. */
 export interface RoomRecovery {
   campaignName: string
   manualRolls: Schema['room']['manualRolls']
-  encounters: KeptEncounter[]
+  encounters: RoomEncounter[]
   /** The oldest first. */
   rolls: CharacterRoll[]
   importProposals: { status: ImportStatus; purseId: string; createdAt: number; name: string; sheet?: unknown }[]
@@ -53,7 +49,7 @@ export async function readRecovery(
   return {
     campaignName,
     manualRolls,
-    encounters: await readEncounters(db, code),
+    encounters: await readAllEncounters(db, code),
     rolls: rolls.map(readRoll),
     // As long as it waits, the DM sees the whole character.
     importProposals: imports.map(({ sheet, ...proposal }) => ({
@@ -81,7 +77,7 @@ async function allUnsentTurns(db: Kysely<Schema>, { id }: Seat): Promise<UnsentT
 }
 
 /** Tells one state of a room's rolls and encounters from another: the room's revision doesn't count them. */
-function playMark(rolls: number, encounters: readonly Pick<KeptEncounter, 'id' | 'revision' | 'updatedAt'>[]): string {
+function playMark(rolls: number, encounters: readonly Pick<RoomEncounter, 'id' | 'revision' | 'updatedAt'>[]): string {
   // Rolls in an encounter leave its revision, and set its time.
   const marks = encounters.map(({ id, revision, updatedAt }) => `${id} ${revision} ${updatedAt}`)
   return [rolls, ...marks.toSorted()].join()
@@ -102,26 +98,6 @@ export async function lockedPlayMark(transaction: Transaction<Schema>, code: str
   return playMark(await lockRollCount(transaction, code), encounters)
 }
 
-async function readEncounters(db: Kysely<Schema>, code: string): Promise<KeptEncounter[]> {
-  const encounters = await db.selectFrom('encounter').selectAll().where('code', '=', code).orderBy('id').execute()
-  const kept: KeptEncounter[] = []
-  for (const { userId: _, code: __, award, body, ...encounter } of encounters) {
-    const rolls = await db
-      .selectFrom('encounterRoll')
-      .select(['seq', 'requestKey', 'roll'])
-      .where('encounterId', '=', encounter.id)
-      .orderBy('seq')
-      .execute()
-    kept.push({
-      ...encounter,
-      award: award === '' ? null : (JSON.parse(award) as unknown),
-      body: JSON.parse(body) as unknown,
-      rolls: rolls.map(({ roll, ...rest }) => ({ ...rest, roll: JSON.parse(roll) as unknown })),
-    })
-  }
-  return kept
-}
-
 /**
  * The campaign for a new room: its encounters have new ids there, since the same copy may become several rooms, and no
  * character plays somebody's account character any more.
@@ -131,12 +107,8 @@ export function renewed(
   { encounters }: RoomRecovery,
 ): { table: CampaignTable; encounterIds: ReadonlyMap<string, string> } {
   const encounterIds = new Map(encounters.map(({ id }) => [id, randomUUID() as string]))
-  const { reports, ...sections } = table.journal
-  const journal = JSON.parse(JSON.stringify(sections), (name, value: unknown) =>
-    name === 'encounterId' && typeof value === 'string' ? (encounterIds.get(value) ?? value) : value,
-  ) as CampaignTable['journal']
   const purses = table.purses.map(({ profileId: _, ...purse }) => purse)
-  return { table: { ...table, purses, journal: { ...journal, ...(reports && { reports }) } }, encounterIds }
+  return { table: { ...withEncounterIds(table, encounterIds), purses }, encounterIds }
 }
 
 /** Gives a new room what the earlier one kept beside its campaign. */

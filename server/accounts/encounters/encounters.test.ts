@@ -62,6 +62,8 @@ describe.each(testDatabases)('encounters on %s', (database) => {
       const create = { code: place, id: randomUUID(), encounter: ambush }
       const { id } = await dm('encounters/create', create)
       expect(await dm('encounters/create', create)).toEqual({ id })
+      // From a device that took it home.
+      expect(await dm('encounters/create', { ...create, id })).toEqual({ id })
       await expect(dm('encounters/create', { ...create, encounter: newEncounter() })).rejects.toThrow(
         'Another encounter',
       )

@@ -1,5 +1,6 @@
-import { createHash, randomUUID } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import type { Kysely } from 'kysely'
+import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
 import type { encounterInputs } from '#contract/encounters/encounter-inputs.ts'
 import type { EncounterDetail, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
 import { parseOrRefuse } from '#model/base/refusal.ts'
@@ -78,28 +79,28 @@ export async function createKept(
 ): Promise<{ id: string }> {
   const body = parseOrRefuse(encounterSchema, encounter)
   const isOwn = code === personal
-  // Never like an id of the device, and nobody can take another place's.
-  const id = createHash('sha256')
-    .update(`${isOwn ? userId : code} ${given}`)
-    .digest('hex')
-  await db.transaction().execute(async (transaction) => {
+  const newId = await encounterIdIn(isOwn ? userId : code, given)
+  return db.transaction().execute(async (transaction) => {
     // Many at once can't slip past the limit.
     await lockAccount(transaction, userId)
     if (!isOwn) {
       const room = await roomsRunBy(transaction, userId).where('room.code', '=', code).executeTakeFirst()
       assertOpen(room ?? refuseCampaign())
     }
-    const known = await transaction.selectFrom('encounter').select('id').where('id', '=', id).executeTakeFirst()
-    if (known) return assertCreatedBefore(await keptEncounter(transaction, userId, id), body)
     const place = isOwn ? { userId, code: null } : { userId: null, code }
+    const named = transaction.selectFrom('encounter').select(['id', 'userId', 'code']).where('id', 'in', [newId, given])
+    const known = (await named.execute()).find((one) => one.userId === place.userId && one.code === place.code)
+    if (known?.id === newId) assertCreatedBefore(await keptEncounter(transaction, userId, newId), body)
+    // A device that was alone with the campaign has it under the id that it has here.
+    if (known) return { id: known.id }
     await assertSpace(transaction, 'encounter', isOwn ? { userId } : { code })
     const empty = { revision: 0, status: 'draft', award: '', updatedAt: Date.now() } as const
     await transaction
       .insertInto('encounter')
-      .values({ id, ...place, ...empty, ...writtenBody(body) })
+      .values({ id: newId, ...place, ...empty, ...writtenBody(body) })
       .execute()
+    return { id: newId }
   })
-  return { id }
 }
 
 /** An encounter with all that its DM decides by: who can receive something, and how the coins can be split. */

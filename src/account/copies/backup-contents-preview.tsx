@@ -101,12 +101,11 @@ function Contents({ summary, shared }: { summary: BackupSummary; shared: boolean
       <p className="hint">
         {supplementalRecovery
           ? 'Supplemental shared history is present. Shared restore validates that history on the server; these counts are not a completeness certificate.'
-          : 'This version does not include supplemental encounter/roll/assignment recovery history.'}
+          : 'This version does not include supplemental roll/assignment recovery history.'}
       </p>
       <p className="hint">
         Cloud copies exclude device-private PDFs and extracted reference content. Full or encrypted device exports
-        remain available separately. Your separate account encounter library is not part of this backup; device
-        encounter drafts are included only when counted above.
+        remain available separately. Your separate account encounter library is not part of this backup.
       </p>
       {diagnostics.length > 0 && (
         <Disclosure variant="inline" summary={`Preserved historical references (${diagnostics.length})`}>

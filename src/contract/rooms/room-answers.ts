@@ -4,6 +4,7 @@ import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { MapAssetManifest, MapAssetPart } from '../maps/map-asset.ts'
 import type { HistoryPage } from './history-pages.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
+import type { RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 
 /** Which maps, dice and records this build can show; the server turns away those that are too old. */
 export const tabletopProtocol = 34
@@ -115,6 +116,13 @@ export interface RoomSize {
   stores: readonly { name: string; bytes: number }[]
   /** What players wrote and asked for. */
   shares: readonly FilledShare[]
+}
+
+/** A room's encounters, as they were with this revision of its campaign. `next` asks for what follows, if anything does. */
+export interface EncountersAnswer {
+  revision: number
+  encounters: readonly RoomEncounter[]
+  next?: { id: string; seq?: number | undefined }
 }
 
 /** The lists of which a table may have only the newest part. */

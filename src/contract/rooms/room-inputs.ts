@@ -72,6 +72,8 @@ export const roomInputs = {
   poll: asked.extend({ knownRevision: counter, knownSeatId: z.string().max(150), watchRolls: z.boolean().optional() }),
   sections: asked.omit({ viewSections: true }).extend({ hashes }),
   size: seat,
+  /** Encounters after the one named, or its rolls after that number. */
+  encounters: seat.extend({ after: z.object({ id, seq: counter.optional() }).optional() }),
   /** A page of earlier lines or messages, with older ones; or an ended session. */
   history: z.union([
     seat.extend({

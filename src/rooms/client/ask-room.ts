@@ -84,6 +84,7 @@ export const guardedHistoryRead = withPreviewGuard((question: Parameters<History
   readHistory({ ...question, tabletopProtocol: historyProtocol }),
 )
 
+export const askForEncounters = ask('readCloudEncounters')
 export const askForSize = ask('readCloudRoomSize')
 export const findCharacters = ask('lookupCloudRoom', sendAtTheDoor)
 export const askForRolls = ask('rollCampaignCharacter')

@@ -1,12 +1,18 @@
-import { must } from '#model/base/refusal.ts'
+import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
+import type { EncountersAnswer } from '#contract/rooms/room-answers.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import { joinEncounters, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
+import { openCampaignDb } from '#storage/db/campaign-db.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
+import { holdRoomEncounters, readEncounterList } from '#storage/db/encounter-records.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { hasPendingCommands } from '../room-state-store.ts'
 import { awaitsOtherDevice, hasUnloadedHistory } from '../history/held-history.ts'
 import { loadAllHistory } from '../history/load-history.ts'
 import { rewriteDeviceCopy } from './apply-answer.ts'
+import { askForEncounters } from './ask-room.ts'
 import { lacksHistory } from './history-notice.ts'
 import { keepMaps } from './share-maps.ts'
 import { refreshRoomState } from './refresh-room.ts'
@@ -17,6 +23,40 @@ import { actAlone, withRoomWriteLock } from './write-lock.ts'
 export async function ensureFullHistory(reason: string, mayAwait = false): Promise<void> {
   await ensureFullRecords(reason, mayAwait)
   if (readRoomSeat()) await keepMaps()
+  await keepEncounters()
+}
+
+/** How often they are read anew while the campaign goes on changing. */
+const mostReadings = 5
+
+/** Fetches the room's encounters, as they are with the device's copy: what they handed out is in both, or in neither. */
+async function keepEncounters(): Promise<void> {
+  for (let reading = 1; reading <= mostReadings; reading += 1) {
+    const seat = readRoomSeat()
+    if (seat?.role !== 'dm') return
+    const { code, token } = seat
+    const parts: RoomEncounter[] = []
+    const revisions = new Set([seat.revision])
+    let answer: EncountersAnswer | undefined
+    do {
+      answer = await askForEncounters({ code, token, ...(answer?.next && { after: answer.next }) })
+      parts.push(...answer.encounters)
+      revisions.add(answer.revision)
+    } while (answer.next)
+    if (revisions.size === 1) {
+      const known = await ownEncountersIn(code)
+      return holdRoomEncounters({ revision: seat.revision, encounters: joinEncounters(parts), known })
+    }
+    await refreshRoomState()
+  }
+  refuse('The campaign goes on changing, so its encounters can’t be copied. Ask the others to pause, then try again.')
+}
+
+/** The encounters of this device, by the ids that they have in a room once they were brought in. */
+async function ownEncountersIn(code: string): Promise<Map<string, string>> {
+  const encounters = await readEncounterList((await openCampaignDb()).transaction('meta').objectStore('meta'))
+  const ids = encounters.map(async ({ id }) => [await encounterIdIn(code, id.replace('local-', '')), id] as const)
+  return new Map(await Promise.all(ids))
 }
 
 /**

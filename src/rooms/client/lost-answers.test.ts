@@ -225,6 +225,7 @@ const requests: Record<Exclude<keyof ServerFunctions, Unasked> | '/api/room-imag
   pollCloudRoom: ({ pollRoom }) => pollRoom(),
   giveUpCloudSessions: ({ giveUpSessions }) => giveUpSessions(),
   readCloudRoomSize: ({ readRoomSize }) => readRoomSize(),
+  readCloudEncounters: ({ askForEncounters, roomCredentials }) => askForEncounters(roomCredentials()),
   submitCloudBatch: ({ endTurn }) => endTurn(),
   setCloudRoomMode: ({ setRoomMode }) => setRoomMode('turns'),
   async renameCloudRoom(_, { window }) {

@@ -1,5 +1,7 @@
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { takeHomeEncounters } from '#storage/db/encounter-records.ts'
 import { clearRoomImageCaches, storeRoomImages } from '#storage/device/room/room-images.ts'
-import { forgetRoomSeat, readRoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
+import { forgetRoomSeat, readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
@@ -14,6 +16,7 @@ export async function resetToLocal(wipe: boolean): Promise<void> {
     setSeat({ ...defaultSeat, role: 'player', openedAt: Date.now() })
   }
   const seat = readRoomSeat()
+  if (seat?.role === 'dm' && !wipe) await takeEncountersHome(seat)
   // A guest's device has none of the room's pictures.
   if (seat && !isGuestSession()) void storeRoomImages({ campaignKey: roomSeatKey(), code: seat.code }, new Map(), [])
   forgetRoomSeat()
@@ -21,6 +24,15 @@ export async function resetToLocal(wipe: boolean): Promise<void> {
   clearRoomImageCaches()
   stopRoomPolling()
   publishNoRoom()
+}
+
+/** The DM goes on with the encounters as well. Nothing may keep a device in a room that it has left already. */
+async function takeEncountersHome({ revision }: RoomSeat): Promise<void> {
+  try {
+    await changeCampaign((table, transaction) => takeHomeEncounters(table, transaction.objectStore('meta'), revision))
+  } catch {
+    // What the device holds of them is in its copies all the same.
+  }
 }
 
 /** A room's campaign without anything in it. */

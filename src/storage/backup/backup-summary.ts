@@ -26,7 +26,7 @@ export function backupSummary(value: unknown): BackupSummary {
     ['Handouts', table.handouts],
     ['Financial loans', journal.finance?.loans],
     ['Recurring agreements', journal.finance?.rules],
-    ['Device encounter drafts', file.localEncounters],
+    ['Encounters', file.localEncounters],
     ['Private PDFs', file.books],
     ['Extracted articles', file.articles],
   ]

@@ -1,17 +1,12 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMapAssetBundle, mapAssetBlob, mapMediaRef } from '#contract/maps/map-asset.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
-import { Refusal } from '#model/base/refusal.ts'
-import { applyCommand } from '#model/engine/apply-command.ts'
-import { inIdOrder } from '#model/checks/in-id-order.ts'
-import { dm, holding, shop, stockLine } from '#model/testing/campaign.ts'
+import { holding, shop, stockLine } from '#model/testing/campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { Chance } from '#model/testing/random/chance.ts'
-import { randomCampaign } from '#model/testing/random/random-campaign.ts'
-import { randomCommands } from '#model/testing/random/random-commands.ts'
+import { playedCampaign } from '#model/testing/random/played-campaign.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
@@ -25,27 +20,11 @@ import { backupRestoreReview, backupSummary } from './backup-summary.ts'
 import { listDeviceBackups, removeDeviceBackup, saveDeviceBackup } from './device-backups.ts'
 import { exportDeviceCampaign } from './export-campaign.ts'
 import { restoreCampaignBackup } from './restore-backup.ts'
-import { unchecked } from '#model/testing/unchecked.ts'
 
 beforeEach(emptyDevice)
 beforeEach(() => changeCampaign(() => played))
 
-/** A campaign in which much has happened. */
-const played = (() => {
-  const chance = new Chance(7)
-  let table = inIdOrder(randomCampaign())
-  for (let round = 0; round < 400; round += 1) {
-    try {
-      const command = randomCommands[round % randomCommands.length]?.(table, chance)
-      // Pictures come with their bytes, which these don't have.
-      if (command?.kind === 'map-render') continue
-      table = applyCommand(table, dm, unchecked({ ...command, id: `r${round}` }), { source: 'local' })
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error
-    }
-  }
-  return table
-})()
+const played = playedCampaign()
 
 /** What a file holds, read back as another device would. */
 const exported = async () => JSON.parse(JSON.stringify(await exportDeviceCampaign()))
@@ -151,6 +130,25 @@ test('a file of the first version may lack the later lists, and gets the starter
   expect(backupRestoreReview(summary, false)).toContain(`Contains ${contents} No supplemental`)
   await ensureDeviceCampaignReady()
   expect((await exported()).catalog).toHaveLength(97)
+})
+
+test('of what a deleted room left, its encounters become the campaign’s, and the rest is kept as it is', async () => {
+  const rolls = [{ seq: 1, requestKey: 'a', roll: { total: 7 } }]
+  const fight = {
+    id: 'f',
+    revision: 3,
+    status: 'awarded',
+    updatedAt: 5,
+    name: 'Fight',
+    award: { receiptId: 'r' },
+    body: { name: 'Fight' },
+    rolls,
+  }
+  const unknown = { fight: 'as nobody writes it any more' }
+  await restoreCampaignBackup({ ...(await exported()), campaignRecovery: { rolls: [], encounters: [fight, unknown] } })
+  const { localEncounters, campaignRecovery } = await exported()
+  expect(localEncounters).toMatchObject([{ id: 'local-f', status: 'awarded', rolls: [{ seq: 1, total: 7 }] }])
+  expect(campaignRecovery).toEqual({ rolls: [], encounters: [unknown] })
 })
 
 test('named copies stay on the device, by campaign', async () => {

@@ -3,7 +3,7 @@ import { must } from '#model/base/refusal.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import { openCampaignDb, storeNames } from '../db/campaign-db.ts'
 import type { DeviceRecords, DeviceStore } from '../db/device-records.ts'
-import { readStoredEncounters } from '../db/encounter-records.ts'
+import { withRoomEncounters } from '../db/encounter-records.ts'
 import { idbRequest } from '../db/idb.ts'
 import { readPlayerLinkRecords } from '../db/player-link-records.ts'
 import { withEstateRules } from '../db/mend-estates.ts'
@@ -40,15 +40,16 @@ async function readWholeCampaign(db: IDBDatabase, campaignName: string | undefin
     idbRequest<Record<string, unknown> | undefined>(transaction.objectStore('meta').get(id)).then(
       (found) => found ?? {},
     )
-  const [table, books, articles, catalog, lexicon, gifts, sales, encounters, lock, ...kept] = await Promise.all([
-    readTable(transaction).then(({ table }) => withTexts(table, transaction.objectStore('meta'))),
+  const [{ table, encounters }, books, articles, catalog, lexicon, gifts, sales, lock, ...kept] = await Promise.all([
+    readTable(transaction)
+      .then((read) => withTexts(read.table, transaction.objectStore('meta')))
+      .then((whole) => withRoomEncounters(whole, transaction.objectStore('meta'))),
     all('books'),
     all('articles'),
     all('catalog'),
     all('lexicon'),
     readPlayerLinkRecords(transaction, 'gifts'),
     readPlayerLinkRecords(transaction, 'sales'),
-    readStoredEncounters(transaction.objectStore('meta')),
     meta('seatLock'),
     ...['campaignRecovery', 'recoveryDiagnostics', 'shareBase'].map(meta),
   ])

@@ -1,5 +1,7 @@
 import { deepFreeze } from '#model/base/frozen.ts'
+import { isRecord } from '#model/base/is-record.ts'
 import { must } from '#model/base/refusal.ts'
+import { z } from '#model/base/schema.ts'
 import { readJournalChecked } from '#model/checks/archive/parse-archived-snapshot.ts'
 import { checkBackupLibrary } from '#model/checks/backup/check-backup-library.ts'
 import { checkBackupReferences } from '#model/checks/backup/check-backup-references.ts'
@@ -8,6 +10,7 @@ import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import { mendedTable } from '#model/checks/mended-table.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { encounterStatuses } from '#model/records/encounters/kept-encounter.ts'
 import { readGiftRecords } from '#model/records/lists/gift-record.ts'
 import { readImportedSheets } from '#model/records/lists/imported-sheets.ts'
 import { readLoanRecords } from '#model/records/lists/loan-record.ts'
@@ -15,6 +18,7 @@ import { readListingRecords } from '#model/records/lists/read-listings.ts'
 import { readSaleRecords } from '#model/records/lists/sale-record.ts'
 import { normalizeMessages } from '#model/records/notes/chat-note.ts'
 import { normalizeHandouts } from '#model/records/notes/handout.ts'
+import { campaignOnDevice, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { recordStores } from '#model/records/record-stores.ts'
 import { assertReadableKind } from '#platform/read-json-file.ts'
@@ -37,13 +41,14 @@ const mustBeLists = ['books', 'articles', ...recordStores] as const
 /** Understands a file wholly, or refuses it in words. Nothing that is stored changes. */
 export function readBackup(value: unknown): ReadBackup {
   assertReadableKind(value)
-  const file = value as CampaignBackup
-  const isBackup = typeof value === 'object' && value !== null && file.kind === 'velto'
-  must(isBackup && [1, 2].includes(file.version), notABackup)
+  const given = value as CampaignBackup
+  const isBackup = typeof value === 'object' && value !== null && given.kind === 'velto'
+  must(isBackup && [1, 2].includes(given.version), notABackup)
   must(
-    mustBeLists.every((name) => Array.isArray(file[name])),
+    mustBeLists.every((name) => Array.isArray(given[name])),
     'That file is missing part of the ledger.',
   )
+  const file = withRecoveredEncounters(given)
   checkBackupRecords(file)
   checkBackupLibrary(file)
   const { purses, holdings, shops, stock, ledger } = file
@@ -63,12 +68,42 @@ export function readBackup(value: unknown): ReadBackup {
   }
   const gifts = readWhole(file, 'gifts', readGiftRecords)
   const sales = readWhole(file, 'sales', readSaleRecords)
-  must(file.localEncounters === undefined || Array.isArray(file.localEncounters), 'The encounters can’t be read.')
   const warnings = checkBackupReferences(table, file)
   // Frozen, so that what the checks learn is kept; copied, so that the caller's own file isn't.
   const sound = inIdOrder(deepFreeze(structuredClone(mendedTable(table))))
   assertCampaign(sound)
   return { file, table: sound, gifts, sales, warnings }
+}
+
+const roomEncounter: z.ZodType<RoomEncounter> = z.object({
+  id: z.string().min(1),
+  revision: z.int(),
+  status: z.enum(encounterStatuses),
+  updatedAt: z.number(),
+  name: z.string(),
+  award: z.unknown(),
+  body: z.unknown(),
+  rolls: z.array(z.object({ seq: z.int(), requestKey: z.string(), roll: z.record(z.string(), z.unknown()) })),
+})
+
+/**
+ * What is left of a deleted room has its encounters with what else the room kept; here they are the campaign's own. What
+ * can't be read stays where it was.
+ */
+function withRecoveredEncounters(file: CampaignBackup): CampaignBackup {
+  const { localEncounters = [], campaignRecovery: recovery } = file
+  must(Array.isArray(localEncounters), 'The encounters can’t be read.')
+  if (!isRecord(recovery) || !Array.isArray(recovery['encounters'])) return file
+  const kept = recovery['encounters'].map((value: unknown) => ({ value, read: roomEncounter.safeParse(value).data }))
+  const { table, encounters } = campaignOnDevice(
+    file,
+    kept.flatMap(({ read }) => read ?? []),
+  )
+  return {
+    ...table,
+    localEncounters: [...localEncounters, ...encounters],
+    campaignRecovery: { ...recovery, encounters: kept.flatMap(({ value, read }) => (read ? [] : [value])) },
+  }
 }
 
 /** The file itself, with what its references gave cause to say. */

@@ -1,7 +1,11 @@
+import { deepFreeze } from '#model/base/frozen.ts'
 import { isRecord } from '#model/base/is-record.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DeviceEncounter, EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
+import { campaignOnDevice, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 import { openCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
+import { writeTransaction } from './write-transaction.ts'
 
 /*
  * Each encounter has a record of its own, which `localEncounters` lists: in a single one, every roll would write all of
@@ -69,10 +73,56 @@ async function readRecord(meta: IDBObjectStore, id: string): Promise<unknown> {
 }
 
 /** All of them as a backup holds them, whether or not this version can read them. */
-export async function readStoredEncounters(meta: IDBObjectStore): Promise<readonly unknown[]> {
+async function readStoredEncounters(meta: IDBObjectStore): Promise<readonly unknown[]> {
   const { encounters = [], rows } = await readStoredList(meta)
   if (rows) return rows
   return Promise.all(encounters.map(({ id }) => readRecord(meta, id)))
+}
+
+const heldId = 'roomEncounters'
+
+/** The encounters of the open campaign's room, as they were with a revision of its campaign. */
+interface HeldEncounters {
+  revision: number
+  encounters: readonly RoomEncounter[]
+  /** Those that this device had before the room got them, by their ids in the room. */
+  known: ReadonlyMap<string, string>
+}
+
+/** Keeps a room's encounters for copies of its campaign. They are in no list of this device's: the room goes on with them. */
+export function holdRoomEncounters(held: HeldEncounters): Promise<void> {
+  return writeTransaction(['meta'], (write) => void write.objectStore('meta').put({ id: heldId, ...held }))
+}
+
+/** The campaign with all of its encounters, those of its room included. */
+export async function withRoomEncounters<Table extends Pick<CampaignTable, 'journal' | 'holdings'>>(
+  table: Table,
+  meta: IDBObjectStore,
+): Promise<{ table: Table; encounters: readonly unknown[] }> {
+  const own = await readStoredEncounters(meta)
+  const held = await idbRequest<HeldEncounters | undefined>(meta.get(heldId), unreadable)
+  if (!held) return { table, encounters: own }
+  const room = campaignOnDevice(table, held.encounters, held.known)
+  const ids = new Set<unknown>(room.encounters.map(({ id }) => id))
+  const others = own.filter((row) => !isRecord(row) || !ids.has(row['id']))
+  return { ...room, encounters: [...others, ...room.encounters] }
+}
+
+/**
+ * Makes a room's encounters this device's own, now that it goes on alone. Those of another revision stay with the room:
+ * what was handed out since would be handed out again.
+ */
+export async function takeHomeEncounters<Table extends Pick<CampaignTable, 'journal' | 'holdings'>>(
+  table: Table,
+  meta: IDBObjectStore,
+  revision: number,
+): Promise<Table> {
+  const held = await idbRequest<HeldEncounters | undefined>(meta.get(heldId), unreadable)
+  const whole = held?.revision === revision ? await withRoomEncounters(table, meta) : undefined
+  meta.delete(heldId)
+  if (!whole) return table
+  for (const record of encounterRecords(whole.encounters)) meta.put(record)
+  return deepFreeze(whole.table)
 }
 
 /** What a backup's list becomes in the `meta` store. */

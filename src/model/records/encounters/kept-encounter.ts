@@ -56,7 +56,7 @@ const encounterAwardSchema = z.object({
 export type EncounterAward = z.infer<typeof encounterAwardSchema>
 
 /** A draft is prepared, an active one played; in review its loot is decided, and an awarded one stays as it is. */
-const encounterStatuses = ['draft', 'active', 'review', 'awarded'] as const
+export const encounterStatuses = ['draft', 'active', 'review', 'awarded'] as const
 
 export type EncounterStatus = (typeof encounterStatuses)[number]
 
