@@ -1,13 +1,14 @@
 import { Download, Scale } from 'lucide-react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { lacksDownload, roomSeatId } from '#storage/device/backup-keys.ts'
 
 const megabytes = (bytes: number) => (bytes / 1_000_000).toFixed(1)
 
-/** For the DM of a room that has grown large. */
+/** For the DM of a room that has grown large, until a copy is saved; then again once it has doubled. */
 export function StorageWarning() {
-  const { joined, role, storageWarning } = useRoomState()
-  if (!joined || role !== 'dm' || !storageWarning) return null
+  const { joined, role, code, storageWarning } = useRoomState()
+  if (!joined || role !== 'dm' || !storageWarning || !lacksDownload(roomSeatId(code))) return null
   const { totalBytes, limit } = storageWarning
   return (
     <div role="status" className="banner">

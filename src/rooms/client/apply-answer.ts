@@ -10,6 +10,7 @@ import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
+import { noteGrowth, roomSeatId } from '#storage/device/backup-keys.ts'
 import { updateLastSeat } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
@@ -185,14 +186,10 @@ function tellLost(unsent: readonly string[], { remote, draft }: RoomAnswer): voi
   })
 }
 
-let lastWarning = ''
-
 function warnOfSize({ code, storageWarning, table }: Remote): void {
   // It grows with every session that is still on its way.
   if (table.journal.reports?.some(({ awaited }) => awaited)) return
-  const warning = storageWarning && `${code}:${storageWarning.totalBytes}`
-  if (!warning || warning === lastWarning) return
-  lastWarning = warning
+  if (!storageWarning || !noteGrowth(roomSeatId(code), storageWarning.totalBytes)) return
   toast('This campaign is getting large', {
     description:
       'With its archived sessions it now passes the size at which every download and undo always works online. Download a copy (My account → Campaigns) to keep the whole campaign safe. Nothing was refused.',

@@ -1,8 +1,15 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { setActiveCampaignId } from '../state/active-campaign.ts'
 import { setRoomLink } from '../state/room-link.ts'
-import { backupCampaignKey, backupToReplace, lastDownloadedAt, markCampaignDownloaded } from './backup-keys.ts'
+import {
+  backupCampaignKey,
+  backupToReplace,
+  lacksDownload,
+  lastDownloadedAt,
+  markCampaignDownloaded,
+  noteGrowth,
+} from './backup-keys.ts'
 
 beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()))
 afterEach(() => {
@@ -37,6 +44,25 @@ test('a download is remembered with its campaign', () => {
   expect([lastDownloadedAt('room:ABCD'), lastDownloadedAt('room:EFGH')]).toEqual([expect.any(Number), null])
   localStorage.setItem('coinreckon.campaign-downloaded.room:ABCD', '-5')
   expect(lastDownloadedAt('room:ABCD')).toBeNull()
+})
+
+test('a large campaign asks for a copy until there is one, and again when it has doubled', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const key = 'room:ABCD'
+  markCampaignDownloaded(key)
+  const seen = [60, 61, 'copy', 119, 120, 121, 'copy', 239].map((step) => {
+    vi.advanceTimersByTime(1000)
+    const isNews = typeof step === 'number' && noteGrowth(key, step)
+    if (step === 'copy') markCampaignDownloaded(key)
+    return [isNews, lacksDownload(key)]
+  })
+  const [grew, stays, rests] = [
+    [true, true],
+    [false, true],
+    [false, false],
+  ]
+  expect(seen).toEqual([grew, stays, rests, rests, grew, stays, rests, rests])
 })
 
 test('only a full campaign gives up a backup, its oldest', () => {

@@ -61,6 +61,20 @@ export function markCampaignDownloaded(campaignKey: string | null): void {
   if (campaignKey) keepValue(downloadKey(campaignKey), String(Date.now()))
 }
 
+const grownKey = (campaignKey: string) => `coinreckon.campaign-grown.${campaignKey}`
+
+/** Remembers when a campaign grew large, and then each time that it has doubled; says whether it just did. */
+export function noteGrowth(campaignKey: string, bytes: number): boolean {
+  const [, known = 0] = (readValue(grownKey(campaignKey)) ?? '').split(' ').map(Number)
+  return !(known > 0 && bytes < 2 * known) && keepValue(grownKey(campaignKey), `${Date.now()} ${bytes}`)
+}
+
+/** Whether this device has saved no copy of a large campaign since it grew. */
+export function lacksDownload(campaignKey: string): boolean {
+  const [grownAt = Infinity] = (readValue(grownKey(campaignKey)) ?? 'Infinity').split(' ').map(Number)
+  return (lastDownloadedAt(campaignKey) ?? 0) < grownAt
+}
+
 interface OnlineBackup {
   id: string
   campaign_key: string

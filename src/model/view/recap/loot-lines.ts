@@ -18,7 +18,8 @@ function splitLine(group: SplitGroup, source: RecapSource): string {
   const label = splitLabel(group, source)
   const shares = group.lines.filter(({ split }) => split?.role === 'share' || split?.role === 'remainder')
   if (source.viewer.kind === 'dm') {
-    const among = group.event?.split?.n ?? shares.length
+    // What was left over went to one of them, or to a fund.
+    const among = group.event?.split?.n ?? shares.filter(({ split }) => split?.role === 'share').length
     return `${label}: ${formatCopper(group.copper)}${among > 0 ? ` among ${among}` : ''}.`
   }
   if (source.viewer.kind === 'player') {

@@ -157,6 +157,20 @@ test('loot of an encounter is told by encounter, also where older versions wrote
   expect(linesFor({ ...before, ledger }, { kind: 'dm' })[1]).toBe('Encounter loot: Bandits: 3 sp to Ana, Sword to Ben.')
 })
 
+test('what was left over of an encounter’s coins is nobody more', () => {
+  const line = { shopId: null, at: 200, copper: 20, summary: 'Encounter loot share: Wolves' }
+  const part = (purseId: string, role: 'share' | 'remainder') => ({
+    ...line,
+    id: purseId + role,
+    purseId,
+    split: { id: 'split', role },
+  })
+  const ledger = [part('ana', 'share'), part('ben', 'share'), part('ana', 'remainder')]
+  expect(linesFor({ ...before, ledger }, { kind: 'dm' })).toEqual([
+    'Encounter loot: Wolves, coins split: 6 sp among 2.',
+  ])
+})
+
 test.each([
   ['Departed: Old road · 12.5% of the route', 'Set out: Old road.'],
   ['Scouts: Travelled: Old road · 100% of the route · arrived', 'Scouts: Arrived: Old road.'],
