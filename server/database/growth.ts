@@ -59,7 +59,13 @@ export const growth = {
     newest: 100,
     by: 'createdAt',
   },
-  encounter: { rows: 200, full: 'There is room for 200 encounters in each place. Choose another one.' },
+  encounter: {
+    // Years of evenings with a few fights each.
+    rows: 1000,
+    bytes: 200 * million,
+    size: sql`octet_length("body")`,
+    full: 'There is no room left for encounters here. Delete old ones first: what they gave stays with those who received it.',
+  },
   encounterRoll: { newest: 100_000, by: 'seq' },
   encounterSave: { newest: 1000, by: 'revision' },
 

@@ -133,6 +133,13 @@ describe.each(testDatabases)('encounters on %s', (database) => {
     for (const change of changes) await expect(change()).rejects.toThrow(closed)
   })
 
+  test('a year of fights leaves room for the next one', async () => {
+    const { code, dm } = await sit()
+    const create = () => dm('encounters/create', { code, encounter: ambush })
+    for (let fight = 0; fight < 201; fight += 1) await create()
+    expect(await create()).toEqual({ id: expect.any(String) })
+  })
+
   test('two DMs who transfer the loot at once hand it out once, and both read the same receipt', async () => {
     const { seat, player, tokens, code, dm } = await sit()
     const atOnce = asker(tokens.dm, database === 'postgres' ? other : server)

@@ -93,11 +93,12 @@ export async function createKept(
     if (known?.id === newId) assertCreatedBefore(await keptEncounter(transaction, userId, newId), body)
     // A device that was alone with the campaign has it under the id that it has here.
     if (known) return { id: known.id }
-    await assertSpace(transaction, 'encounter', isOwn ? { userId } : { code })
+    const written = writtenBody(body)
+    await assertSpace(transaction, 'encounter', isOwn ? { userId } : { code }, { bytes: written.body.length })
     const empty = { revision: 0, status: 'draft', award: '', updatedAt: Date.now() } as const
     await transaction
       .insertInto('encounter')
-      .values({ id: newId, ...place, ...empty, ...writtenBody(body) })
+      .values({ id: newId, ...place, ...empty, ...written })
       .execute()
     return { id: newId }
   })
@@ -151,7 +152,12 @@ async function changeKept(
     }
     assertOpen(kept.room)
     const { body, status } = change(kept)
-    await writeEncounter(transaction, kept, { status, ...(body !== kept.body && writtenBody(body)) })
+    const written = body === kept.body ? undefined : writtenBody(body)
+    if (written) {
+      const addition = { rows: 0, bytes: written.body.length, besides: { id } }
+      await assertSpace(transaction, 'encounter', kept.room ? { code: kept.room.code } : { userId }, addition)
+    }
+    await writeEncounter(transaction, kept, { status, ...written })
   })
   return { id }
 }

@@ -1,11 +1,14 @@
 import { clsx } from 'clsx'
+import { useState } from 'react'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
+import { plainText, searchTerms } from '#model/base/plain-text.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
 import { sortEncountersForReview } from './encounter-list.ts'
 
 interface SavedEncountersProps {
@@ -22,6 +25,14 @@ interface SavedEncountersProps {
 /** The encounters of one place, and those that a shared campaign left on the device. */
 export function SavedEncounters({ encounters, onDevice, onBringIn, shownId, hint, onChoose }: SavedEncountersProps) {
   const isWide = useMediaQuery('(width >= 64rem)')
+  const [query, setQuery] = useState('')
+  // A few are read sooner than sought.
+  const isLong = encounters.length > 10
+  const wanted = isLong ? searchTerms(query) : []
+  const shown = sortEncountersForReview(encounters).filter(({ name, status, updated_at }) => {
+    const text = plainText(`${name} ${status} ${dayOf(updated_at)}`)
+    return wanted.every((word) => text.includes(word))
+  })
   return (
     <Disclosure
       // Chosen, an encounter takes the place of the list where both have no room.
@@ -33,8 +44,23 @@ export function SavedEncounters({ encounters, onDevice, onBringIn, shownId, hint
     >
       <p className="small hint">Private drafts, active battles and award receipts.</p>
       {encounters.length === 0 && <p className="small">No encounters yet.</p>}
+      {isLong && (
+        <div className="py-2">
+          <SearchField
+            label="Search saved encounters"
+            placeholder="Name or date"
+            value={query}
+            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+          />
+        </div>
+      )}
+      {encounters.length > 0 && shown.length === 0 && (
+        <p role="status" className="small hint">
+          No encounters match.
+        </p>
+      )}
       <ul>
-        {sortEncountersForReview(encounters).map(({ id, name, status, updated_at }) => (
+        {shown.map(({ id, name, status, updated_at }) => (
           <li key={id}>
             <button
               type="button"
