@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { goToShop, ropeIn, travel } from './travel.ts'
 
-test('an ended evening is read beside the page, and its purchase stands in the downloaded money history', async () => {
+test('an ended evening is read beside the page, and its purchase, taken back there, stands in the downloaded money history', async () => {
   const { page } = await travel('/', { asDm: true })
   const press = (name: string) => page.getByRole('button', { name }).click()
   const chip = page.getByRole('button', { name: /Session controls/ })
@@ -30,6 +30,9 @@ test('an ended evening is read beside the page, and its purchase stands in the d
     .getByText(/^Bought 1/)
     .waitFor()
   expect((await reader).url()).toContain('archive-worker')
+  await press('Undo: Bought 1')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Undo' }).click()
+  await page.getByText('That line was voided.').waitFor()
   await press('Return to previous view')
 
   await page.getByRole('tab', { name: 'Full activity' }).click()

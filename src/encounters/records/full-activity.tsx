@@ -1,6 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
 import { useMemo, useState } from 'react'
-import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -9,9 +8,9 @@ import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { mayReverse } from '#model/rules/ledger/reversal-fault.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { activityKey, type ActivityRow, isOtherSide } from '#model/view/recap/activity-rows.ts'
-import { askConfirm } from '#platform/dialogs.ts'
 import { ActivityAmount, ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
 import { EarlierEntriesLoader, HistorySearchNote } from '#shell/history/earlier-entries.tsx'
+import { UndoLine } from '#shell/history/undo-line.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
@@ -177,7 +176,7 @@ interface PlainRowProps {
 }
 
 function PlainRow({ row, isOther, canUndo }: PlainRowProps) {
-  const { id, summary, at, copper = null, kind, purseId, change } = row
+  const { line, summary, at, copper = null, kind, purseId, change } = row
   const account = useLedgerValue((table) => {
     const purse = purseId === undefined ? undefined : findById(table.purses, purseId)
     return purse && { ...purse, isExchange: isExchangeTreasury(table, purse.id) }
@@ -202,7 +201,7 @@ function PlainRow({ row, isOther, canUndo }: PlainRowProps) {
         <ActivityAmount copper={copper} />
       </div>
     )
-  const undo = canUndo && <UndoButton lineId={id} summary={summary} />
+  const undo = canUndo && line && <UndoLine line={line} />
   return (
     <ActivityLine
       summary={summary}
@@ -222,22 +221,5 @@ function PlainRow({ row, isOther, canUndo }: PlainRowProps) {
     >
       {change && <RecordedChanges change={change} />}
     </ActivityLine>
-  )
-}
-
-function UndoButton({ lineId, summary }: { lineId: string; summary: string }) {
-  const { undoLine } = useLedgerActions()
-  const ask = async () => {
-    const isSure = await askConfirm({
-      title: 'Undo this transaction?',
-      body: `${summary}\n\nThe money goes back, and what was bought returns to where it came from. Both lines stay in the ledger.`,
-      confirmLabel: 'Undo',
-    })
-    if (isSure) await undoLine(lineId)
-  }
-  return (
-    <button type="button" className="link" aria-label={`Undo: ${summary}`} onClick={() => void ask()}>
-      Undo
-    </button>
   )
 }

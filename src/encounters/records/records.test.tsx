@@ -4,7 +4,9 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
-import { coinsToCopper } from '#model/base/money/coins.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { coinsToCopper, copperToCoins } from '#model/base/money/coins.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { deferredReportMark } from '#model/rules/journal/deferred-report.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
@@ -106,6 +108,45 @@ test('the DM takes a movement back when it turns out to be a slip, and only once
   await waitFor(() => expect(screen.queryByRole('button', { name: /^Undo.*slip/ })).toBeNull())
   const { purses: after } = await readCampaign()
   expect(after.map(({ coins }) => coinsToCopper(coins))).toContain(10_300)
+})
+
+test('a slip of an evening that has ended is taken back from its report, once', async () => {
+  const money = async () => coinsToCopper(findById((await readCampaign()).purses, 'ben')?.coins ?? copperToCoins(0))
+  const undo = async () => {
+    await userEvent.click(await screen.findByRole('button', { name: 'Undo: Ben’s secret debt' }))
+    await answerQuestion('Undo this transaction?', true)
+    await screen.findByText(/· undone$/)
+    await userEvent.click(screen.getByRole('button', { name: 'Return to previous view' }))
+  }
+  const read = async () => {
+    const buttons = await screen.findAllByRole('button', { name: 'Read session report' })
+    await userEvent.click(buttons.at(-1) as HTMLElement)
+  }
+  await open()
+  /** The reports beside the first one: any that can't be read might tell of a correction. */
+  const endEvening = async (...others: CampaignReport[]) => {
+    await changeCampaign(({ journal, ...table }) => {
+      const reports = [...(journal.reports ?? []).slice(0, 1), ...others]
+      return { ...table, ledger: [], journal: { ...journal, reports } }
+    })
+    await act(showNewest)
+  }
+  await endEvening()
+  await read()
+  expect((await screen.findByText('Ben’s secret debt')).parentElement?.textContent).toMatch(/Ben · .* · Undo$/)
+  await undo()
+  expect(await money()).toBe(10_070)
+  await read()
+  await screen.findByText(/· undone$/)
+  await userEvent.click(screen.getByRole('button', { name: 'Return to previous view' }))
+
+  // The next evening takes the correction along into its own report.
+  const { ledger: played } = await readCampaign()
+  const snapshot = JSON.stringify({ ...archived, ledger: played })
+  await endEvening({ id: 's4', name: 'The next', at: Date.now(), snapshot })
+  await read()
+  await undo()
+  expect(await money()).toBe(10_070)
 })
 
 test('a trade at an exchange is one entry with two accounts, taken back as one', async () => {

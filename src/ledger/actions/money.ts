@@ -2,6 +2,7 @@ import { dismissToastsToPress, toast } from '#platform/toasts.ts'
 import type { Coins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { isStanding } from '#model/rules/ledger/voided-line.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { getSeat } from '#storage/device/seat.ts'
@@ -15,12 +16,14 @@ import { reversal } from './reversal.ts'
 export const moneyActions = {
   /** Reverses a recorded movement: the way back from a slip. */
   voidLine: (line: LedgerLine): Promise<boolean> =>
-    reportCommand(reversal(line, 'DM ledger correction.'), {
-      guard: assertDmSeat,
-      text: 'That line was voided.',
-      pending: outcomeMessage({ status: 'pending' }),
-      fallback: 'That line could not be reversed.',
-    }),
+    reportFailure(async () => {
+      assertDmSeat()
+      const outcome = await runCommand(reversal(line, 'DM ledger correction.'))
+      // What was taken back on an evening that has ended since stays so, and nothing joins the ledger.
+      const isNew = outcome.status === 'pending' || !isStanding(getSnapshot().table?.ledger ?? [], line)
+      const text = isNew ? 'That line was voided.' : 'That line was voided before. Nothing was changed.'
+      tellOutcome(outcome, text, { pending: outcomeMessage({ status: 'pending' }) })
+    }, 'That line could not be reversed.'),
 
   /** The same for a line that a list only tells of, or that was just recorded. */
   undoLine: async (id: string): Promise<void> => {

@@ -1,10 +1,15 @@
 import { useEffect, useMemo, useState } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
+import { mayReverse } from '#model/rules/ledger/reversal-fault.ts'
+import { isStanding } from '#model/rules/ledger/voided-line.ts'
 import type { ArchiveReading, ArchiveViewer } from '#model/view/history/archive-reading.ts'
 import { useArchiveReadBy } from '#ledger/archives/use-archives.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -16,6 +21,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useUnreadReport } from '../chat/use-chat-unread.ts'
 import { ActivityBook, ActivityLine } from './activity-line.tsx'
 import { ArchivedSessionLoader } from './archived-session-loader.tsx'
+import { UndoLine } from './undo-line.tsx'
 
 interface SessionReportReaderProps {
   report: CampaignReport
@@ -42,6 +48,8 @@ export function SessionReportReader(props: SessionReportReaderProps) {
 function Report({ report, onOpenChange, seat, onDownload, exporting = false }: SessionReportReaderProps) {
   const reading = useArchiveReadBy(report, seat)
   const { report: unread, markRead } = useUnreadReport()
+  // My account reads reports of any campaign, and of none as its DM.
+  const canUndo = seat?.role === 'dm'
   const isRead = reading?.available === true && unread?.id === report.id
   useEffect(() => {
     if (isRead) markRead()
@@ -62,7 +70,7 @@ function Report({ report, onOpenChange, seat, onDownload, exporting = false }: S
           <p>{formatMoment(report.at)}</p>
           <p>This is a saved record. Reading it does not restore a campaign or change play.</p>
         </div>
-        <Content report={report} reading={reading} />
+        <Content report={report} reading={reading} canUndo={canUndo} />
       </section>
       <DialogFoot>
         <Button variant="secondary" disabled={!reading?.available || exporting} onClick={download}>
@@ -78,9 +86,15 @@ export function downloadSessionReport({ id }: Pick<CampaignReport, 'id'>, snapsh
   return downloadJson(`coinreckon-session-${id}.json`, snapshot)
 }
 
-function Content({ report, reading }: { report: CampaignReport; reading: ArchiveReading | undefined }) {
+interface ContentProps {
+  report: CampaignReport
+  reading: ArchiveReading | undefined
+  canUndo: boolean
+}
+
+function Content({ report, reading, canUndo }: ContentProps) {
   if (!reading) return <p role="status">Reading the session’s records…</p>
-  if (reading.available) return <Records table={reading.snapshot} />
+  if (reading.available) return <Records table={reading.snapshot} canUndo={canUndo} />
   if (reading.deferred) return <ArchivedSessionLoader id={report.id} name={report.name} />
   return <ErrorLine>{reading.error}</ErrorLine>
 }
@@ -88,7 +102,13 @@ function Content({ report, reading }: { report: CampaignReport; reading: Archive
 /** An archive has its records in the order of their ids; an evening is read from its beginning. */
 const byTime = (a: { at: number }, b: { at: number }) => a.at - b.at
 
-function Records({ table }: { table: CampaignTable }) {
+interface RecordsProps {
+  table: CampaignTable
+  /** It is of the open campaign, and its DM reads it. */
+  canUndo: boolean
+}
+
+function Records({ table, canUndo }: RecordsProps) {
   const ledger = useMemo(() => table.ledger.toSorted(byTime), [table])
   const notes = useMemo(() => table.notes.toSorted(byTime), [table])
   const greatest = ledger.reduce((most, { copper }) => Math.max(most, Math.abs(copper)), 0)
@@ -104,7 +124,7 @@ function Records({ table }: { table: CampaignTable }) {
         {ledger.length > 0 && (
           <ActivityBook greatest={greatest}>
             <LongList items={ledger} keyOf={({ id }) => id} rowHeight={58} label="Financial activity">
-              {({ summary, copper, at }) => <ActivityLine summary={summary} copper={copper} at={at} />}
+              {(line) => <Movement line={line} table={table} canUndo={canUndo} />}
             </LongList>
           </ActivityBook>
         )}
@@ -123,6 +143,18 @@ function Records({ table }: { table: CampaignTable }) {
       </section>
     </>
   )
+}
+
+/** What moved that evening; the way back from it is open for good. */
+function Movement({ line, table, canUndo }: RecordsProps & { line: LedgerLine }) {
+  const { summary, copper, at, purseId } = line
+  const [isDone, setDone] = useState(false)
+  const isStill = useLedgerValue(({ ledger }) => isStanding(ledger, line)) ?? false
+  // A trade comes back as one, from its owner's line.
+  const isReversible = canUndo && line.trade?.leg !== 'treasury' && mayReverse(table.ledger, line)
+  const undo = isStill && !isDone ? <UndoLine line={line} onDone={() => setDone(true)} /> : 'undone'
+  const account = findById(table.purses, purseId)?.name
+  return <ActivityLine summary={summary} copper={copper} at={at} account={account} kind={isReversible && undo} />
 }
 
 function Message({ note: { from, to, purseId, at, text }, table }: { note: ChatNote; table: CampaignTable }) {

@@ -49,7 +49,7 @@ export const money: HelpGroup = {
         'Who gets an item? Put it into the “Pool” on the Party screen: “Move to pool” is in the menu of everything in a party fund. Players mark “Need”, “Greed” or “Pass”, and you decide under “Treasure pool claims” in the “Review Inbox”. “Fairness” shows what everybody has received so far.',
         'To keep secret what an item is, choose “Mark unidentified” in its menu and write what players read instead. Identify it in the same place.',
         'When a character leaves the party, you are asked which coins and items come back. You can do it later, too: “Character locations & downtime” is in the menu above the party’s characters.',
-        'A purchase by mistake? Press “Undo” on the message that follows it, or later beside its line in “Full activity”. Both lines stay in the ledger and tell what happened.',
+        'A purchase by mistake? Press “Undo” on the message that follows it, or later beside its line in “Full activity”. What belongs to an evening that has ended stands in its report: “Read session report” has the same “Undo”. Both lines stay in the ledger and tell what happened.',
       ],
       links: [
         ['Funds & inventory', '/party?section=funds'],
