@@ -53,7 +53,7 @@ export function QuestRenownEditor({ table, quest }: QuestRenownProps) {
   const factions = factionsOf(table)
   const isLocked = renownAppliedAt !== undefined || quest.status === 'completed'
   const stored: Renown = {
-    giverId: quest.giverFactionId ?? '',
+    giverId: findById(factions, quest.giverFactionId ?? '')?.id ?? '',
     rows: renownRewards.map(({ factionId, delta, target }) => ({ factionId, change: `${delta}`, who: whoOf(target) })),
   }
   const storedText = JSON.stringify(stored)

@@ -61,6 +61,15 @@ test('coins, items, pool and experience arrive together, once', () => {
   for (const secret of ['Relic', 'ends the world', 'spy']) expect(seen).not.toContain(secret)
 })
 
+test('whoever was deleted since the coins were shared out leaves them to the others', () => {
+  const coinSplit: Encounter['coinSplit'] = { purseIds: ['ana', 'gone', 'ben'], remainderRule: 'rotate' }
+  const { table: after } = awardEncounter(table, dm, inReview({ coins: spoils.body.coins, coinSplit }), {
+    revision: 3,
+    receiptId: 'r',
+  })
+  expect(['ana', 'ben'].map((id) => money(after, id)).toSorted()).toEqual([178, 179])
+})
+
 test('players read nothing of what somebody hidden received, nor what the DM called a loot table', () => {
   const hidden = campaign({
     ...table,

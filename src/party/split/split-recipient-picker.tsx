@@ -3,7 +3,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
-import { eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
+import { eligibleSplitRecipients, splitRecipientProblem } from '#model/rules/splits/plan-coin-split.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import './split.css'
@@ -25,6 +25,8 @@ export function SplitRecipientPicker(props: SplitRecipientPickerProps) {
   const eligible = eligibleSplitRecipients(table, actor)
   const npcs = eligible.filter((purse) => isNpcCharacter(table, purse))
   const party = eligible.filter((purse) => !npcs.includes(purse))
+  // Whoever can't take part any more is told, and loses the tick with the next one that changes.
+  const others = table.purses.filter((purse) => selected.includes(purse.id) && !eligible.includes(purse))
   const choose = (ids: ReadonlySet<string>) => onChange(eligible.map(({ id }) => id).filter((id) => ids.has(id)))
   const row = (purse: Purse, about: string) => (
     <CheckboxRow
@@ -53,6 +55,7 @@ export function SplitRecipientPicker(props: SplitRecipientPickerProps) {
       {eligible.length === 0 && <p className="clear-both">No party characters can receive a share.</p>}
       <div className="recipients clear-both">
         {party.map((purse) => row(purse, you.includes(purse.id) ? 'Your own share stays in your purse' : 'Player'))}
+        {others.map((purse) => row(purse, splitRecipientProblem(table, purse, actor) ?? ''))}
       </div>
       {npcs.length > 0 && (
         <>

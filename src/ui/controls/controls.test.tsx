@@ -12,6 +12,7 @@ import { RemoveButton } from './remove-button.tsx'
 import { RemoveFromList } from './remove-from-list.tsx'
 import { SearchSelect } from './search-select.tsx'
 import { SegmentedControl } from './segmented-control.tsx'
+import { Select } from './select.tsx'
 import { SwitchRow } from './switch-row.tsx'
 
 test('the Enter that only confirms a word of Japanese ends no name, and a name that can’t be seen is none', () => {
@@ -41,6 +42,31 @@ test('arrow keys go round the segments and take the focus along', async () => {
   expect(document.activeElement).toBe(last)
   await userEvent.keyboard('{ArrowDown}')
   screen.getByRole('button', { name: 'one', pressed: true })
+})
+
+test('a box never shows another choice than its form holds: what is missing is told, and comes back with its list', async () => {
+  const onChange = vi.fn()
+  const choice = (list: readonly string[]) => (
+    <form>
+      <Select required aria-label="Giver" value="guild" onChange={({ currentTarget }) => onChange(currentTarget.value)}>
+        <option value="">None</option>
+        {list.map((id) => (
+          <option key={id}>{id}</option>
+        ))}
+      </Select>
+    </form>
+  )
+  const { rerender } = render(choice(['crown']))
+  const box = screen.getByRole<HTMLSelectElement>('combobox', { name: 'Giver' })
+  const shown = () => [box.selectedOptions[0]?.textContent, box.form?.checkValidity()]
+  expect(shown()).toEqual(['Not available', false])
+  rerender(choice(['crown', 'guild']))
+  expect([...shown(), box.options.length]).toEqual(['guild', true, 3])
+  rerender(choice(['crown']))
+  expect(shown()).toEqual(['guild · not available', false])
+  expect(onChange).not.toHaveBeenCalled()
+  await userEvent.selectOptions(box, 'None')
+  expect(onChange).toHaveBeenCalledExactlyOnceWith('')
 })
 
 test('a choice among many is found by typing', async () => {

@@ -3,6 +3,7 @@ import { type KeyboardEvent, useContext, useId, useRef, useState } from 'react'
 import { plainText, searchTerms } from '#model/base/plain-text.ts'
 import { isComposing } from '#platform/is-enter.ts'
 import { PortalContainerContext } from '../dialogs/portal-container.ts'
+import { notAvailable } from './select.tsx'
 import { TextInput } from './text-input.tsx'
 
 export interface SearchOption<Value extends string = string> {
@@ -41,6 +42,8 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
   const container = useContext(PortalContainerContext)
   const listId = useId()
   const chosen = typeof options === 'function' ? chosenLabel : options.find((option) => option.value === value)?.label
+  // It was deleted, or its list is still on its way: the box must not look as if nothing were chosen.
+  const prompt = value !== '' && chosen === undefined ? notAvailable : placeholder
   const isOpen = query !== null
   const matches = isOpen ? matching(all(), query, value) : []
   const shown = matches.slice(0, mostShown)
@@ -105,7 +108,7 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
             className="pr-9"
             disabled={disabled}
             required={required}
-            placeholder={chosen ?? placeholder}
+            placeholder={chosen ?? prompt}
             value={query ?? chosen ?? ''}
             onClick={() => !isOpen && open()}
             onChange={({ currentTarget }) => {

@@ -1,12 +1,43 @@
-import type { ComponentPropsWithRef } from 'react'
+import { type ComponentPropsWithRef, useLayoutEffect, useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
 
-/** A native select: the caller brings its options. */
-export function Select({ tone, className, ...rest }: ComponentPropsWithRef<'select'> & { tone?: Tone }) {
+/** Stands where something was chosen that isn't among the choices: it was deleted, or its list is still on its way. */
+export const notAvailable = 'Not available'
+
+/**
+ * A native select: the caller brings its options. Where the chosen one is missing, browsers show the first, and the form
+ * would hold something else than its box says. Here the box tells that it is missing, until its list has it or somebody
+ * chooses anew.
+ */
+export function Select({ tone, className, children, ...rest }: ComponentPropsWithRef<'select'> & { tone?: Tone }) {
+  const { value, required = false } = rest
+  const box = useRef<HTMLSpanElement>(null)
+  const last = useRef({ value, name: '' })
+  /** What the box says of it; nothing while it is listed. */
+  const [missing, setMissing] = useState('')
+  useLayoutEffect(() => {
+    const select = box.current?.querySelector('select')
+    // An empty list is on its way.
+    if (!select?.length || value === undefined) return
+    const [shown] = select.selectedOptions
+    const isListed = value === '' || (select.value === String(value) && !shown?.hasAttribute('data-missing'))
+    if (isListed) last.current = { value, name: shown?.text ?? '' }
+    const { name } = last.current.value === value ? last.current : { name: '' }
+    select.setCustomValidity(isListed || !required ? '' : 'Choose again: this is not available.')
+    // oxlint-disable-next-line react/set-state-in-effect -- only the drawn page knows its options
+    setMissing(isListed ? '' : name ? `${name} · not available` : notAvailable)
+  }, [children, value, required, missing])
   return (
-    <span className="select" data-tone={tone}>
-      <select className={clsx('input', className)} {...rest} />
+    <span ref={box} className="select" data-tone={tone}>
+      <select className={clsx('input', className)} {...rest}>
+        {children}
+        {missing && (
+          <option data-missing value={value}>
+            {missing}
+          </option>
+        )}
+      </select>
     </span>
   )
 }

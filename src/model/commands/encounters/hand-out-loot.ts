@@ -35,11 +35,8 @@ function handOutCoins(context: CommandContext, { name, coins, coinPurseId, coinS
   const receiptId = run.command.id
   const copper = coinsToCopper(coins)
   if (copper === 0) return {}
-  if (coinSplit) {
-    const { remainderPurseId, ...split } = coinSplit
-    const shared = { ...split, ...(remainderPurseId && { remainderPurseId }) }
-    return splitEncounterCoins(before, draft, shared, copper, { receiptId, at, encounterName: name }).receipt
-  }
+  if (coinSplit)
+    return splitEncounterCoins(before, draft, coinSplit, copper, { receiptId, at, encounterName: name }).receipt
   const purse = context.find('purses', coinPurseId) ?? refuse(noRecipient)
   const held = addCoins(purse.coins, coins)
   const isExact = [coinsToCopper(held), ...coinNames.map((coin) => held[coin])].every(Number.isSafeInteger)

@@ -75,14 +75,12 @@ function missingForCoins({ body: { coins, coinPurseId, coinSplit }, recipients }
   const isThere = (id: string) => recipients.some((purse) => purse.id === id)
   if (copper === 0) return []
   if (!coinSplit) return listed(!isThere(coinPurseId) && 'Choose an existing coin recipient.')
-  const { purseIds, remainderRule, remainderPurseId = '' } = coinSplit
+  const { remainderRule, remainderPurseId = '' } = coinSplit
+  const purseIds = coinSplit.purseIds.filter(isThere)
   const forShares =
     purseIds.length === 0
       ? 'Tick at least one character to split the coins with.'
-      : !purseIds.every(isThere)
-        ? 'Every character in the coin split must still exist.'
-        : copper < purseIds.length &&
-          'Too little to split: each share would be 0 cp. Add coins or tick fewer characters.'
+      : copper < purseIds.length && 'Too little to split: each share would be 0 cp. Add coins or tick fewer characters.'
   const isOpen = remainderRule === 'recipient' && !purseIds.includes(remainderPurseId)
   return listed(forShares, isOpen && 'Choose who gets the leftover copper from the ticked characters.')
 }

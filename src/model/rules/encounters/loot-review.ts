@@ -6,6 +6,7 @@ import type { Purse } from '../../records/characters/purse.ts'
 import type { EncounterLoot } from '../../records/encounters/encounter-loot.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
 import { planCoinSplit, type SplitPlan } from '../splits/plan-coin-split.ts'
+import { encounterSplitInput } from '../splits/split-encounter-coins.ts'
 
 /** What a typed value comes to. */
 export function lootValueEcho(unitCopper: number, quantity: number): string {
@@ -37,10 +38,7 @@ export function encounterSplitPlan(
 ): SplitPlan | string | undefined {
   const copper = coinsToCopper(coins)
   if (!coinSplit || copper === 0) return undefined
-  const { purseIds, remainderRule: rule, remainderPurseId } = coinSplit
-  const to = remainderPurseId ? { purseId: remainderPurseId } : {}
-  const input = { sourceId: null, copper, recipientIds: purseIds, rule, ...to }
-  return attempt(() => planCoinSplit(table, input, { actor: 'dm' }))
+  return attempt(() => planCoinSplit(table, encounterSplitInput(table, coinSplit, copper), { actor: 'dm' }))
 }
 
 /** What each purse receives of a split, the leftover included. */

@@ -45,7 +45,8 @@ test.each<[string[], Partial<Encounter>, object?]>([
     ['Tick at least one', 'Choose who gets the leftover'],
     { coinSplit: { purseIds: [], remainderRule: 'recipient' }, ...some({ cp: 9 }) },
   ],
-  [['Every character'], { coinSplit: { ...split, purseIds: ['ana', 'gone'] }, ...some({ cp: 9 }) }],
+  [[], { coinSplit: { ...split, purseIds: ['ana', 'gone'] }, ...some({ cp: 1 }) }],
+  [['Tick at least one'], { coinSplit: { ...split, purseIds: ['gone'] }, ...some({ cp: 9 }) }],
   [['Choose an existing party fund'], { loot: [piece('a', { pool: true })], poolFundId: 'gone' }],
   [['Add a party fund'], { loot: [piece('a', { pool: true })] }, { recipients: [purse()] }],
   [

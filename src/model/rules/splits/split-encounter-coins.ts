@@ -4,7 +4,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { RemainderRule } from '../../records/journal/coin-split.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
-import { planCoinSplit, type SplitPlan, unbalanced } from './plan-coin-split.ts'
+import { planCoinSplit, type SplitInput, type SplitPlan, unbalanced } from './plan-coin-split.ts'
 import { leftoverRuleLabel } from './split-text.ts'
 
 /** How an encounter's coins are shared. They come from no purse, so nothing can stay in one. */
@@ -12,6 +12,17 @@ interface EncounterCoinSplit {
   purseIds: readonly string[]
   remainderRule: Exclude<RemainderRule, 'source'>
   remainderPurseId?: string
+}
+
+/** What such a split asks for. Who was deleted since the encounter was prepared gets no share, and stands on no form. */
+export function encounterSplitInput(
+  { purses }: CampaignTable,
+  { purseIds, remainderRule: rule, remainderPurseId: purseId }: EncounterCoinSplit,
+  copper: number,
+): SplitInput {
+  const isThere = (id: string | undefined) => purses.some((purse) => purse.id === id)
+  const recipientIds = purseIds.filter(isThere)
+  return { sourceId: null, copper, recipientIds, rule, ...(purseId && isThere(purseId) && { purseId }) }
 }
 
 interface EncounterAward {
@@ -35,12 +46,11 @@ interface EncounterSplitResult {
 export function splitEncounterCoins(
   table: CampaignTable,
   draft: TableDraft,
-  { purseIds, remainderRule, remainderPurseId }: EncounterCoinSplit,
+  coinSplit: EncounterCoinSplit,
   copper: number,
   { receiptId, at, encounterName }: EncounterAward,
 ): EncounterSplitResult {
-  const input = { sourceId: null, copper, recipientIds: purseIds, rule: remainderRule, purseId: remainderPurseId }
-  const plan = planCoinSplit(table, input, { actor: 'dm' })
+  const plan = planCoinSplit(table, encounterSplitInput(table, coinSplit, copper), { actor: 'dm' })
   const credit = (purseId: string, amount: number, role: 'share' | 'remainder', suffix: string, summary: string) => {
     const purse =
       draft.purses.find(({ id }) => id === purseId) ??
