@@ -129,6 +129,10 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
 
   await review.getByRole('button', { name: 'Prepare the review' }).click()
   await review.getByText('Party fund 49 gp, 7 sp → 49 gp, 5 sp.').waitFor()
+  await review.getByRole('button', { name: 'Save to Review Inbox' }).click()
+  await goTo(dm, '/features/review')
+  const putAside = dm.getByRole('article', { name: /2 days more on the way to Stormport/ })
+  await putAside.getByRole('link', { name: 'Review', exact: true }).click()
   await pressHastily(review.getByRole('button', { name: 'Approve 2 days' }))
   await dm.getByRole('dialog', { name: 'Move party here?' }).getByRole('button', { name: 'Move party here' }).click()
   await dm.getByRole('dialog').waitFor({ state: 'detached' })

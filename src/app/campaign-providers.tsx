@@ -10,6 +10,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
+import { isHeldUpByTime } from '#model/rules/finance/pending-downtime.ts'
 import { countShownCampaigns, followCampaign, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -32,6 +33,7 @@ import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
 import { loadIconLookup } from '#ui/icons/icon-lookup.ts'
+import { WayOutContext } from '#ui/messages/way-out.ts'
 import { PlayerDisplayHost } from './player-display-host.tsx'
 import { shellSlots } from './shell-slots.ts'
 
@@ -132,6 +134,11 @@ function Messages({ isDrawn }: { isDrawn: boolean }) {
   return Toaster && <Toaster />
 }
 
+/** Prepared days and seasons keep much from being done, and only the DM can decide on them. */
+const toReviewInbox = (refusal: string) =>
+  isHeldUpByTime(refusal) ? { label: 'Review Inbox', href: '/features/review' } : undefined
+const toNowhere = () => undefined
+
 /** Everything that campaign screens find above them. */
 export function CampaignProviders({ children }: { children: ReactNode }) {
   const campaign = useSyncExternalStore(subscribeSeat, openCampaign)
@@ -141,6 +148,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   // Nor can anybody undo there what they did in the one before.
   useEffect(() => dismissToastsToPress, [campaign])
   const { ready } = useLedgerState()
+  const wayOut = useSeat().role === 'dm' ? toReviewInbox : toNowhere
   const shown = useSyncExternalStore(subscribeSnapshot, countShownCampaigns)
   const [isDrawn, setDrawn] = useState(false)
   useEffect(() => {
@@ -155,21 +163,23 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
     <PreferencesProvider>
       <Suspense>{isDrawn && <SceneAmbience />}</Suspense>
       <DiceOverlayHost />
-      <Messages isDrawn={isDrawn} />
-      <RoomLoadingSlot />
-      {ready && <PlayerNotices key={shown} />}
-      {ready && <WaitingMessages />}
-      {ready && <ImportNotices />}
-      <ShellSlotsContext value={shellSlots}>
-        <ReviewCardContext value={ReviewCard}>
-          <SplitViewProvider>
-            <PreviewGuard>
-              <PlayerDisplayHost>{children}</PlayerDisplayHost>
-            </PreviewGuard>
-          </SplitViewProvider>
-        </ReviewCardContext>
-      </ShellSlotsContext>
-      {ready && isDrawn && <OwnMusic />}
+      <WayOutContext value={wayOut}>
+        <Messages isDrawn={isDrawn} />
+        <RoomLoadingSlot />
+        {ready && <PlayerNotices key={shown} />}
+        {ready && <WaitingMessages />}
+        {ready && <ImportNotices />}
+        <ShellSlotsContext value={shellSlots}>
+          <ReviewCardContext value={ReviewCard}>
+            <SplitViewProvider>
+              <PreviewGuard>
+                <PlayerDisplayHost>{children}</PlayerDisplayHost>
+              </PreviewGuard>
+            </SplitViewProvider>
+          </ReviewCardContext>
+        </ShellSlotsContext>
+        {ready && isDrawn && <OwnMusic />}
+      </WayOutContext>
     </PreferencesProvider>
   )
 }

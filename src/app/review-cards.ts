@@ -24,6 +24,8 @@ const reviewCards: ReviewCards = {
   arrival: lazy(async () => ({
     default: (await import('#tabletop/travel/arrival-review-card.tsx')).ArrivalReviewCard,
   })),
+  days: lazy(async () => ({ default: (await import('#trade/desk/prepared-reviews.tsx')).PreparedDaysReview })),
+  season: lazy(async () => ({ default: (await import('#trade/desk/prepared-reviews.tsx')).PreparedSeasonReview })),
   group: lazy(async () => ({ default: (await import('#party/groups/group-move-review.tsx')).GroupMoveReview })),
   move: lazy(async () => ({ default: (await import('#tabletop/requests/move-review.tsx')).MoveReview })),
   zone: lazy(async () => ({ default: (await import('#party/groups/party-split-review.tsx')).PartySplitReview })),

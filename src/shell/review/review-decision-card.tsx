@@ -5,10 +5,11 @@ import { reviewAge } from '#model/rules/review/review-queue.ts'
 import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { Badge } from '#ui/controls/badge.tsx'
-import { Button } from '#ui/controls/button.tsx'
+import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
+import { AppLink } from '../links/app-link.tsx'
 import { DenyPanel } from './deny-panel.tsx'
 import { DecidedLine, RequestMoney } from './review-card-parts.tsx'
 import { InHandContext, type ReviewCardProps, reviewOutcomeLabels } from './review-cards.ts'
@@ -26,6 +27,8 @@ interface ReviewDecisionCardProps extends ReviewCardProps {
   approveLabel?: string
   denyLabel?: string
   onApprove?: () => Recorded
+  /** Where it is looked at and approved, if that can't be done on a card. */
+  reviewHref?: string
   /** Gets the reason that was typed, or an empty text. */
   onDeny?: (reason: string) => Recorded
   denyReason?: 'none' | 'optional' | 'required'
@@ -52,7 +55,14 @@ const notRecorded = 'Not recorded. Nothing changed'
 /** One request, with what the DM can answer; once decided, a line that tells the answer. */
 export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
   const { row, label, what = row.what, decided, onDecided, savedReasons, children, keepBody, id } = props
-  const { approveLabel = 'Approve', onApprove, approveBlocked, denyBlocked = false, otherAnswers = [] } = props
+  const {
+    approveLabel = 'Approve',
+    onApprove,
+    reviewHref,
+    approveBlocked,
+    denyBlocked = false,
+    otherAnswers = [],
+  } = props
   const { denyLabel = 'Deny', onDeny, denyReason = 'none', denyReasonLabel = 'Reason (optional)', denyExtra } = props
   const card = useRef<HTMLElement>(null)
   const [isBusy, setBusy] = useState(false)
@@ -103,16 +113,15 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
   }
 
   function press(control: 'approve' | 'deny'): void {
-    card.current?.querySelector<HTMLElement>(`[data-review-${control}]:enabled`)?.click()
+    card.current?.querySelector<HTMLElement>(`[data-review-${control}]:not(:disabled)`)?.click()
   }
 
   function readKey(event: KeyboardEvent<HTMLElement>): void {
     if (event.target !== event.currentTarget || event.altKey || event.ctrlKey || event.metaKey) return
-    const hasActions = Boolean(onApprove ?? onDeny)
     const actions: Partial<Record<string, () => void>> = {
       j: () => focusReviewCard(nextUndecidedCard(card.current, 1)),
       k: () => focusReviewCard(nextUndecidedCard(card.current, -1)),
-      ...(!decided && { a: hasActions ? approve : () => press('approve'), d: onDeny ? deny : () => press('deny') }),
+      ...(!decided && { a: () => press('approve'), d: () => press('deny') }),
     }
     const key = event.key.toLowerCase()
     const action = actions[key]
@@ -174,6 +183,15 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
             </DenyPanel>
           )}
           <div className="review-acts">
+            {reviewHref !== undefined && (
+              <AppLink
+                href={reviewHref}
+                data-review-approve
+                className={buttonClass(isInHand ? 'primary' : 'secondary')}
+              >
+                Review
+              </AppLink>
+            )}
             {onApprove && (
               <Button
                 variant={isInHand && !isDenying ? 'primary' : 'secondary'}

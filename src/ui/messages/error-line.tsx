@@ -1,5 +1,7 @@
+import { Link } from '@tanstack/react-router'
 import { CircleAlert } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useContext } from 'react'
+import { WayOutContext } from './way-out.ts'
 
 interface ErrorLineProps {
   children: ReactNode
@@ -10,11 +12,23 @@ interface ErrorLineProps {
 
 /** What went wrong, where it went wrong; it stays until the next try. */
 export function ErrorLine({ children, id, role = 'alert' }: ErrorLineProps) {
+  const findWayOut = useContext(WayOutContext)
   if (!children) return null
+  const wayOut = typeof children === 'string' ? findWayOut(children) : undefined
   return (
     <p role={role} id={id} className="error">
       <CircleAlert className="ico" aria-hidden />
-      <span>{children}</span>
+      <span>
+        {children}
+        {wayOut && (
+          <>
+            {' '}
+            <Link to={wayOut.href} className="link">
+              {wayOut.label}
+            </Link>
+          </>
+        )}
+      </span>
     </p>
   )
 }

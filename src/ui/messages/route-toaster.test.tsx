@@ -1,14 +1,24 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { toast } from 'sonner'
 import { expect, test } from 'vitest'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { toast as early } from '#platform/toasts.ts'
 import { RouteToaster } from './route-toaster.tsx'
+import { WayOutContext } from './way-out.ts'
+
+const findWayOut = (refusal: string) =>
+  refusal.includes('downtime') ? { label: 'Review Inbox', href: '/features/review' } : undefined
 
 async function open(address: string) {
   const history = createMemoryHistory({ initialEntries: [address] })
-  const routeTree = createRootRoute({ component: RouteToaster })
+  const routeTree = createRootRoute({
+    component: () => (
+      <WayOutContext value={findWayOut}>
+        <RouteToaster />
+      </WayOutContext>
+    ),
+  })
   const router = createRouter({ routeTree, history })
   await router.load()
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
@@ -43,4 +53,14 @@ test('messages leave with their screen, not with the dialog that sent them, and 
 
   for (const id of ['a', 'b', 'c', 'd']) act(() => void toast.success('Bought.', { id }))
   await waitFor(() => expect(shown()).toEqual(['saving', 'vote', 'b', 'c', 'd']))
+})
+
+test('a refusal leads to where something can be done about it', async () => {
+  const history = await open('/party')
+  act(() => {
+    toast.error('This shop is closed.')
+    toast.error('Cancel the pending downtime before removing a campaign account.')
+  })
+  fireEvent.click(await screen.findByRole('button', { name: 'Review Inbox' }))
+  expect(history.location.pathname).toBe('/features/review')
 })

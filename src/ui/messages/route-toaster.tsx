@@ -1,10 +1,11 @@
 import { useRouter } from '@tanstack/react-router'
 import { Check, CircleAlert, Clock, LoaderCircle, X } from 'lucide-react'
-import { type CSSProperties, useEffect } from 'react'
+import { type CSSProperties, useContext, useEffect } from 'react'
 import { toast, type ToastT, Toaster, useSonner } from 'sonner'
 import { painted } from '#platform/painted.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { handToasts } from '#platform/toasts.ts'
+import { WayOutContext } from './way-out.ts'
 
 const icons = {
   success: <Check className="ico" aria-hidden />,
@@ -41,6 +42,15 @@ export function RouteToaster() {
   useEffect(() => {
     for (const message of toasts.slice(mostShown)) if (mayLeave(message)) toast.dismiss(message.id)
   }, [toasts])
+  const findWayOut = useContext(WayOutContext)
+  useEffect(() => {
+    for (const { id, type, title, action } of toasts) {
+      const wayOut = type === 'error' && typeof title === 'string' && !action ? findWayOut(title) : undefined
+      if (!wayOut) continue
+      const { label, href } = wayOut
+      toast.error(title, { id, duration: 10_000, action: { label, onClick: () => history.push(href) } })
+    }
+  }, [toasts, findWayOut, history])
   return (
     // A message that is left gives the focus back to where it came from. Pressed with a mouse, it must not take it
     // first: whoever went on to another field would be thrown back out of it.

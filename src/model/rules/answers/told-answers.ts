@@ -48,7 +48,8 @@ const tellers = {
   favor: favorAnswers,
   /** Of the treasure pool, too. */
   news: newsAnswers,
-} satisfies Record<Exclude<ReviewKind, 'imports' | 'pool' | 'setup' | 'arrival'>, Teller> & Record<string, Teller>
+} satisfies Record<Exclude<ReviewKind, 'imports' | 'pool' | 'setup' | 'arrival' | 'days' | 'season'>, Teller> &
+  Record<string, Teller>
 
 type AnswerKind = keyof typeof tellers
 

@@ -25,3 +25,11 @@ export function pendingJourneyDowntime(table: Campaign, journeyId: string): Down
   const pending = pendingDowntime(table)
   return pending?.quote.journey?.journeyId === journeyId ? pending : undefined
 }
+
+const preparedTimes =
+  /pending (?:campaign )?downtime|campaign downtime preview|manual seasonal preview|reviews downtime|downtime waiting/
+
+/** Whether a refusal says that prepared days or a prepared season are in the way. */
+export function isHeldUpByTime(refusal: string): boolean {
+  return preparedTimes.test(refusal)
+}

@@ -13,6 +13,7 @@ import { messageReview } from './message.ts'
 import { partySplitReview } from './party-split.ts'
 import { paymentReview } from './payment.ts'
 import { poolReview } from './pool.ts'
+import { daysReview, seasonReview } from './prepared.ts'
 import { propertyWorkReview } from './property-work.ts'
 import { type ReviewOutcome, type ReviewRequest, type ReviewType, reviewTypes } from './review-request.ts'
 import type { ReviewRule } from './review-rule.ts'
@@ -27,6 +28,8 @@ import { withdrawalReview } from './withdrawal.ts'
  * its card in `src/app/review-cards.ts`; what the DM answers, `rules/answers/` tells whoever asked.
  */
 const rules: readonly ReviewRule[] = [
+  daysReview,
+  seasonReview,
   paymentReview,
   loanReview,
   serviceReview,

@@ -3,6 +3,7 @@ const typeLabels = {
   payments: 'Payments',
   loans: 'Loans',
   hires: 'Hires',
+  downtime: 'Downtime',
   journeys: 'Journeys',
   services: 'Services',
   pool: 'Pool',
@@ -30,6 +31,8 @@ export type ReviewKind =
   | 'payment'
   | 'loan'
   | 'service'
+  | 'days'
+  | 'season'
   | 'journey'
   | 'arrival'
   | 'group'

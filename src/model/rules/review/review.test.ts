@@ -51,6 +51,12 @@ const places: Partial<
     waits: 'planned',
     ends: { active: 'approved', completed: 'approved', denied: 'denied', cancelled: 'cancelled' },
   },
+  days: {
+    list: ({ journal }) => journal.finance?.downtime,
+    fields: { name: 'Between sessions', days: 7, quote: {} },
+    waits: 'pending',
+    ends: { applied: 'approved', cancelled: 'cancelled' },
+  },
   group: {
     list: ({ journal }) => journal.world?.groupRequests,
     fields: { purseId: 'ana', locationId: 'port' },
@@ -140,6 +146,7 @@ function campaignWithRequests(chance: Chance): CampaignTable {
     requests: [],
     sessions: [],
     services: { orders: [] },
+    finance: { downtime: [] },
     world: {
       ...emptyWorld(),
       journeys: [],
@@ -194,6 +201,33 @@ test.each([1, 2, 3, 4])('each request waits once, and a decision takes away exac
     expect(rest).toEqual(queue.filter(({ key }) => key !== row.key))
     queue = rest
   }
+})
+
+test.each([
+  ['planned', []],
+  ['active', ['The party: 3 days more on the way to a place, prepared']],
+])('days that were put aside wait by themselves once their journey is %s', (status, rows) => {
+  const journey = {
+    id: 'road',
+    groupId: 'main',
+    requestedBy: 'dm',
+    destinationLocationId: null,
+    status,
+    legs: [{ environment: 'Underground' }],
+    pace: { preset: 'normal', milesPerDay: 24 },
+    forcedMarchHours: 0,
+    costs: { rations: false, mounts: false, payerId: 'ana', mountHoldingIds: [] },
+    elapsedMinutes: 0,
+    downtimeIds: [],
+    createdAt: 1,
+  }
+  const days = { id: 'days', name: 'The road', days: 3, status: 'pending', quote: { journey: { journeyId: 'road' } } }
+  const journal = {
+    world: { ...emptyWorld(), journeys: [journey] },
+    finance: { downtime: [days] },
+  } as unknown as Journal
+  const queue = buildReviewQueue({ ...campaign(), journal: { ...campaign().journal, ...journal } })
+  expect(queue.filter(({ kind }) => kind === 'days').map(({ who, what }) => `${who}: ${what}`)).toEqual(rows)
 })
 
 test('the treasure pool waits with what somebody who is here wants', () => {

@@ -10,7 +10,7 @@ import type { ReviewKind, UnaskedKind } from '../../rules/review/review-request.
 import { playerView } from '../../view/player-view.ts'
 
 /** With what players ask the DM for something, by the kind of request that then waits in the Review Inbox. */
-const asking: Record<Exclude<ReviewKind, 'imports' | 'arrival' | UnaskedKind>, string> = {
+const asking: Record<Exclude<ReviewKind, 'imports' | 'arrival' | 'days' | 'season' | UnaskedKind>, string> = {
   payment: 'payment-request',
   loan: 'loan',
   service: 'service-order',
@@ -79,7 +79,12 @@ export class RequestWatch {
         expect(holdingUp[request.kind] ?? '', `${kind} held something up: ${request.what}`).toContain(kind)
         continue
       }
-      if (request.kind === 'arrival') expect.fail(`${kind} ended a journey`)
+      if (request.kind === 'days') {
+        // Whoever takes a journey back leaves the days behind that the DM prepared for it.
+        expect(['party-journey', 'service-cancel'], request.what).toContain(kind)
+        continue
+      }
+      if (request.kind === 'arrival' || request.kind === 'season') expect.fail(`${kind} did this: ${request.what}`)
       expect(asking[request.kind].split(' '), request.kind).toContain(kind)
       this.#asked.add(request.kind)
       this.#waiting.add(request.key)

@@ -1,0 +1,53 @@
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { pendingDowntime, quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { reviewLink } from '#model/rules/review/review-queue.ts'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { journeyLink } from '#tabletop/travel/journey-words.ts'
+
+/** Days that were put aside, on the downtime desk or from a journey under way. */
+export function PreparedDaysReview(props: ReviewCardProps) {
+  const { id: downtimeId } = props.row
+  const journey = useLedgerValue((table) => {
+    const receipt = pendingDowntime(table)
+    const [own] = receipt?.id === downtimeId ? quotedJourneys(receipt.quote) : []
+    return findById(table.journal.world?.journeys ?? [], own?.journeyId ?? '')
+  })
+  return (
+    <PreparedCard {...props} cancel={{ kind: 'downtime-cancel', downtimeId }} href={journey && journeyLink(journey)}>
+      Until you decide, nobody moves on, and services, properties, ships and loans stay as they are.
+    </PreparedCard>
+  )
+}
+
+export function PreparedSeasonReview(props: ReviewCardProps) {
+  return (
+    <PreparedCard {...props} cancel={{ kind: 'trade-season-cancel', previewId: props.row.id }}>
+      Until you decide, no downtime can bring a new season.
+    </PreparedCard>
+  )
+}
+
+interface PreparedCardProps extends ReviewCardProps {
+  cancel: DeviceCommand
+  href?: string | undefined
+  children: string
+}
+
+function PreparedCard({ cancel, href, children, ...props }: PreparedCardProps) {
+  const { command } = useLedgerActions()
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Downtime"
+      reviewHref={href ?? reviewLink(props.row) ?? ''}
+      denyLabel="Cancel"
+      onDeny={async () => ({ ...(await command(cancel)), ended: 'cancelled' })}
+    >
+      <p className="small hint">{children}</p>
+    </ReviewDecisionCard>
+  )
+}

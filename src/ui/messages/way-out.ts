@@ -1,0 +1,9 @@
+import { createContext } from 'react'
+
+interface WayOut {
+  label: string
+  href: string
+}
+
+/** Where to do something about a refusal, if there is such a place: the application knows its screens. */
+export const WayOutContext = createContext<(refusal: string) => WayOut | undefined>(() => undefined)
