@@ -244,8 +244,8 @@ export function accountRoutes(service: AccountService, bodies: Bodies, workers?:
     'POST encounters/create': async (input, context) => createKept(db, await signedIn(context), input),
     'POST encounters/detail': async ({ id }, context) => readEncounter(rooms, await signedIn(context), id),
     'POST encounters/save': async (input, context) => saveKept(db, await signedIn(context), input),
-    'POST encounters/start': async (input, context) => startKept(db, await signedIn(context), input),
-    'POST encounters/conclude': async (input, context) => concludeKept(db, await signedIn(context), input),
+    'POST encounters/start': async (input, context) => startKept(rooms, await signedIn(context), input),
+    'POST encounters/conclude': async (input, context) => concludeKept(rooms, await signedIn(context), input),
     'POST encounters/remove': async ({ id }, context) => {
       await removeKept(db, await signedIn(context), id)
       return {}

@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { SentPath, SentTo } from '#contract/accounts/account-operations.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import type { EncounterXpRequest } from '#model/records/encounters/encounter-xp-request.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
@@ -39,7 +41,8 @@ describe.each(testDatabases)('encounters on %s', (database) => {
   /** A DM with a campaign, a player at the table, and somebody else. */
   const sit = async ({ turns = false } = {}) => {
     const tokens = { dm: await signUp(server), kim: await signUp(server, 'Kim'), eve: await signUp(server, 'Eve') }
-    const purses = [purse({ copper: 0 }), purse({ id: 'ben', name: 'Ben', copper: 0 })]
+    const sheet = { ...blankCharacterSheet(), hp: 22, maxHp: 24 }
+    const purses = [purse({ copper: 0, sheet }), purse({ id: 'ben', name: 'Ben', copper: 0 })]
     const seat = await host(server, campaign({ purses }), { token: tokens.dm, turns })
     const player = await join(server, seat, 'ana', {}, tokens.kim)
     return { tokens, seat, player, code: seat.code, dm: asker(tokens.dm) }
@@ -93,12 +96,14 @@ describe.each(testDatabases)('encounters on %s', (database) => {
     // Two servers in one process can't write the embedded database at once: each would wait for the other.
     const atOnce = asker(tokens.dm, database === 'postgres' ? other : server)
     const elsewhere = asker(tokens.dm, other)
-    const { id } = await dm('encounters/create', { code, encounter: ambush })
+    const ana = { ...newCustomEnemy('ana'), joinedAs: 'New character' }
+    const { id } = await dm('encounters/create', { code, encounter: { ...ambush, combatants: [ana] } })
     expect(await fighting(player)).toBe(false)
     const { revision } = await read(server, seat)
     await dm('encounters/start', { id, revision: 0 })
     expect(await fighting(player)).toBe(true)
     expect((await read(server, seat)).revision).toBe(revision)
+    expect((await dm('encounters/detail', { id })).body.combatants).toMatchObject([{ hp: 22, maxHp: 24 }])
 
     // Both began from the same revision: one is merged, and the other has nothing to merge by.
     await elsewhere('encounters/save', { id, revision: 1, encounter: { ...ambush, round: 2 } })

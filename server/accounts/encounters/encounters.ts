@@ -167,12 +167,22 @@ export function saveKept(db: Kysely<Schema>, account: Account, { id, requestKey,
   return changeKept(db, account, id, (kept) => saveEncounter(kept, request), requestKey)
 }
 
-export function startKept(db: Kysely<Schema>, account: Account, { id, revision }: Input<'seen'>) {
-  return changeKept(db, account, id, (kept) => startEncounter(kept, revision))
+export async function startKept(service: RoomService, account: Account, { id, revision }: Input<'seen'>) {
+  const table = await campaignOf(service, account, id)
+  return changeKept(service.db, account, id, (kept) => startEncounter(kept, revision, table))
 }
 
-export function concludeKept(db: Kysely<Schema>, account: Account, { id, revision }: Input<'seen'>) {
-  return changeKept(db, account, id, (kept) => concludeEncounter(kept, revision, randomUUID))
+export async function concludeKept(service: RoomService, account: Account, { id, revision }: Input<'seen'>) {
+  const table = await campaignOf(service, account, id)
+  return changeKept(service.db, account, id, (kept) => concludeEncounter(kept, revision, table, randomUUID))
+}
+
+/** The shared campaign that an encounter belongs to. */
+async function campaignOf({ db, rooms, seatMeter }: RoomService, { id: userId }: Account, id: string) {
+  const { room } = await keptEncounter(db, userId, id)
+  if (!room) return undefined
+  seatMeter.count(userId)
+  return (await rooms.read(room.code, room.revision)).table
 }
 
 export async function removeKept(db: Kysely<Schema>, { id: userId }: Account, id: string): Promise<void> {

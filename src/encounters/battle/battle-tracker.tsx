@@ -8,7 +8,6 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
 import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
-import { withNamesOfToday } from '#model/rules/encounters/party-combatants.ts'
 import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -46,9 +45,8 @@ interface BattleTrackerProps {
 /** The fight: whose turn it is, and what is left of everybody. */
 export function BattleTracker(props: BattleTrackerProps) {
   const { id, code, encounter, change, isLocked, newId, soughtId, onAdd, onBuild, shownTurn } = props
-  const { activeId, round } = encounter
+  const { activeId, round, combatants } = encounter
   const purses = useCampaignPurses(code)
-  const combatants = useMemo(() => withNamesOfToday(encounter.combatants, purses), [encounter.combatants, purses])
   const active = findById(combatants, activeId)
   const prefix = useId()
   const placeOf = (combatantId: string) => `${prefix}${combatantId}`

@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
+import { encounterOfToday } from '#model/rules/encounters/encounter-of-today.ts'
+import { partyCombatants } from '#model/rules/encounters/party-combatants.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
 import { encounterCopy, encounterFileName, encounterFromFile } from './encounter-file.ts'
 
 test('a file is imported without recipients and results of its old campaign, and a copy without what tables gave', () => {
@@ -29,4 +33,14 @@ test('a file is imported without recipients and results of its old campaign, and
     'HP cannot exceed maximum HP.',
   )
   for (const junk of [null, [], 'text', {}]) expect(() => encounterFromFile(junk)).toThrow()
+})
+
+test('a copy has its characters whole, and as their sheets say by the time it is played', () => {
+  const joined = partyCombatants(campaign({ purses: [purse()] }), []).map((ana) => ({ ...ana, hp: 2, maxHp: 10 }))
+  const copy = encounterCopy({ ...newEncounter(), activeId: 'ana', combatants: joined }, 'Copy')
+  const purses = [purse({ sheet: { ...blankCharacterSheet(), hp: 9, maxHp: 12 } })]
+  expect(copy.combatants).toMatchObject([{ hp: 10 }])
+  expect(encounterOfToday({ status: 'draft', body: copy }, campaign({ purses })).combatants).toMatchObject([
+    { hp: 9, maxHp: 12 },
+  ])
 })

@@ -1,15 +1,18 @@
 import { attempt, must } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { changeOfToday } from '#model/rules/encounters/encounter-of-today.ts'
 import { encounterChangedElsewhere, mergeEncounter } from '#model/rules/encounters/merge-encounter.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { roomLink } from '#storage/state/room-link.ts'
 import { type EncounterDraft, keepEncounterDraft, readEncounterDraft } from '#storage/ops/encounter-drafts.ts'
 import { isAnswered } from '../is-answered.ts'
 import { failureText } from '../run.ts'
+import { getSnapshot } from '../snapshot.ts'
 import { encounterAwards } from './encounter-awards.ts'
 import { withFieldName } from './encounter-fault.ts'
 import { encounterDetailPoller, encounterRequest } from './encounter-request.ts'
@@ -33,6 +36,11 @@ const keepingPause = 300
 const pollingPause = 600_000
 
 const failed = 'Unable to complete request.'
+
+/** The campaign that an encounter belongs to, while it is the open one. */
+export function campaignOfEncounter({ code }: Pick<EncounterDetail, 'code'>) {
+  return code === (roomLink().code ?? 'device') ? getSnapshot().table : undefined
+}
 
 /**
  * Keeps one encounter for a screen: as it is saved, and with what the DM changed on top. What others change meanwhile
@@ -167,10 +175,10 @@ export function keepEncounter(id: string, ask = encounterRequest) {
   function change(next: (encounter: Encounter) => Encounter): void {
     const { saved, changed } = kept
     if (!saved) return
-    const { body, revision } = saved
+    const { body, revision, status } = saved
     const begun: EncounterDraft = changed ?? { before: body, revision, draft: body }
     const { before, draft: now, sent } = begun
-    const draft = next(now)
+    const draft = changeOfToday({ body: now, status }, campaignOfEncounter(saved), next)
     if (draft === now) return
     isBroughtBack = false
     show({ changed: !sent && sameParts(draft, before) ? undefined : { ...begun, draft }, error: '', notice: '' })

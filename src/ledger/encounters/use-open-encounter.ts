@@ -1,7 +1,9 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
-import { keepEncounter, type KeptEncounter } from './encounter-keeper.ts'
+import { encounterOfToday } from '#model/rules/encounters/encounter-of-today.ts'
+import { subscribeSnapshot } from '../snapshot.ts'
+import { campaignOfEncounter, keepEncounter, type KeptEncounter } from './encounter-keeper.ts'
 
 type Keeper = ReturnType<typeof keepEncounter>
 
@@ -13,7 +15,7 @@ export interface OpenEncounter
   id: string
   /** As its place has it; undefined until the first answer, or with an `error` when there is none. */
   saved: EncounterDetail | undefined
-  /** What the fields show: the saved one with what the DM changed on top. */
+  /** What the fields show: the saved one with what the DM changed on top, and its characters as they are today. */
   encounter: Encounter | undefined
   isDirty: boolean
   /** A roll whose answer was lost: `retryRoll` brings the same one. */
@@ -30,12 +32,19 @@ export function useOpenEncounter(id: string): OpenEncounter {
   if (keeper !== held) setHeld(keeper)
   useEffect(() => keeper.open(), [keeper])
   const { saved, changed, pendingRoll, ...kept } = useSyncExternalStore(keeper.subscribe, keeper.current)
+  const campaign = useSyncExternalStore(subscribeSnapshot, () => saved && campaignOfEncounter(saved))
+  const status = saved?.status
+  const body = changed?.draft ?? saved?.body
+  const encounter = useMemo(
+    () => status && body && encounterOfToday({ status, body }, campaign),
+    [status, body, campaign],
+  )
   const { subscribe: _, current: _current, open: _open, ...actions } = keeper
   return {
     ...actions,
     ...kept,
     saved,
-    encounter: changed?.draft ?? saved?.body,
+    encounter,
     isDirty: changed !== undefined,
     isRollPending: pendingRoll !== undefined,
   }

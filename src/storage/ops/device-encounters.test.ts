@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -13,7 +15,8 @@ import { emptyDevice } from '../testing/empty-device.ts'
 import { deviceEncounterRequest as ask } from './device-encounters.ts'
 
 beforeEach(emptyDevice)
-beforeEach(() => changeCampaign(() => campaign({ purses: [purse()] })))
+const sheet = { ...blankCharacterSheet(), hp: 22, maxHp: 24 }
+beforeEach(() => changeCampaign(() => campaign({ purses: [purse({ sheet })] })))
 afterEach(() => setSeat(defaultSeat))
 
 const named = (name: string): Encounter => ({ ...newEncounter(), name })
@@ -66,11 +69,16 @@ test('the same request creates an encounter once, and another one never passes f
 })
 
 test('an encounter goes from draft to review, and its rolls stay readable page by page', async () => {
-  const { id } = await ask('encounters/create', { code: 'device' })
+  const ana = { ...newCustomEnemy('ana'), joinedAs: 'New character' }
+  const { id } = await ask('encounters/create', {
+    code: 'device',
+    encounter: { ...named('Ambush'), combatants: [ana] },
+  })
   const roll = (key: number, revision = 0) =>
     ask('encounters/roll', { id, revision, requestKey: `a-roll-with-number-${key}`, formula: '1d6' })
   for (let key = 0; key < 120; key += 1) await roll(key)
   await ask('encounters/start', { id, revision: 0 })
+  expect((await ask('encounters/detail', { id })).body.combatants).toMatchObject([{ hp: 22, maxHp: 24 }])
   await expect(ask('encounters/start', { id, revision: 1 })).rejects.toThrow('Only a draft encounter can be started.')
   await expect(roll(120)).rejects.toThrow('Encounter changed in another tab.')
   await ask('encounters/conclude', { id, revision: 1 })

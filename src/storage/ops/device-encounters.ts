@@ -177,13 +177,20 @@ const answers: Answers = {
       const latest = [...saves, requestKey].slice(-mostSaves)
       return { ...saveEncounter(kept, request), revision: revision + 1, saves: latest }
     }),
-  'encounters/start': ({ id, revision }, mayGoOn) =>
-    changeKept(id, mayGoOn, (kept) => ({ ...startEncounter(kept, revision), revision: kept.revision + 1 })),
-  'encounters/conclude': ({ id, revision }, mayGoOn) =>
-    changeKept(id, mayGoOn, (kept) => ({
-      ...concludeEncounter(kept, revision, randomId),
+  'encounters/start': async ({ id, revision }, mayGoOn) => {
+    const table = await readCampaign()
+    return changeKept(id, mayGoOn, (kept) => ({
+      ...startEncounter(kept, revision, table),
       revision: kept.revision + 1,
-    })),
+    }))
+  },
+  'encounters/conclude': async ({ id, revision }, mayGoOn) => {
+    const table = await readCampaign()
+    return changeKept(id, mayGoOn, (kept) => ({
+      ...concludeEncounter(kept, revision, table, randomId),
+      revision: kept.revision + 1,
+    }))
+  },
   // One that this version can't read can be removed, too.
   'encounters/remove': async ({ id }, mayGoOn) => {
     await writeTransaction(

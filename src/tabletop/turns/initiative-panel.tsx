@@ -4,12 +4,11 @@ import { encounterDetailPoller, encounterRequest } from '#ledger/encounters/enco
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { Combatant } from '#model/records/encounters/combatant.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { encounterOfToday } from '#model/rules/encounters/encounter-of-today.ts'
 import { encounterChangedElsewhere } from '#model/rules/encounters/merge-encounter.ts'
 import { nextTurn, previousTurn } from '#model/rules/encounters/turns.ts'
-import { isActingToken } from '#model/rules/maps/movement.ts'
 import { onePress } from '#platform/one-press.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -65,7 +64,7 @@ export function InitiativePanel({ map, table, isDm, fight, openControls, onClose
       }
     >
       {isDm && <MissingFighters {...{ map, table, fight }} />}
-      {isDm ? <DmOrder map={map} fight={fight} openControls={openControls} /> : <PlayerOrder fight={fight} />}
+      {isDm ? <DmOrder {...{ table, fight, openControls }} /> : <PlayerOrder fight={fight} />}
       <ErrorLine>{fault}</ErrorLine>
     </SidePanel>
   )
@@ -111,7 +110,9 @@ function useTurnSteps({ encounter }: MapFight) {
   return { step: (change: (now: Encounter) => Encounter) => void onePress(() => step(change)), isBusy, fault }
 }
 
-function DmOrder({ map, fight, openControls }: Pick<InitiativePanelProps, 'map' | 'fight' | 'openControls'>) {
+type DmOrderProps = Pick<InitiativePanelProps, 'table' | 'fight' | 'openControls'>
+
+function DmOrder({ table, fight, openControls }: DmOrderProps) {
   const { encounter, fault, isBound } = fight
   if (!isBound)
     return (
@@ -123,23 +124,13 @@ function DmOrder({ map, fight, openControls }: Pick<InitiativePanelProps, 'map' 
       </>
     )
   if (!encounter) return fault ? <ErrorLine>{fault}</ErrorLine> : <p role="status">Reading the encounter…</p>
-  const { round, name, combatants, activeId } = encounter.body
-  // A character may have another name by now, which its token follows.
-  const nameOf = (combatant: Combatant) =>
-    map.tokens?.find((token) => token.kind === 'character' && isActingToken(token, encounter.id, combatant.id))
-      ?.label ?? combatant.name
+  const { round, name, combatants, activeId } = encounterOfToday(encounter, table)
   return (
     <>
       <p className="small hint">
         Round {round} · {name}
       </p>
-      <Order
-        rows={combatants.map((combatant) => ({
-          ...combatant,
-          name: nameOf(combatant),
-          active: combatant.id === activeId,
-        }))}
-      />
+      <Order rows={combatants.map((combatant) => ({ ...combatant, active: combatant.id === activeId }))} />
       <ErrorLine>{fault}</ErrorLine>
     </>
   )

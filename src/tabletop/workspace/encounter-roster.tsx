@@ -7,6 +7,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { encounterOfToday } from '#model/rules/encounters/encounter-of-today.ts'
 import { mapWithRoster } from '#model/rules/maps/encounter-roster.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -43,8 +44,9 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
     const answer = await encounterRequest('encounters/detail', { id: chosen })
     assertSeatContext(begun)
     must(answer.code === begun.code, "Resume this encounter's campaign before placing its roster.")
-    setDetail(answer)
-    return answer
+    const today = { ...answer, body: encounterOfToday(answer, table) }
+    setDetail(today)
+    return today
   }
   const submit = async () => {
     const { id, body } = await loadDetail()

@@ -29,8 +29,15 @@ export const combatantSchema = z
     /** The creature's key where it came from. */
     sourceKey: encounterId,
     size: z.enum(tokenSizeClasses).optional(),
-    /** What a character was called when it joined. A combatant who still is goes by the character's name. */
+    /**
+     * What a character was called and what its sheet said when the DM last set the combatant up. What is still the same
+     * nobody typed, so it goes by the character of today (`encounterOfToday`).
+     */
     joinedAs: z.string().max(120).optional(),
+    sheetHp: hitPoints.optional(),
+    sheetMaxHp: hitPoints.optional(),
+    sheetAc: z.number().optional(),
+    sheetInitiative: z.number().optional(),
   })
   .refine(({ hp, maxHp }) => hp <= maxHp, 'HP cannot exceed maximum HP.')
 

@@ -6,6 +6,7 @@ import { type Encounter, encounterSchema } from '../../records/encounters/encoun
 import type { DeviceEncounter } from '../../records/encounters/kept-encounter.ts'
 import type { Random32 } from '../dice/roll-die.ts'
 import { parseDiceFormula, rollFormula } from '../dice/roll-formula.ts'
+import { type Characters, encounterOfToday } from './encounter-of-today.ts'
 import { encounterChangedElsewhere, mergeEncounter } from './merge-encounter.ts'
 import { type NewEncounterRoll, rollLootTable } from './roll-loot-table.ts'
 
@@ -47,20 +48,26 @@ export function saveEncounter(
   return { body, status: kept.status }
 }
 
-export function startEncounter(kept: Kept, revision: number): Changed {
+/** From now on, its characters have what their sheets say at this moment. */
+export function startEncounter(kept: Kept, revision: number, characters: Characters | undefined): Changed {
   assertChangeable(kept, revision)
   must(kept.status === 'draft', 'Only a draft encounter can be started.')
-  return { body: kept.body, status: 'active' }
+  return { body: encounterOfToday(kept, characters), status: 'active' }
 }
 
 /** Tells the DM where a thing came from. */
 export const lootTableNote = ({ name }: { name: string }) => `Loot table: ${name}`
 
 /** Ends the fight: what the loot tables gave joins the loot, which the DM then hands out. */
-export function concludeEncounter(kept: Kept, revision: number, newId: () => string): Changed {
+export function concludeEncounter(
+  kept: Kept,
+  revision: number,
+  characters: Characters | undefined,
+  newId: () => string,
+): Changed {
   assertChangeable(kept, revision)
-  const { body, status } = kept
-  if (status === 'review') return kept
+  if (kept.status === 'review') return kept
+  const body = encounterOfToday(kept, characters)
   const found = body.tables.map(({ id, name, entries, selected }) => {
     const { loot } = entries[selected ?? -1] ?? refuse(`Choose or roll a result for ${name} before concluding.`)
     return { ...loot, id: newId(), sourceTableId: id, notes: `${loot.notes}\n${lootTableNote({ name })}`.trim() }

@@ -1,13 +1,17 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import { type Combatant, newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { type Encounter, type EncounterBuilderFilters, newEncounter } from '../../records/encounters/encounter.ts'
 import { type EncounterLootTable, newLootRow } from '../../records/encounters/encounter-loot.ts'
+import type { EncounterStatus } from '../../records/encounters/kept-encounter.ts'
 import { campaign, purse } from '../../testing/campaign.ts'
-import { concludeEncounter, saveEncounter } from './change-encounter.ts'
+import { concludeEncounter, saveEncounter, startEncounter } from './change-encounter.ts'
 import { estimateEncounterDifficulty } from './difficulty.ts'
+import { changeOfToday, encounterOfToday } from './encounter-of-today.ts'
 import { generateEncounterEnemies } from './generate-enemies.ts'
 import { mergeEncounter } from './merge-encounter.ts'
-import { partyCombatants, withNamesOfToday } from './party-combatants.ts'
+import { partyCombatants } from './party-combatants.ts'
 import { rollLootTable } from './roll-loot-table.ts'
 import { giveTurn, nextTurn, previousTurn, sortInitiative, withoutCombatants } from './turns.ts'
 import { withCombatants } from './with-combatants.ts'
@@ -102,8 +106,8 @@ test('a loot table gives each result by its weight, by its own die or one on the
 test('an encounter is concluded once each table has its result, which joins the loot', () => {
   const kept = (selected: number | null) =>
     ({ body: fight({ tables: [{ ...table, selected }] }), revision: 3, status: 'active' }) as const
-  expect(() => concludeEncounter(kept(null), 3, () => 'new')).toThrow('Choose or roll a result for Hoard')
-  const concluded = concludeEncounter(kept(2), 3, () => 'new')
+  expect(() => concludeEncounter(kept(null), 3, undefined, () => 'new')).toThrow('Choose or roll a result for Hoard')
+  const concluded = concludeEncounter(kept(2), 3, undefined, () => 'new')
   const found = { id: 'new', name: 'Gem', sourceTableId: 't', notes: 'Loot table: Hoard' }
   expect(concluded).toMatchObject({ status: 'review', body: { loot: [found] } })
   const later = { ...kept(2), ...concluded }
@@ -187,11 +191,48 @@ test('enemies of one name are counted on as they join', () => {
   expect(joined.combatants.map(({ name }) => name)).toEqual(['Wolf', 'Wolf 2', 'Wolf 3', 'Wolf 4', 'Ogre'])
 })
 
-test('a character fights under the name of today, unless the DM gave another one', () => {
-  const ana = purse({ id: 'ana', name: 'New character' })
-  const [joined] = partyCombatants(campaign({ purses: [ana] }), [])
-  if (!joined) throw new Error('Nobody joined')
-  const masked = { ...joined, name: 'A masked guest' }
-  const named = withNamesOfToday([joined, masked, enemy('ana')], [{ ...ana, name: 'Ana the Wise' }])
-  expect(named.map(({ name }) => name)).toEqual(['Ana the Wise', 'A masked guest', 'Custom enemy'])
+describe('a fight that is prepared before the players fill in their sheets', () => {
+  const sheetOf = (fields: Partial<CharacterSheet>) => ({ ...blankCharacterSheet(), ...fields })
+  const joined = partyCombatants(campaign({ purses: [purse({ name: 'New character' })] }), [])
+  const kept = (body: Partial<Encounter> = {}, status: EncounterStatus = 'draft') => ({
+    status,
+    body: fight({ combatants: joined, ...body }),
+  })
+  const today = campaign({
+    purses: [purse({ name: 'Ana the Wise', sheet: sheetOf({ hp: 20, maxHp: 22, ac: 16, initiative: 3 }) })],
+  })
+  const typing = (fields: Partial<Combatant>) => (now: Encounter) => ({
+    ...now,
+    combatants: now.combatants.map((combatant) => ({ ...combatant, ...fields })),
+  })
+  const read = (body: Encounter) => {
+    const [{ name, hp, maxHp, ac, initiativeBonus } = enemy('nobody')] = body.combatants
+    return [name, hp, maxHp, ac, initiativeBonus].join(' ')
+  }
+
+  test.each([
+    ['nothing', {}, 'Ana the Wise 20 22 16 3'],
+    ['a name', { name: 'A masked guest' }, 'A masked guest 20 22 16 3'],
+    ['a wound', { hp: 7 }, 'Ana the Wise 7 22 16 3'],
+    ['what the sheet said at first', { hp: 10, ac: 10 }, 'Ana the Wise 10 22 10 3'],
+  ])('has what the sheets say when it begins, where the DM typed %s', (_, typed, told) => {
+    const body = changeOfToday(kept(), today, typing(typed))
+    expect(read(encounterOfToday({ status: 'draft', body }, today))).toBe(told)
+    const levelled = campaign({ purses: [purse({ sheet: sheetOf({ hp: 30, maxHp: 30, ac: 18 }) })] })
+    const started = startEncounter({ status: 'draft', revision: 0, body }, 0, today)
+    expect(read(started.body)).toBe(told)
+    expect(read(encounterOfToday(started, levelled)).split(' ').slice(-4)).toEqual(told.split(' ').slice(-4))
+  })
+
+  test('begins with its first turn, started or not', () => {
+    const begun = { status: 'draft' as const, body: changeOfToday(kept(), today, nextTurn) }
+    expect(read(encounterOfToday(begun, campaign({ purses: [purse({ name: 'Ana' })] })))).toBe('Ana 20 22 16 3')
+  })
+
+  test('is merged with what another window changed in the same character', () => {
+    const { body } = kept()
+    const [hit, armed] = [{ hp: 7 }, { ac: 12 }].map((typed) => changeOfToday(kept(), today, typing(typed)))
+    const merged = mergeEncounter(body, hit ?? body, armed ?? body)
+    expect(read(encounterOfToday({ status: 'draft', body: merged }, today))).toBe('Ana the Wise 7 22 12 3')
+  })
 })

@@ -1,5 +1,4 @@
 import { clamp } from '../../base/clamp.ts'
-import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { type Combatant, newCustomEnemy } from '../../records/encounters/combatant.ts'
@@ -11,34 +10,30 @@ import { isInParty } from '../party/character-placement.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
 import { groupIsWithin, partyGroupIds } from '../party/party-groups.ts'
 
-const calledInFights = ({ name }: Purse) => name.slice(0, 120).trim()
-
-/** The combatants by their characters' names of today, but for those whom the DM gave another one. */
-export function withNamesOfToday(combatants: readonly Combatant[], purses: readonly Purse[]): readonly Combatant[] {
-  const nameOf = ({ id, name, joinedAs }: Combatant) => {
-    const purse = joinedAs === name ? findById(purses, id) : undefined
-    return (purse && calledInFights(purse)) || name
-  }
-  if (combatants.every((combatant) => nameOf(combatant) === combatant.name)) return combatants
-  return combatants.map((combatant) => ({ ...combatant, name: nameOf(combatant) }))
-}
-
 /** A character in a fight, as the sheet tells. Tokens on maps find them by their purse's id, too. */
-export function characterCombatant(table: CampaignTable, purse: Purse): Combatant {
-  const { hp, maxHp, ac, initiative } = characterSheetView(purse, [], importedSheetOf(table, purse.id))
+export function characterCombatant(table: Pick<CampaignTable, 'sheets'>, purse: Purse) {
+  const sheet = characterSheetView(purse, [], importedSheetOf(table, purse.id))
   const blank = newCustomEnemy(purse.id)
-  const name = calledInFights(purse)
+  const name = purse.name.slice(0, 120).trim()
+  const { ac } = sheet
+  // A sheet that nobody filled in has none.
+  const { hp, maxHp } = sheet.maxHp > 0 ? sheet : blank
+  const initiativeBonus = clamp(sheet.initiative, -100, 100)
   return {
     ...blank,
     name,
-    joinedAs: name,
     side: 'ally',
-    // A sheet that nobody filled in has none.
-    ...(maxHp > 0 && { hp, maxHp }),
+    hp,
+    maxHp,
     ac,
-    initiativeBonus: clamp(initiative, -100, 100),
+    initiativeBonus,
     source: 'Character sheet',
-  }
+    joinedAs: name,
+    sheetHp: hp,
+    sheetMaxHp: maxHp,
+    sheetAc: ac,
+    sheetInitiative: initiativeBonus,
+  } satisfies Combatant
 }
 
 /** Those who travel with the party and don't fight yet. */

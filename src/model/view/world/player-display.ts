@@ -8,7 +8,7 @@ import type { PlayerDisplayFrame, PlayerDisplaySettings } from '../../records/wo
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { encounterLootJournalNote } from '../../rules/encounters/loot-journal-note.ts'
-import { withNamesOfToday } from '../../rules/encounters/party-combatants.ts'
+import { encounterOfToday } from '../../rules/encounters/encounter-of-today.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from '../../rules/party/character-placement.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
@@ -104,17 +104,18 @@ function isActing({ id, body }: ShownEncounter, { kind, entityId, encounterId, c
   return encounterId === id && combatantId === body.activeId
 }
 
-function shownEncounter({ purses }: CampaignTable, { body, status }: ShownEncounter, settings: PlayerDisplaySettings) {
+function shownEncounter(table: CampaignTable, kept: ShownEncounter, settings: PlayerDisplaySettings) {
   const { combatantIds, showHp, showConditions } = settings
+  const { round, activeId, combatants } = encounterOfToday(kept, table)
   return {
-    round: body.round,
-    status,
-    combatants: withNamesOfToday(body.combatants, purses)
+    round,
+    status: kept.status,
+    combatants: combatants
       .filter(({ id }) => combatantIds.includes(id))
       .map(({ id, name, initiative, hp, maxHp, conditions }) => ({
         name,
         initiative,
-        active: id === body.activeId,
+        active: id === activeId,
         hp: showHp ? hp : null,
         maxHp: showHp ? maxHp : null,
         conditions: showConditions ? conditions : '',
