@@ -36,14 +36,15 @@ const Workspace = ({ soughtId }: { soughtId?: string | undefined }) => (
   <EncounterWorkspace allowsDevice address={useSearch({ strict: false })} soughtId={soughtId} />
 )
 
-/** The workspace with these encounters, the last one open. */
-async function open(encounters: Partial<Encounter>[], table = campaign({}), soughtId?: string) {
+/** The workspace with these encounters, the last one open: by its address, or because it is fought. */
+async function open(encounters: Partial<Encounter>[], table = campaign({}), soughtId?: string, isFought = false) {
   await ensureDeviceCampaignReady()
   await changeCampaign(() => table)
   onTestFinished(followCampaign())
   let id = ''
   for (const encounter of encounters) id = await createEncounter('device', { ...newEncounter(), ...encounter })
-  const history = createMemoryHistory({ initialEntries: [`/?encounter=${id}`] })
+  if (isFought) await encounterRequest('encounters/start', { id, revision: 0 })
+  const history = createMemoryHistory({ initialEntries: [isFought ? '/' : `/?encounter=${id}`] })
   const component = () => <Workspace soughtId={soughtId} />
   render(<RouterProvider router={createRouter({ routeTree: createRootRoute({ component }), history }) as never} />, {
     wrapper: PreferencesProvider,
@@ -124,6 +125,18 @@ test('encounters of a shared campaign stand in its own place, where new ones go,
   rows.push({ ...row, id: await encounterIdIn('ABCD', id ?? ''), name: 'Mill' })
   document.dispatchEvent(new Event('visibilitychange'))
   await waitFor(() => expect(screen.queryByText('Still on this device')).toBeNull())
+})
+
+test('a fight closes with the list of its place', async () => {
+  keepVerifiedAccount('ann')
+  onTestFinished(() => keepVerifiedAccount(null))
+  const campaigns = [{ code: 'personal', name: 'My account' }]
+  vi.stubGlobal('fetch', async () => Response.json({ campaigns, encounters: [] }))
+  await open([{ name: 'Mill' }], undefined, undefined, true)
+  await screen.findByRole('article', { name: 'Mill' })
+  await screen.findByRole('option', { name: 'My account' })
+  await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Save in' }), 'personal')
+  await screen.findByText('Set the scene')
 })
 
 test('an encounter is deleted after a yes', async () => {
@@ -384,6 +397,11 @@ test('each missing step of a transfer leads to its field, and experience chosen 
   )
   await press('Conclude & review loot')
   await answerQuestion('Conclude the encounter?', true)
+  // What no field can mend is told first.
+  const bar = await screen.findByRole('group', { name: 'Loot transfer' })
+  act(() => setRoomLink({ joined: true, code: 'ABCD', mine: true, live: true, who: '' }))
+  within(bar).getByText(/^Import this encounter into the saved DM campaign/)
+  act(() => setRoomLink())
   const [step] = await screen.findAllByRole('button', { name: 'Choose an existing recipient for item 1: Gem.' })
   if (step) await userEvent.click(step)
   const recipient = screen.getByLabelText('Recipient for item 1')

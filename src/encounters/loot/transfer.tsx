@@ -6,7 +6,7 @@ import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { EncounterLoot } from '#model/records/encounters/encounter-loot.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
-import type { MissingForTransfer } from '#model/rules/encounters/award-readiness.ts'
+import { type MissingForTransfer, saveFirst } from '#model/rules/encounters/award-readiness.ts'
 import { type LootRecipients, lootTotalCopper, recipientSummary } from '#model/rules/encounters/loot-review.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -216,7 +216,7 @@ export function TransferBar(props: TransferBarProps) {
   const { coins, loot } = encounter
   const [copper, worth] = [coinsToCopper(coins), lootTotalCopper(loot)]
   // That something isn't saved, the button says already.
-  const next = missing.find(({ fieldId }) => fieldId) ?? missing[0]
+  const next = missing.find(({ text }) => text !== saveFirst) ?? missing[0]
   return (
     <FootBar label="Loot transfer" className="award-transfer">
       <p className="award-sum figure">

@@ -53,7 +53,10 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const code = [addressed, chosenPlace, address.storage, roomCode].find(isListed) ?? usual
   const [removedId, setRemovedId] = useState<string>()
   const usualId = useShownEncounter(list?.encounters, code, address, list?.changedIds)
-  const shownId = usualId === removedId ? undefined : usualId
+  /** Another place was chosen, or the encounter in hand is gone: the next one is the DM's choice. */
+  const [isBare, setBare] = useState(false)
+  const isAddressed = Boolean(address.encounter || address.resume || address.review)
+  const shownId = usualId === removedId || (isBare && !isAddressed) ? undefined : usualId
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const editor = useRef<OpenEncounter>(null)
@@ -61,6 +64,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const isOpenPlace = list?.campaigns.some((place) => place.code === code && !place.closed) ?? false
 
   const show = async (encounter: string | undefined) => {
+    setBare(encounter === undefined)
     const search = (now: object) => ({ ...now, encounter, resume: undefined, review: undefined })
     await navigate({ to: '.', search, ignoreBlocker: true, resetScroll: false })
     // On a phone the list folds, and the pressed row with it.

@@ -41,13 +41,15 @@ export interface MissingForTransfer {
 export const awardsInRoomOnly = (what: 'loot' | 'XP') =>
   `Import this encounter into the saved DM campaign to award multiplayer ${what}, or return to Local Mode to award this device campaign.`
 
+export const saveFirst = 'Save the encounter changes first.'
+
 /** What keeps an encounter from being concluded, and its loot from being handed out; nothing when it can be. */
 export function lootAwardReadiness(input: ReadinessInput): { conclude: string[]; transfer: MissingForTransfer[] } {
   const { body, status, dirty, busy, closed, personal, leftOnDevice = false } = input
   const common = listed(
     closed && 'Reopen this campaign before changing its encounters.',
     busy && 'Wait for the current request to finish.',
-    dirty && 'Save the encounter changes first.',
+    dirty && saveFirst,
   )
   const undecided = body.tables.filter(({ selected }) => selected === null)
   const standing = listed(
