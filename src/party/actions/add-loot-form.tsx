@@ -23,6 +23,7 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useFault } from '#ui/messages/use-fault.ts'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { ItemDetailsFields } from '../items/item-details-fields.tsx'
@@ -57,7 +58,7 @@ export function AddLootForm(props: LinkedActionProps) {
   const [isAttunementTouched, setAttunementTouched] = useState(false)
   const [isPooled, setPooled] = useState(false)
   const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const [error, setError] = useFault()
   /** Marks the fields that kept it from being added. */
   const [isRefused, setRefused] = useState(false)
   /** The name of which the user was asked whether it is money. */

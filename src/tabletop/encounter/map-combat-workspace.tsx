@@ -14,6 +14,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { defaultMapForPlace } from '#model/rules/maps/place-maps.ts'
 import { askPrompt } from '#platform/dialogs.ts'
+import { onePress } from '#platform/one-press.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -24,6 +25,7 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useFault } from '#ui/messages/use-fault.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { MapSlots } from '../map-slots.ts'
@@ -345,7 +347,8 @@ function useSteps() {
   const { joined, mine, viewOnly, pending = 0 } = useRoomLink()
   const running = useRef(false)
   const [isBusy, setBusy] = useState(false)
-  const [told, tell] = useState({ error: '', notice: '' })
+  const [error, setError] = useFault()
+  const [notice, setNotice] = useState('')
   const keepFocus = useKeptFocus(isBusy)
   useDraftGuard(isBusy, 'encounter map transition')
   const isWaiting = joined && pending > 0
@@ -356,19 +359,19 @@ function useSteps() {
     running.current = true
     keepFocus(control)
     setBusy(true)
-    tell({ error: '', notice: '' })
+    setError('')
+    setNotice('')
     try {
-      const notice = await action()
-      tell({ error: '', notice })
-    } catch (error) {
+      setNotice(await onePress(action))
+    } catch (fault) {
       const otherwise = 'The transition could not finish. Its saved preparation is retained.'
-      tell({ error: failureText(error, otherwise), notice: '' })
+      setError(failureText(fault, otherwise))
     } finally {
       running.current = false
       setBusy(false)
     }
   }
-  return { ...told, run, isBusy, isOff, isWaiting }
+  return { error, notice, run, isBusy, isOff, isWaiting }
 }
 
 /** Goes to another map once everything is settled: until then, leaving would ask whether it may be lost. */
