@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
 import { photographed } from './photographed.ts'
-import { atEachWidth, onPhone, travel, wide } from './travel.ts'
+import { atEachWidth, onPhone, pressHastily, travel, wide } from './travel.ts'
 
 /** The creature index, as far as a fight in a cellar needs it. */
 const creatures = [
@@ -103,8 +103,8 @@ test('an encounter is built from the index and a picture, fought for three round
   expect(await acting(page).textContent()).toContain('17 / 22')
   await atEachWidth(page, expectUsable)
 
-  // The page goes in the middle of the round, with all that happened since the last save.
-  await damage.click()
+  // The page goes in the middle of the round, with all that happened since the last save. A hasty thumb hits once.
+  await pressHastily(damage)
   await page.waitForTimeout(500)
   await page.reload()
   await page.getByText('Unsaved changes').waitFor()
@@ -121,7 +121,7 @@ test('an encounter is built from the index and a picture, fought for three round
   await page.getByRole('region', { name: 'Roll history' }).getByText('Saving throw').waitFor()
   await atEachWidth(page, expectUsable)
   await tab(page, 'Battle tracker')
-  for (let turn = 0; turn < 14; turn += 1) await next.click()
+  await page.getByRole('spinbutton', { name: 'Round' }).fill('4')
   await turns.getByText('Round 4').waitFor()
 
   const download = page.waitForEvent('download')

@@ -15,6 +15,7 @@ import { combatPresentationSchema } from '#model/records/world/combat-presentati
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, position, purse } from '#model/testing/campaign.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -184,8 +185,9 @@ test('a number field keeps what is being typed, and blows stay within what someb
   await userEvent.type(await step, '7')
   await press('Damage')
   await screen.findByText('Defeated')
-  await press('Heal')
+  await userEvent.dblClick(screen.getByRole('button', { name: 'Heal' }))
   expect((await hp).value).toBe('7')
+  await unhurried()
   await press('Heal')
   expect((await hp).value).toBe('10')
   await press('Damage')

@@ -1,26 +1,34 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { onePress } from './one-press.ts'
+import { unhurried } from './testing/unhurried.ts'
 
-test('a button whose work takes long looks busy for as long as it takes no other press', async () => {
+test('each calm press counts, a hasty second one doesn’t, and a button that takes none looks busy', async () => {
   let done = 0
   let finish = () => {}
   const work = () => new Promise<void>((end) => (finish = end)).then(() => void (done += 1))
-  render(<button onClick={() => void onePress(work)}>Buy</button>)
+  render(<button onClick={() => void onePress(() => onePress(work))}>Buy</button>)
   const button = screen.getByRole('button')
   const isBusy = () => button.getAttribute('aria-busy') === 'true'
 
   fireEvent.click(button)
   expect(isBusy()).toBe(false)
   await waitFor(() => expect(isBusy()).toBe(true))
-  finish()
-  await expect.poll(() => done).toBe(1)
+  await unhurried()
   fireEvent.click(button)
   expect(isBusy()).toBe(true)
+  finish()
   await waitFor(() => expect(isBusy()).toBe(false))
+  expect(done).toBe(1)
 
-  // It looks ready again, and is.
+  // However long the answer took: it looks ready again, and is.
   fireEvent.click(button)
   finish()
-  await expect.poll(() => done).toBe(2)
+  fireEvent.click(button)
+  finish()
+  await unhurried()
+  expect(done).toBe(2)
+  fireEvent.click(button)
+  finish()
+  await expect.poll(() => done).toBe(3)
 })

@@ -1,7 +1,9 @@
-/** As long as the second half of a hasty double press may take, once the first has done its work. */
-export const hastyPause = 700
+/** As long as the second half of a hasty double press may take: systems give a double click no longer. */
+export const hastyPause = 500
 /** As long as a button may look ready while its press is being answered. */
 const calm = 300
+/** As long as nobody can have read what has just come to lie under their finger. */
+const glance = 300
 /** As far as a finger strays in between. */
 const reach = 32
 
@@ -11,20 +13,23 @@ interface Press {
   /** The page that it was meant for, and how long that was. */
   page?: { path: string; length: number }
   /** Undefined while its work goes on. */
-  doneAt?: number
+  done?: { at: number; /** What lay under the finger then. */ under: Element | undefined }
 }
 
 /** Those that may still be followed by their second half. */
 const presses = new Set<Press>()
 /** What is being answered. */
 let inHand: Press | undefined
-let isKeyHeld = false
+/** When Enter went down, and whether it is held since. */
+const enter = { downAt: 0, isHeld: false }
+
+const buttonOf = (target: unknown) =>
+  (target instanceof Element ? target.closest('button, a, summary, [role=button]') : undefined) ?? undefined
 
 /** Choices that give way to the next ones, such as replies, count as one control (`data-one-press`). */
 function pressOf(event: MouseEvent): Press {
-  const target = event.target instanceof Element ? event.target : undefined
-  const control = target?.closest('[data-one-press]') ?? target?.closest('button, a, summary, [role=button]')
-  return { control: control ?? undefined, event }
+  const group = event.target instanceof Element ? event.target.closest('[data-one-press]') : undefined
+  return { control: group ?? buttonOf(event.target), event }
 }
 
 const pageLength = () => document.documentElement.scrollHeight
@@ -37,28 +42,39 @@ function hasSlipped({ page }: Press): boolean {
   return page.path !== window.location.pathname || (length < page.length && isAtEnd)
 }
 
-/** The press whose second half this one is. */
+/** What has moved up under the finger isn't what it meant, unless somebody scrolled. A key presses without a place. */
+function isAtPlaceOf(first: Press, { pageX, pageY, clientX, clientY }: MouseEvent): boolean {
+  const [x, y] = hasSlipped(first)
+    ? [clientX - first.event.clientX, clientY - first.event.clientY]
+    : [pageX - first.event.pageX, pageY - first.event.pageY]
+  return (clientX !== 0 || clientY !== 0) && Math.hypot(x, y) < reach
+}
+
+/**
+ * The press that this one adds nothing to: it is the second half of it, or meant for what is still being answered. Only
+ * the time between two presses tells haste: how long an answer takes says nothing about who waits for it.
+ */
 function firstHalf({ control, event }: Press): Press | undefined {
-  const { pageX, pageY, clientX, clientY, timeStamp } = event
+  const { timeStamp, target } = event
   return [...presses].find((first) => {
-    const { doneAt } = first
-    if (control && control === first.control) return doneAt === undefined || timeStamp < doneAt + hastyPause
-    // What has moved up under the finger isn't what it meant, unless somebody scrolled. A key presses without a place.
-    const hasPlace = clientX !== 0 || clientY !== 0
-    const isSoon = timeStamp < (doneAt ?? first.event.timeStamp) + hastyPause
-    const [x, y] = hasSlipped(first)
-      ? [clientX - first.event.clientX, clientY - first.event.clientY]
-      : [pageX - first.event.pageX, pageY - first.event.pageY]
-    return hasPlace && isSoon && Math.hypot(x, y) < reach
+    const { done } = first
+    // Enter that is held presses until it is let go, whatever has the focus by then.
+    if (enter.isHeld && event.detail === 0 && first.event.timeStamp >= enter.downAt) return true
+    const isSame = control !== undefined && control === first.control
+    if (timeStamp < first.event.timeStamp + hastyPause) return isSame || isAtPlaceOf(first, event)
+    if (!done) return isSame
+    return timeStamp < done.at + glance && buttonOf(target) !== done.under && isAtPlaceOf(first, event)
   })
 }
 
 function forgetDone(): void {
-  for (const press of presses) if (press.doneAt !== undefined) presses.delete(press)
+  for (const press of presses) if (press.done) presses.delete(press)
 }
 
-function watchKey({ type, repeat }: KeyboardEvent): void {
-  isKeyHeld = type === 'keydown' && repeat
+function watchKey({ type, key, repeat, timeStamp }: KeyboardEvent): void {
+  if (key !== 'Enter') return
+  enter.isHeld = type === 'keydown' && repeat
+  if (!repeat) enter.downAt = timeStamp
 }
 
 /** A dialog that has just opened closes with a tap beside it. */
@@ -68,12 +84,9 @@ function watchPointer(event: PointerEvent): void {
 
 function watchClick(event: MouseEvent): void {
   const press = pressOf(event)
-  const first = firstHalf(press)
-  if (first) {
+  if (firstHalf(press)) {
     event.preventDefault()
     event.stopImmediatePropagation()
-    // A key that is held presses until it is let go.
-    if (isKeyHeld && first.doneAt !== undefined) first.doneAt = event.timeStamp
     return
   }
   forgetDone()
@@ -117,28 +130,25 @@ export function awaitOpening(giveUp: () => void): () => void {
   return end
 }
 
-/** Shows that a button takes no press for now: another one that is meant would be lost without a word. */
-function showBusy(control: Element | undefined): () => void {
-  const timer = setTimeout(() => control?.setAttribute('aria-busy', 'true'), calm)
-  return () => {
-    clearTimeout(timer)
-    if (control?.hasAttribute('aria-busy')) setTimeout(() => control.removeAttribute('aria-busy'), hastyPause)
-  }
-}
+const isAnswering = (control: Element | undefined) =>
+  [...presses].some((press) => press.control === control && !press.done)
 
 /**
- * Does what a press asked for, and lets it count once: until it is done, and for a moment after that, the same button
- * can't be pressed again, nor what has taken its place.
+ * Does what a press asked for, and lets a hasty double one count once, also where something else has taken the button's
+ * place. Until it is done, the button looks busy and takes no other press; then each further one counts.
  */
 export async function onePress<Result>(action: () => Promise<Result>): Promise<Result> {
   if (!inHand) return action()
   const press: Press = { ...inHand, page: { path: window.location.pathname, length: pageLength() } }
+  const { control, event } = press
   presses.add(press)
-  const showReady = showBusy(press.control)
+  const timer = setTimeout(() => control?.setAttribute('aria-busy', 'true'), calm)
   try {
     return await action()
   } finally {
-    press.doneAt = performance.now()
-    showReady()
+    clearTimeout(timer)
+    press.done = { at: performance.now(), under: buttonOf(document.elementFromPoint?.(event.clientX, event.clientY)) }
+    // One press may ask for several things, one within the other.
+    if (!isAnswering(control)) control?.removeAttribute('aria-busy')
   }
 }

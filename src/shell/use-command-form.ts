@@ -3,6 +3,7 @@ import { failureText, runCommands } from '#ledger/run.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { onePress } from '#platform/one-press.ts'
 import { useFault } from '#ui/messages/use-fault.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
@@ -56,7 +57,8 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
     setError('')
     setTold(undefined)
     try {
-      const outcome = await action()
+      // What the command is made of may have to be read first.
+      const outcome = await onePress(action)
       const told = { ...outcome, text: doneText }
       setTold(told)
       onDone?.(outcomeMessage(outcome, doneText), told)

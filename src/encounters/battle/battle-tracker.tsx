@@ -9,6 +9,7 @@ import { type Combatant, newCustomEnemy } from '#model/records/encounters/combat
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
 import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
 import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
+import { onePress } from '#platform/one-press.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -82,11 +83,12 @@ export function BattleTracker(props: BattleTrackerProps) {
     lastCount.current = count
   }, [count])
 
-  const add = () => {
+  const add = async () => {
     const enemy = newCustomEnemy(randomId())
     change((now) => withCombatants(now, [enemy]))
     onAdd(enemy.id)
   }
+  const pass = (turn: typeof nextTurn) => void onePress(async () => change(turn))
   return (
     <>
       <div ref={measure} className="content battle">
@@ -109,7 +111,11 @@ export function BattleTracker(props: BattleTrackerProps) {
           >
             Sort initiative
           </Button>
-          <Button variant="secondary" disabled={isLocked || combatants.length >= mostCombatants} onClick={add}>
+          <Button
+            variant="secondary"
+            disabled={isLocked || combatants.length >= mostCombatants}
+            onClick={() => void onePress(add)}
+          >
             Add combatant
           </Button>
           {!isLocked && <AddCharacter code={code} encounter={encounter} change={change} />}
@@ -175,7 +181,7 @@ export function BattleTracker(props: BattleTrackerProps) {
             </button>
           </div>
         )}
-        <Button variant="secondary" disabled={isLocked || combatants.length === 0} onClick={() => change(previousTurn)}>
+        <Button variant="secondary" disabled={isLocked || combatants.length === 0} onClick={() => pass(previousTurn)}>
           <span className="arrow battle-arrow arrow--back" />
           <span>
             Prev<span className="battle-unseen">ious turn</span>
@@ -185,7 +191,7 @@ export function BattleTracker(props: BattleTrackerProps) {
           <span className="small hint">Round {round}</span>
           {active && <strong>{active.name}</strong>}
         </p>
-        <Button id={`${prefix}next`} disabled={isLocked || combatants.length === 0} onClick={() => change(nextTurn)}>
+        <Button id={`${prefix}next`} disabled={isLocked || combatants.length === 0} onClick={() => pass(nextTurn)}>
           Next turn <span className="arrow battle-arrow">▶</span>
         </Button>
       </FootBar>

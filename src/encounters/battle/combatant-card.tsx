@@ -4,6 +4,7 @@ import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { clamp } from '#model/base/clamp.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import { giveTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
+import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -114,9 +115,11 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
 /** What is taken on the left, what is given on the right, and how much between them. */
 function Scales({ name, edit }: { name: string; edit: Edit }) {
   const { step, setStep } = useContext(HitPointStep)
+  // As much as was rolled for one hit: a hasty thumb means it once.
+  const count: Edit = (next) => void onePress(async () => edit(next))
   return (
     <div className="combatant-scales" role="group" aria-label={`${name}: hit points`}>
-      <button type="button" className="loss" onClick={() => edit(({ hp }) => ({ hp: Math.max(0, hp - step) }))}>
+      <button type="button" className="loss" onClick={() => count(({ hp }) => ({ hp: Math.max(0, hp - step) }))}>
         <Minus className="ico" aria-hidden />
         Damage
       </button>
@@ -132,7 +135,7 @@ function Scales({ name, edit }: { name: string; edit: Edit }) {
       <button
         type="button"
         className="gain"
-        onClick={() => edit(({ hp, maxHp }) => ({ hp: Math.min(maxHp, hp + step) }))}
+        onClick={() => count(({ hp, maxHp }) => ({ hp: Math.min(maxHp, hp + step) }))}
       >
         <Plus className="ico" aria-hidden />
         Heal
@@ -191,7 +194,10 @@ function Notes({ combatant: { id, cr, xp, initiativeBonus, notes, source }, edit
           </div>
           <div className="combatant-source">
             <p className="small hint">{source}</p>
-            <Button variant="remove" onClick={() => change((now) => withoutCombatants(now, new Set([id])))}>
+            <Button
+              variant="remove"
+              onClick={() => void onePress(async () => change((now) => withoutCombatants(now, new Set([id]))))}
+            >
               Remove combatant
             </Button>
           </div>

@@ -9,6 +9,7 @@ import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { onePress } from '#platform/one-press.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { takeOffMap } from '#tabletop/encounter/encounter-transition.ts'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -74,7 +75,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
     setBusy(true)
     setError('')
     try {
-      await step()
+      await onePress(step)
     } catch (failure) {
       setError(failureText(failure, 'Unable to complete request.'))
     } finally {

@@ -6,6 +6,7 @@ import { encounterChangedElsewhere, mergeEncounter } from '#model/rules/encounte
 import { randomId } from '#contract/cryptography.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { onePress } from '#platform/one-press.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
@@ -105,8 +106,10 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     await take(await ask('encounters/detail', { id }))
   }
 
-  /** Does one thing at a time; what was refused is told in place. */
-  async function act(action: (saved: EncounterDetail) => Promise<string>): Promise<boolean> {
+  /** Does one thing at a time, once for a press; what was refused is told in place. */
+  const act = (action: (saved: EncounterDetail) => Promise<string>) => onePress(() => carryOut(action))
+
+  async function carryOut(action: (saved: EncounterDetail) => Promise<string>): Promise<boolean> {
     if (kept.isBusy || !kept.saved) return false
     show({ isBusy: true, error: '', notice: '' })
     try {

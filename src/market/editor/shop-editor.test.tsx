@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { toast } from '#platform/toasts.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -174,10 +174,17 @@ test('a hasty second press on “Save changes” doesn’t copy the shop, whose 
   await editShop()
   await unfold(/^Name, keeper/)
   await retype('Shopkeeper', 'Ada')
-  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }), { clientX: 50, clientY: 50 })
+  const begun = performance.now()
+  const press = (name: string, after = 0) => {
+    const button = screen.getByRole('button', { name })
+    const click = createEvent.click(button, { clientX: 50, clientY: 50 })
+    // However slow the machine is.
+    Object.defineProperty(click, 'timeStamp', { value: begun + after })
+    fireEvent(button, click)
+  }
   press('Save changes')
   await screen.findByText('Shop details: Saved.')
-  press('Duplicate shop')
+  press('Duplicate shop', 200)
   await unhurried()
   expect(getSnapshot().table?.shops).toHaveLength(1)
 })

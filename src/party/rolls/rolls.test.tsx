@@ -8,6 +8,7 @@ import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import { purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { setPrefs } from '#platform/preferences/preferences-store.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { DiceTray } from './dice-tray.tsx'
 import { QuickRoll } from './quick-roll.tsx'
 import { SheetRolls } from './sheet-rolls.tsx'
@@ -75,9 +76,14 @@ test('a roll whose answer was lost is the same roll when it is asked for again, 
   answers = [new Error('The room could not be reached.'), 12, 4, new Error('Lost again.'), 7]
   await press('Stealth +1')
   expect(screen.getByRole('alert').textContent).toBe('The room could not be reached.')
-  await press('Stealth +1')
+  await unhurried()
+  // Twice in a moment is one roll, of which the table hears once.
+  await userEvent.dblClick(screen.getByRole('button', { name: 'Stealth +1' }))
+  expect(screen.queryByText('12')).not.toBeNull()
+  await unhurried()
   await press('Stealth +1')
   expect(screen.queryByText('4')).not.toBeNull()
+  await unhurried()
   await press('Stealth +1')
   // Beside the failure, the total before would pass for the new one.
   expect(screen.queryByText('4')).toBeNull()

@@ -4,6 +4,7 @@ import { failureText } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { type CharacterRoll, largestManualTotal, type RollRequest } from '#model/records/characters/character-roll.ts'
+import { onePress } from '#platform/one-press.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
 
 interface Results {
@@ -46,7 +47,7 @@ export function useSheetRoll(open: OpenSheet, { place, ask, onDone }: SheetRoll)
   const asked = useRef({ inputs: '', requestKey: '' })
   const [isRolling, setRolling] = useState(false)
   const [fault, setFault] = useState('')
-  const roll = async () => {
+  const rollNow = async () => {
     if (isRolling) return
     const request = { id: open.id, revision: open.revision, ...ask }
     const inputs = JSON.stringify(request)
@@ -67,7 +68,7 @@ export function useSheetRoll(open: OpenSheet, { place, ask, onDone }: SheetRoll)
       setRolling(false)
     }
   }
-  return { result: shared.byPlace[place], last: shared.last, isRolling, fault, setFault, roll }
+  return { result: shared.byPlace[place], last: shared.last, isRolling, fault, setFault, roll: () => onePress(rollNow) }
 }
 
 /** What somebody read off their own dice; undefined unless it is a whole number that can be recorded. */

@@ -11,6 +11,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -134,6 +135,7 @@ test('a group keeps its shape where the DM takes it, unless there is no room for
   press('Move')
   await click(square(9, 9))
   await screen.findByText('Keep every selected token inside the grid.')
+  await unhurried()
   press('Move')
   screen.getByText(/Placing 2 · same shape · point at a square/)
   await click(square(5, 5))

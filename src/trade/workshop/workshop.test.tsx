@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { starterCommodities } from '#model/rules/trade/starter-commodities.ts'
 import { corner, fair, wheatTerms } from '#model/testing/fair.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -73,6 +74,7 @@ test('an exchange can be saved while people trade there; only what both changed 
   await press('Save exchange')
   await screen.findByText('The economy changed. Review fresh values before saving.')
   expect([valueOf('Wheat: Available stock'), valueOf('Wheat: Bid price (cp)')]).toEqual(['6', '25'])
+  await unhurried()
   await press('Save exchange')
   await waitFor(async () => expect(await storedWheat()).toMatchObject({ bidCopper: 25, stock: 6 }))
 })
