@@ -46,6 +46,7 @@ export function exportRecoveryCopy(id: string): Promise<boolean> {
 export function discardRecoveryCopy(id: string): void {
   removeRecoveryCopy(id)
   guardLeaving()
+  republishRoomState()
   // There is nothing left to export.
   publishRoomState({ error: getRoomState().error.replace(exportUnsent, '').trim() }, false)
 }
