@@ -4,10 +4,10 @@ import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { answerInTurn } from './answer-in-turn.ts'
 import { dropRest } from './arriving-body.ts'
 import { refusalOf } from './http-refusal.ts'
-import { refuseTooLarge, type Bodies, type TakeBody } from './request-bodies.ts'
+import type { Bodies, TakeBody } from './request-bodies.ts'
 import { inPieces, sendText } from './send-answer.ts'
 import { counted } from './thread-time.ts'
-import type { Workers } from './workers/workers.ts'
+import type { Asker, Workers } from './workers/workers.ts'
 
 /** JSON that is packed already: a whole campaign, which would hold up everybody else while it is written. */
 export class PackedJson {
@@ -46,10 +46,10 @@ export function answeredHere<Table extends Operations>(answers: {
 export interface Requests {
   /** Where an operation is asked, by its name. */
   route(name: string): { method: string; path: string }
-  /** Refuses whoever may not ask it at all, before anything that they send is read; gives the account that asks. */
-  admit?(name: string, context: Context): Promise<string | undefined>
-  /** The same for somebody who sends much, by how it begins. */
-  admitLarge?(name: string, head: string): Promise<void>
+  /** Refuses whoever may not ask it at all, before anything that they send has arrived; tells for whom it counts. */
+  admit?(name: string, context: Context): Promise<Asker>
+  /** The most bytes that somebody may send who has proven nothing. */
+  mostOfStranger?: number
   /** What is asked: in the address, or by what was sent. */
   read(context: Context, sent?: unknown): unknown
 }
@@ -70,15 +70,15 @@ export function answerOperations<Table extends Operations>(
   for (const [name, { input, bodyLimit: most }] of Object.entries(operations)) {
     const answer = answers[name] as Answer<Operation>
     const { method, path } = requests.route(name)
-    const expected = {
-      most,
-      admit: async (head: string) => (requests.admitLarge ?? refuseTooLarge)(name, head),
-      mostValues: Math.min(mostValues, most / leastBytesOfValue),
-    }
-    const answerTo = async (context: Context, account: string | undefined) => {
+    const answerTo = async (context: Context, asker: Asker) => {
+      const isProven = (asker.account ?? asker.room) !== undefined
+      const expected = {
+        most: isProven ? most : Math.min(most, requests.mostOfStranger ?? most),
+        isProven,
+        mostValues: Math.min(mostValues, most / leastBytesOfValue),
+      }
       if ('toUnread' in answer) return bodies.receive(context, expected, (take) => answer.toUnread(take, context))
       const work = async (body?: Buffer) => {
-        const asker = account === undefined && body ? { room: roomNamedIn(body) } : { account }
         const pass = workers && (() => workers.answer(asker, context, body))
         if (pass && typeof answer === 'function') return pass()
         const given = parseOrRefuse(input, requests.read(context, body && parseJson(body.toString())))
@@ -87,18 +87,18 @@ export function answerOperations<Table extends Operations>(
       }
       return method === 'GET' ? work() : bodies.read(context, expected, work)
     }
-    const respond = async (context: Context, account: string | undefined) => {
-      const answered = await answerTo(context, account)
+    const respond = async (context: Context, asker: Asker) => {
+      const answered = await answerTo(context, asker)
       if (answered instanceof Response) return answered
       if (answered instanceof PackedJson) return sendPacked(context, answered)
       return counted(() => sendText(context, JSON.stringify(answered), { 'content-type': 'application/json' }))
     }
     app.on(method, path, async (context) => {
       try {
-        const account = await requests.admit?.(name, context)
-        const answer = () => respond(context, account)
-        return await (method === 'GET' && account !== undefined
-          ? answerInTurn(`${account} ${context.req.path}`, answer)
+        const asker = (await requests.admit?.(name, context)) ?? {}
+        const answer = () => respond(context, asker)
+        return await (method === 'GET' && asker.account !== undefined
+          ? answerInTurn(`${asker.account} ${context.req.path}`, answer)
           : answer())
       } catch (error) {
         const refusal = refusalOf(error, `The operation ${name} failed`)
@@ -107,14 +107,6 @@ export function answerOperations<Table extends Operations>(
       }
     })
   }
-}
-
-/** Enough of a body to tell which room it speaks of: devices name it first. */
-const headLength = 4000
-
-/** Empty where none is named. */
-function roomNamedIn(body: Buffer): string {
-  return /"code":"([^"\\]{1,20})"/.exec(body.toString('utf8', 0, headLength))?.[1] ?? ''
 }
 
 function sendPacked(context: Context, { stream }: PackedJson): Response {

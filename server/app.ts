@@ -4,6 +4,7 @@ import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
+import { roomHeader, seatHeader } from '#contract/call-server.ts'
 import { createOpen5eReader } from '#contract/open-rules/open5e.ts'
 import { serverFunctions } from '#contract/server-functions.ts'
 import { refuse } from '#model/base/refusal.ts'
@@ -27,6 +28,7 @@ import { assertSharedSecret, readServerSecret } from './secret.ts'
 import { admitRequests, admitSenders } from './rooms/admit-request.ts'
 import { deleteForgottenSeat } from './rooms/forget-seats.ts'
 import { readAhead, readRoomImage } from './rooms/read-room.ts'
+import { ProvenSeats } from './rooms/proven-seats.ts'
 import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
@@ -56,8 +58,9 @@ const allowedHeaders = [
   'content-encoding',
   'content-type',
   'x-captcha-response',
-  'x-coinreckon-seat',
   'x-coinreckon-tabletop',
+  roomHeader,
+  seatHeader,
 ]
 
 /** Where nothing was built, as in development, the website's pictures are still where they come from. */
@@ -166,13 +169,16 @@ export async function startApp(
     ...roomOperations(rooms, readAccount, settings),
     ...rulesOperations(rooms, settings.openRules, readRules),
   }
-  const admission = { before: admit, bodies, workers, ...admitSenders(rooms, readAccount) }
+  const seats = new ProvenSeats(keyedHash(secret))
+  app.use('/_serverFn/*', seats.watch)
+  app.use('/api/room-image/:code/*', seats.watch)
+  const admission = { before: admit, bodies, workers, admit: admitSenders(seats, readAccount) }
   app.route('/', answerServerFunctions(serverFunctions, answers, admission))
   app.use('/api/room-image/*', admit)
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
-    const token = context.req.header('x-coinreckon-seat') ?? ''
+    const token = context.req.header(seatHeader) ?? ''
     const { code, fingerprint } = context.req.param()
-    if (workers) return workers.answer({ room: code }, context)
+    if (workers) return workers.answer({ room: seats.roomOf(context) }, context)
     const image = await readRoomImage(rooms, { code, fingerprint, token })
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return sendText(context, image, { 'content-type': 'text/plain; charset=UTF-8', 'cache-control': 'no-store' })

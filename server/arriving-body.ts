@@ -20,11 +20,10 @@ export interface ArrivingBody {
 const mostPieces = 1000
 const leastOfPiece = 100
 
-/** Hands over a body in the pieces in which it arrives. While one is still being looked at, the sender waits. */
-export function receiveBody(context: Context, take: (piece: Uint8Array) => Promise<void> | undefined): ArrivingBody {
+/** Hands over a body in the pieces in which it arrives. */
+export function receiveBody(context: Context, take: (piece: Uint8Array) => void): ArrivingBody {
   const source = incomingOf(context) ?? Readable.from(context.req.raw.body ?? [])
   const { promise: whole, resolve, reject } = Promise.withResolvers<void>()
-  let looking: Promise<void> | undefined
   let [pieces, length] = [0, 0]
   const stop = (reason: unknown) => {
     source.off('data', add)
@@ -35,20 +34,17 @@ export function receiveBody(context: Context, take: (piece: Uint8Array) => Promi
     length += piece.length
     if (pieces > mostPieces && length < pieces * leastOfPiece) source.destroy()
     try {
-      looking = take(piece)
+      take(piece)
     } catch (error) {
-      return stop(error)
+      stop(error)
     }
-    if (!looking) return
-    source.pause()
-    looking.then(() => source.resume(), stop)
   }
   const close = () => {
     // A page that is left may have sent all of it before.
     if (!('complete' in source && source.complete)) return stop(new Refusal('The connection broke off. Try again.'))
     const rest = source.read() as Uint8Array | null
     if (rest) add(rest)
-    resolve(looking)
+    resolve()
   }
   source.on('data', add)
   source.once('end', resolve)

@@ -10,9 +10,6 @@ import { HttpRefusal, refuseBusy } from './http-refusal.ts'
 import { RequestMeter } from './request-meter.ts'
 import { ValueCount } from './value-count.ts'
 
-/** So much may anybody send; for more they need an account or a seat. A device that names all it holds of a room has less. */
-const mostOfStranger = 64_000
-
 /** A body up to this size takes next to no memory when it is read, whatever is in it. */
 const small = 100_000
 
@@ -36,14 +33,11 @@ const bytesOfValue = 60
  */
 const mostValuesASecond = 150_000
 
-/** Enough of a body to tell which seat it speaks for. */
-const headLength = 4000
-
 interface Expected {
   /** The most bytes that it may have. */
   most: number
-  /** Refuses whoever may not send so much, by its first characters. */
-  admit: (head: string) => Promise<void>
+  /** Whether it is known who sends it: strangers have less room, all together. */
+  isProven: boolean
 }
 
 /** Gives a body that waited for its turn, unless it had to make room meanwhile: then it refuses. */
@@ -87,7 +81,7 @@ export class RequestBodies {
   /** Receives what isn't read here, but by a process of its own. */
   async receive<T>(
     context: Context,
-    { most, admit }: Expected,
+    { most, isProven }: Expected,
     work: (take: TakeBody, length: number) => Promise<T>,
     values?: ValueCount,
   ): Promise<T> {
@@ -100,24 +94,16 @@ export class RequestBodies {
       body.take()
       arriving?.stop(new Refusal('This took too long to arrive. Try again.'))
     }
-    let held = this.#ofStrangers.hold(network, giveWay)
-    const admitLarge = async () => {
-      await admit(body.text(headLength))
-      held.end()
-      held = this.#held.hold(network, giveWay)
-      held.resize(bytesOfRequest + body.length)
-    }
+    const held = (isProven ? this.#held : this.#ofStrangers).hold(network, giveWay)
     try {
       held.resize(bytesOfRequest)
       arriving = receiveBody(context, (piece) => {
-        const before = body.length
-        const length = before + piece.length
+        const length = body.length + piece.length
         if (length > most) refuseTooLarge()
         values?.add(piece)
         held.resize(bytesOfRequest + length)
         held.move(piece.length)
         body.add(piece)
-        return before <= mostOfStranger && length > mostOfStranger ? admitLarge() : undefined
       })
       await arriving.whole
       held.become('waits')
@@ -188,10 +174,6 @@ class GrowingBuffer {
     this.length = length
   }
 
-  text(end: number): string {
-    return this.#memory?.toString('utf8', 0, Math.min(end, this.length)) ?? ''
-  }
-
   /** Gives it away, once. */
   take(): Buffer | undefined {
     const bytes = this.#memory?.subarray(0, this.length)
@@ -205,6 +187,6 @@ function announcedLength({ req }: Context): number {
   return Number(req.header('transfer-encoding') ? undefined : req.header('content-length'))
 }
 
-export function refuseTooLarge(): never {
+function refuseTooLarge(): never {
   throw new HttpRefusal(413, 'That is too much to send at once.')
 }

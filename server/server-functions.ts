@@ -1,12 +1,14 @@
-import { Hono, type MiddlewareHandler } from 'hono'
+import { type Context, Hono, type MiddlewareHandler } from 'hono'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import type { Operations } from '#contract/operation.ts'
+import { isRecord } from '#model/base/is-record.ts'
 import { type Answers, answerOperations, parseJson, type Requests } from './answer-operations.ts'
 import { HttpRefusal, refusalOf, statusOf } from './http-refusal.ts'
 import { type Bodies, RequestBodies } from './request-bodies.ts'
+import { shownSeat } from './rooms/proven-seats.ts'
 import type { Workers } from './workers/workers.ts'
 
-interface Admission extends Pick<Requests, 'admit' | 'admitLarge'> {
+interface Admission extends Pick<Requests, 'admit'> {
   before?: MiddlewareHandler
   bodies?: Bodies
   workers?: Workers
@@ -23,8 +25,10 @@ export function answerServerFunctions<Table extends Operations>(
   const requests: Requests = {
     ...admission,
     route: (name) => ({ method: operations[name]?.method ?? 'POST', path: serverFunctionPath(name) }),
-    read: ({ req }, sent) =>
-      req.method === 'GET' ? parseJson(req.query('data') ?? '') : (sent as { data?: unknown } | null)?.data,
+    read: (context, sent) =>
+      context.req.method === 'GET'
+        ? parseJson(context.req.query('data') ?? '')
+        : fromShownSeat(context, (sent as { data?: unknown } | null)?.data),
   }
   answerOperations(app, operations, answers, requests, bodies, workers)
   app.on(['GET', 'POST'], '/_serverFn/:id', () => {
@@ -35,4 +39,11 @@ export function answerServerFunctions<Table extends Operations>(
     return context.json({ message: refusal.message }, statusOf(refusal))
   })
   return app
+}
+
+/** What counts for a room is done from that seat, whatever else it names. Pages from before an update show none. */
+function fromShownSeat(context: Context, data: unknown): unknown {
+  const seat = shownSeat(context)
+  if (!seat || !isRecord(data)) return data
+  return 'campaign' in data ? { ...data, campaign: seat } : { ...data, ...seat }
 }

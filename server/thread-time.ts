@@ -51,10 +51,6 @@ export function setPatience(next: Patience | undefined): void {
 interface Asking {
   /** The room or account that all the work counts for. */
   asker: string
-  /** The room that the request seemed to be about before anybody read it. */
-  room: string | undefined
-  /** The one that it really is about, if it is another. Nothing was done. */
-  otherRoom?: string
   /** How long it took, in milliseconds of this thread. */
   time: number
   /** Whether work was ended: whatever it was about to write down for later may be half there. */
@@ -70,11 +66,10 @@ const askings = new AsyncLocalStorage<Asking>()
 export async function askedBy<T>(
   asker: string,
   work: () => Promise<T>,
-  room?: string,
-): Promise<Omit<Asking, 'asker' | 'room'> & { result: T }> {
-  const asking: Asking = { asker, room, time: 0, wasEnded: false, tookTooLong: false, isLong: false }
+): Promise<Omit<Asking, 'asker'> & { result: T }> {
+  const asking: Asking = { asker, time: 0, wasEnded: false, tookTooLong: false, isLong: false }
   const result = await askings.run(asking, work)
-  const { asker: _, room: __, ...how } = asking
+  const { asker: _, ...how } = asking
   return { ...how, result }
 }
 
@@ -91,14 +86,6 @@ export async function sharedWork<T>(work: Promise<T>): Promise<T> {
     if (error instanceof TookTooLong) giveUp(askings.getStore(), error.why)
     throw error
   }
-}
-
-/** Begins no work on another room than the one that it counts for: somebody could name a new one each time. */
-export function assertCountsFor(code: string): void {
-  const asking = askings.getStore()
-  if (asking?.room === undefined || asking.room === code) return
-  asking.otherRoom = code
-  throw new Refusal('This request names another room first.')
 }
 
 /**

@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono'
 import { accountOperations } from '#contract/accounts/account-operations.ts'
 import { type Answers, answerOperations, type Requests } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
-import { refuseTooLarge, type Bodies } from '../request-bodies.ts'
+import type { Bodies } from '../request-bodies.ts'
 import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
@@ -275,11 +275,10 @@ export function accountRoutes(service: AccountService, bodies: Bodies, workers?:
     },
     async admit(name, context) {
       const isOpen = context.req.method === 'GET' || openToAll.has(name)
-      return (await (isOpen ? readAccount(context.req.header('authorization')) : signedIn(context)))?.id
+      const account = await (isOpen ? readAccount(context.req.header('authorization')) : signedIn(context))
+      return { account: account?.id }
     },
-    async admitLarge(name) {
-      if (openToAll.has(name)) refuseTooLarge()
-    },
+    mostOfStranger: 64_000,
     read: ({ req }, sent) => (req.method === 'GET' ? { ...req.query(), ...req.param() } : sent),
   }
   answerOperations(app, accountOperations, answers, requests, bodies, workers)

@@ -4,8 +4,7 @@ import type { Requests } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
 import { RequestMeter } from '../request-meter.ts'
 import type { Settings } from '../settings.ts'
-import { refuseStranger, seatedAt, seatOf } from './admit-seat.ts'
-import type { RoomService } from './room-service.ts'
+import type { ProvenSeats } from './proven-seats.ts'
 
 /** A table of six behind one address asks three times a second, and more often after a pause. */
 const mostASecond = 100
@@ -19,25 +18,12 @@ export function admitRequests({ trustedProxies }: Settings): MiddlewareHandler {
   }
 }
 
-/** Who may send a shared room something large: nothing of it is read before that is known. */
-export function admitSenders(
-  service: RoomService,
-  readAccount: AccountReader,
-): Required<Pick<Requests, 'admit' | 'admitLarge'>> {
-  return {
-    async admit(name, context) {
-      if (name !== 'createCloudRoom') return undefined
-      const account = await readAccount(context.req.header('authorization'))
-      assertSignedIn(account)
-      return account.id
-    },
-    // Devices name their seat first.
-    async admitLarge(name, head) {
-      if (name === 'createCloudRoom') return
-      const named = (field: string) => new RegExp(`"${field}":"([^"\\\\]*)"`).exec(head)?.[1]
-      const [code, token] = [named('code'), named('token')]
-      if (code === undefined || token === undefined) refuseStranger()
-      seatedAt(await seatOf(service, { code, token }))
-    },
+/** For whom it counts what a page asks of a shared room. */
+export function admitSenders(seats: ProvenSeats, readAccount: AccountReader): NonNullable<Requests['admit']> {
+  return async (name, context) => {
+    if (name !== 'createCloudRoom') return { room: seats.roomOf(context) }
+    const account = await readAccount(context.req.header('authorization'))
+    assertSignedIn(account)
+    return { account: account.id }
   }
 }

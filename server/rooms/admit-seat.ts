@@ -2,7 +2,6 @@ import type { SqlBool } from 'kysely'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { currentStatus } from '../staff/standing.ts'
-import { assertCountsFor } from '../thread-time.ts'
 import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
@@ -27,15 +26,8 @@ export function refuseClosed(): never {
   throw new HttpRefusal(403, 'This room is closed.')
 }
 
-/** Finds the seat that a credential speaks for. */
-export function findSeat(service: RoomService, credential: SeatCredential): Promise<Caller> {
-  service.seatMeter.count(credential.token)
-  return seatOf(service, credential)
-}
-
-/** The same without counting the question. One row by its key is all that an unchanged room costs. */
-export async function seatOf({ db, hash }: RoomService, { code, token }: SeatCredential): Promise<Caller> {
-  assertCountsFor(code)
+/** Finds the seat that a credential speaks for. One row by its key is all that an unchanged room costs. */
+export async function findSeat({ db, hash, seatMeter }: RoomService, { code, token }: SeatCredential): Promise<Caller> {
   const caller = await db
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')
@@ -59,6 +51,8 @@ export async function seatOf({ db, hash }: RoomService, { code, token }: SeatCre
     .where('seat.code', '=', code)
     .executeTakeFirst()
   if (!caller || !sameSecret(token, seatToken(hash, caller))) refuseStranger()
+  // Not before: anybody may name it.
+  seatMeter.count(caller.id)
   if (caller.userId && caller.accountStatus !== 'active')
     throw new HttpRefusal(403, 'This campaign seat belongs to a restricted account.')
   return caller
@@ -66,10 +60,7 @@ export async function seatOf({ db, hash }: RoomService, { code, token }: SeatCre
 
 /** The same for whoever wants to go on: not in a room that is closed, or from a seat that is gone. */
 export async function admitSeat(service: RoomService, credential: SeatCredential): Promise<Caller> {
-  return seatedAt(await findSeat(service, credential))
-}
-
-export function seatedAt(caller: Caller): Caller {
+  const caller = await findSeat(service, credential)
   if (caller.closed) refuseClosed()
   if (caller.status !== 'seated') refuseStranger()
   return caller

@@ -7,7 +7,6 @@ import type { z } from '#model/base/schema.ts'
 import { isCharacterVisible, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { type Account, assertStillSignedIn } from '../accounts/read-account.ts'
 import { HttpRefusal } from '../http-refusal.ts'
-import { assertCountsFor } from '../thread-time.ts'
 import { refuseStranger } from './admit-seat.ts'
 import { claimedSeatId, invitationTo, sameSecret, seatToken } from './credentials.ts'
 import { withoutIdleSeats } from './forget-seats.ts'
@@ -73,7 +72,6 @@ export async function joinRoom(
 
 /** The revision of a room to which this session invites. */
 async function invitedRevision({ db }: RoomService, code: string, sessionId: string | undefined): Promise<number> {
-  assertCountsFor(code)
   const row = await db
     .selectFrom('room')
     .select(['revision', 'sessionId', 'viewOnly', 'closed'])

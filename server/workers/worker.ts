@@ -27,10 +27,8 @@ export interface Starting {
 /** A request as a worker gets it. */
 export interface PassedRequest {
   id: number
-  /** The room or account that the work counts for. */
+  /** The room, account or network that the work counts for. */
   asker: string
-  /** The room that it seems to be about. */
-  room?: string
   method: string
   path: string
   headers: [string, string][]
@@ -50,19 +48,17 @@ export interface PassedAnswer {
   tookTooLong: boolean
   /** Nothing was done, since the answer is longer than this worker takes on. */
   isLong: boolean
-  /** The room that the request really is about: it has to count for that one. Nothing was done. */
-  otherRoom?: string
 }
 
 async function answer({ app }: RunningApp, request: PassedRequest): Promise<PassedAnswer> {
-  const { id, asker, room, method, path, headers, address, body } = request
+  const { id, asker, method, path, headers, address, body } = request
   const work = async () => {
     const init = { method, headers, body: body as Uint8Array<ArrayBuffer> | undefined }
     const passed = new Request(`http://localhost${path}`, init)
     const response = await app.fetch(passed, { incoming: { socket: { remoteAddress: address } } })
     return { status: response.status, headers: [...response.headers], body: await bytesOf(response) }
   }
-  const { result, ...how } = await inTurn(asker, () => askedBy(asker, work, room))
+  const { result, ...how } = await inTurn(asker, () => askedBy(asker, work))
   return { id, ...result, ...how }
 }
 

@@ -36,12 +36,10 @@ test('a campaign with all the pictures that it may have reaches a worker whole, 
   expect((table as { purses: unknown[] }).purses).toHaveLength(50)
 })
 
-test.each([
-  ['another room first', { other: { code: 'NOTTHIS' } }],
-  ['its room late', { padding: ' '.repeat(10_000) }],
-])('a request that names %s is answered as any other', async (_, before) => {
+test('a page from before an update, which shows its seat in no header, plays on', async () => {
   const dm = await host(server, campaign())
-  const { table } = await read(server, { ...before, ...dm })
+  const older = askThrough((path, { body }) => fetch(`${running.origin}${path}`, { method: 'POST', body }))
+  const { table } = await read(older, dm)
   expect(table).toMatchObject({ purses: campaign().purses })
 })
 

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Context } from 'hono'
+import { roomHeader, seatHeader } from '#contract/call-server.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
@@ -55,19 +56,18 @@ const passedHeaders = new Set([
   'authorization',
   'content-length',
   'content-type',
-  'x-coinreckon-seat',
   'x-coinreckon-tabletop',
+  roomHeader,
+  seatHeader,
 ])
 const answeredHeaders = new Set(['content-type', 'cache-control', 'set-auth-token'])
 
 type Request = Omit<PassedRequest, 'id'>
 
-/** For whom the work counts. Without either it is the network. */
-interface Asker {
-  /** Whoever is signed in. */
+/** For whom a request counts: the account or the room that it has proven to speak for, or else its network. */
+export interface Asker {
   account?: string | undefined
-  /** The room that the request names first. */
-  room?: string
+  room?: string | undefined
 }
 
 /**
@@ -121,8 +121,7 @@ export class Workers {
     const { method, url, raw } = context.req
     const address = clientAddress(context, this.#settings.trustedProxies)
     const request = {
-      asker: (account ?? room) || networkOf(address),
-      ...(room !== undefined && { room }),
+      asker: account ?? room ?? networkOf(address),
       method,
       // Only where it leads: whoever asks may write a whole address, and anything into it.
       path: url.slice(url.indexOf('/', url.indexOf('//') + 2)),
@@ -130,9 +129,8 @@ export class Workers {
       address,
       ...(body && { body }),
     }
-    const first = await this.#ask(request)
-    const { otherRoom } = first
-    const answer = otherRoom ? await this.#ask({ ...request, asker: otherRoom, room: otherRoom }) : first
+    const answer = await this.#ask(request)
+    if (room !== undefined && answer.status === 200 && !isIn(this.#slowUntil, room)) this.#notePlayed(room)
     for (const [name, value] of answer.headers) if (answeredHeaders.has(name)) context.header(name, value)
     // Short answers needn't be compressed, and this tells them from the others.
     context.header('content-length', String(answer.body.length))
@@ -162,7 +160,6 @@ export class Workers {
     if (!isLarge && !isIn(this.#slowUntil, asker)) {
       const answer = await this.#askQuick(request)
       if (answer && !answer.tookTooLong && !answer.isLong) {
-        if (request.room && answer.status === 200) this.#notePlayed(request.room)
         return answer
       }
       isLarge = answer?.isLong ?? false

@@ -9,6 +9,16 @@ export function serverFunctionPath(name: string): string {
   return `/_serverFn/${digits.padEnd(64, '0')}`
 }
 
+/** In these, a question names its room and shows its seat's secret: the server knows whom it counts for before the rest arrives. */
+export const roomHeader = 'x-coinreckon-room'
+export const seatHeader = 'x-coinreckon-seat'
+
+function headersOf(data: object): Record<string, string> {
+  const { code, token }: { code?: unknown; token?: unknown } = 'campaign' in data ? Object(data.campaign) : data
+  const asksFromSeat = typeof code === 'string' && typeof token === 'string'
+  return { 'content-type': 'application/json', ...(asksFromSeat && { [roomHeader]: code, [seatHeader]: token }) }
+}
+
 /** The server's own no, in words for the user: what was asked has changed nothing there. */
 export class ServerRefusal extends Refusal {
   readonly status: number
@@ -29,10 +39,8 @@ export async function callServer<Name extends keyof Table & string, Table extend
   data: InputOf<Table[Name]>,
   send: typeof fetch = sendInTime,
 ): Promise<AnswerOf<Table[Name]>> {
-  const body = JSON.stringify({ data })
-  return answerOf(
-    await send(serverFunctionPath(name), { method: 'POST', headers: { 'content-type': 'application/json' }, body }),
-  )
+  const [headers, body] = [headersOf(Object(data)), JSON.stringify({ data })]
+  return answerOf(await send(serverFunctionPath(name), { method: 'POST', headers, body }))
 }
 
 /** The same for what is asked in the address. */

@@ -22,10 +22,10 @@ const groups = Math.ceil(attacks.length / 6)
 /** The same by six people at once, of different kinds each time. */
 export const severalAtOnce: readonly Attack[] = Array.from({ length: groups }, (_, group) => ({
   name: `several of these at once (${group + 1})`,
-  async run({ origin, server, player }) {
+  async run({ origin, server, player, banned }) {
     const several = attacks.filter((_, index) => index % groups === group)
     await Promise.all(
-      several.map(async (attack) => attack.run({ origin, server, player, token: await signUp(server) })),
+      several.map(async (attack) => attack.run({ origin, server, player, banned, token: await signUp(server) })),
     )
   },
 }))

@@ -25,6 +25,8 @@ export interface Target {
   token: string
   /** Somebody at the table who wants it to end. */
   player: TestSeat
+  /** Somebody whom its DM has banned, and who still has what their device kept. */
+  banned: TestSeat
 }
 
 /** The small machine that people rent for a hobby. */
@@ -35,6 +37,7 @@ export class BesiegedServer implements Target {
   readonly server = askAt(() => this.origin)
   token = ''
   player!: TestSeat
+  banned!: TestSeat
   readonly #process: ServerProcess
   readonly #clean: () => Promise<void>
   #seats: PlayingTable['seats'] = []
@@ -78,6 +81,8 @@ export class BesiegedServer implements Target {
     const players = [await sit('purse-1'), await sit('purse-2'), await sit('purse-3'), await sit('purse-4')]
     this.#seats = [{ purseId: 'purse-1', seat: dm }, ...players]
     this.player = (await sit('purse-5')).seat
+    this.banned = (await sit('purse-6')).seat
+    await this.server.call('actOnCloudSeat', { ...dm, action: 'ban', seatId: this.banned.seatId })
   }
 
   /** Lets the table play while the attack lasts and a moment longer; gives the longest time that anybody waited. */

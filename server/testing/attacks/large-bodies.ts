@@ -6,7 +6,7 @@ import { text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
-import { serverFunctionPath } from '#contract/call-server.ts'
+import { roomHeader, seatHeader, serverFunctionPath } from '#contract/call-server.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { host, join } from '../play.ts'
 import type { Attack, Target } from './besieged-server.ts'
@@ -49,7 +49,7 @@ export const largeBodies: Attack[] = [
     async run(target) {
       const seat = '{"data":{"code":"ABCDEFGH","token":"none","tabletopProtocol":34,"batchId":"a","commands":['
       const body = filled(seat, '0,', 15, '0]}}')
-      match(await sendBody(target, serverFunctionPath('submitCloudBatch'), body), /not seated|hung up/)
+      match(await sendBody(target, serverFunctionPath('submitCloudBatch'), body), tooMany)
     },
   },
   {
@@ -57,9 +57,10 @@ export const largeBodies: Attack[] = [
     async run(target) {
       const dm = await host(target.server, randomCampaign())
       const { code, token } = await join(target.server, dm, 'ana')
+      const seatHeaders = { [roomHeader]: code, [seatHeader]: token }
       const seat = `{"data":{"code":"${code}","token":"${token}","tabletopProtocol":34,"batchId":"a","commands":[`
       const body = filled(seat, '{},', 15, '0]}}')
-      match(await sendBody(target, serverFunctionPath('submitCloudBatch'), body), tooMany)
+      match(await sendBody(target, serverFunctionPath('submitCloudBatch'), body, seatHeaders), tooMany)
     },
   },
   {
@@ -67,11 +68,15 @@ export const largeBodies: Attack[] = [
     async run(target) {
       const dm = await host(target.server, randomCampaign())
       const { code, token } = await join(target.server, dm, 'ana')
+      const seatHeaders = { [roomHeader]: code, [seatHeader]: token }
       const seat = `{"data":{"code":"${code}","token":"${token}","tabletopProtocol":34,"batchId":"a","commands":[`
       const change = `{"store":"realm","id":"a","after":{"list":${slowList(170_000)}}}`
       const body = [`${seat}{"id":"a","kind":"patch","changes":[${change}]}]}}`]
       const sendFrom = (_: unknown, network: number) =>
-        sendBody(target, serverFunctionPath('submitCloudBatch'), body, { 'x-forwarded-for': `203.0.113.${network}` })
+        sendBody(target, serverFunctionPath('submitCloudBatch'), body, {
+          ...seatHeaders,
+          'x-forwarded-for': `203.0.113.${network}`,
+        })
       for (const answer of await Promise.all(Array.from({ length: 8 }, sendFrom))) match(answer, /Only the DM|busy/)
     },
   },

@@ -1,10 +1,10 @@
-import { ok } from 'node:assert/strict'
+import { equal, ok } from 'node:assert/strict'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { request } from 'node:http'
 import { setTimeout } from 'node:timers/promises'
 import { serverFunctionPath } from '#contract/call-server.ts'
-import { read, signUp } from '../play.ts'
+import { read, signUp, type TestSeat } from '../play.ts'
 import type { Attack } from './besieged-server.ts'
 import { sendBody, slowList } from './large-bodies.ts'
 
@@ -30,6 +30,22 @@ export const manyRequests: Attack[] = [
       const answers = await Promise.allSettled(Array.from({ length: 100 }, () => read(server, player)))
       const answered = answers.filter(({ status }) => status === 'fulfilled').length
       ok(answered > 3 && answered < 30, `${answered} were answered`)
+    },
+  },
+  {
+    name: 'a banned player and strangers from eight networks who ask in the name of the table',
+    async run({ server, player, banned }) {
+      const { seatId } = player
+      const seats = [banned, { ...player, token: seatId }, { ...player, token: `${seatId}.guess` }]
+      const ask = (seat: TestSeat, network: number) =>
+        server.call(
+          'pollCloudRoom',
+          { ...seat, knownRevision: 0, knownSeatId: seatId },
+          { from: `203.0.113.${network}` },
+        )
+      const asked = Array.from({ length: 8 * 300 }, (_, at) => ask(seats[at % 3] ?? banned, at % 8))
+      ok((await Promise.allSettled(asked)).every(({ status }) => status === 'rejected'))
+      equal((await read(server, player)).seatId, seatId)
     },
   },
   {

@@ -1,3 +1,4 @@
+import { seatHeader } from '#contract/call-server.ts'
 import type { RoomResponse, SeatCredential } from '#contract/rooms/room-answers.ts'
 import { sha256Hex } from '#contract/cryptography.ts'
 import {
@@ -114,7 +115,7 @@ async function fetchRoomImages(
 export async function fetchRoomImage({ code, token }: SeatCredential, ref: string): Promise<string> {
   const fingerprint = roomImageFingerprint(ref)
   const response = await sendToRoom(`/api/room-image/${encodeURIComponent(code)}/${fingerprint}`, {
-    headers: { 'x-coinreckon-seat': token },
+    headers: { [seatHeader]: token },
     credentials: 'same-origin',
   })
   must(response.ok, 'Shared map artwork could not load.')

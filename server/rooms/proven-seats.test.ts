@@ -1,0 +1,61 @@
+import { randomUUID } from 'node:crypto'
+import { Hono } from 'hono'
+import { expect, test } from 'vitest'
+import { roomHeader, seatHeader, serverFunctionPath } from '#contract/call-server.ts'
+import { campaign } from '#model/testing/campaign.ts'
+import { keyedHash } from '../keyed-hash.ts'
+import { host, read } from '../testing/play.ts'
+import { runTestServer } from '../testing/run-test-server.ts'
+import { seatToken } from './credentials.ts'
+import { ProvenSeats } from './proven-seats.ts'
+
+const running = runTestServer()
+
+test('whoever knows a seat’s id, but not its secret, uses up nothing of what it may ask', async () => {
+  const { server } = running
+  const dm = await host(server, campaign())
+  const guess = { ...dm, token: dm.seatId, knownRevision: 0, knownSeatId: dm.seatId }
+  const asked = Array.from({ length: 400 }, () => server.call('pollCloudRoom', guess, { from: '203.0.113.1' }))
+  for (const { status } of await Promise.allSettled(asked)) expect(status).toBe('rejected')
+  expect((await read(server, dm)).seatId).toBe(dm.seatId)
+})
+
+test('a page from before an update may name its seat after much else', async () => {
+  const { server } = running
+  const { code, token, tabletopProtocol } = await host(server, campaign())
+  const note = { id: randomUUID(), kind: 'message', to: 'party', purseId: 'ana', text: 'Here we are.' }
+  const data = { commands: [{ ...note, more: 'x'.repeat(70_000) }], batchId: 'a', tabletopProtocol, token, code }
+  const body = JSON.stringify({ data })
+  const answer = await server.app.request(serverFunctionPath('submitCloudBatch'), { method: 'POST', body })
+  expect(await answer.json()).toMatchObject({ code, acknowledged: [note.id] })
+})
+
+test('what counts for one room is asked of that room, whatever else the request names', async () => {
+  const { server } = running
+  const [own, other] = [await host(server, campaign()), await host(server, campaign())]
+  const headers = { [roomHeader]: own.code, [seatHeader]: own.token }
+  const body = JSON.stringify({ data: { ...other, unsectioned: true } })
+  const answer = await server.app.request(serverFunctionPath('readCloudRoom'), { method: 'POST', headers, body })
+  expect(await answer.json()).toMatchObject({ code: own.code })
+})
+
+test('a request counts for the room whose seat it proves, until the room says that the seat is gone', async () => {
+  const hash = keyedHash('secret')
+  const seats = new ProvenSeats(hash)
+  const app = new Hono().use(seats.watch)
+  app.get('/:status', (context) =>
+    context.text(seats.roomOf(context) ?? '', Number(context.req.param('status')) as 200),
+  )
+  const ask = async (token: string, status = 200, code = 'TABLE') =>
+    (await app.request(`/${status}`, { headers: { [roomHeader]: code, [seatHeader]: token } })).text()
+  const [first, later] = [1, 4].map((version) => seatToken(hash, { code: 'TABLE', id: 'dm', version })) as [
+    string,
+    string,
+  ]
+
+  expect([await ask(first), await ask(later)]).toEqual(['TABLE', 'TABLE'])
+  expect([await ask(first, 200, 'OTHER'), await ask('dm'), await ask('dm.guess')]).toEqual(['', '', ''])
+  expect([await ask(first, 403), await ask(first, 403), await ask(later)]).toEqual(['TABLE', '', 'TABLE'])
+  // Its account may have been restricted for a while.
+  expect([await ask(first), await ask(first)]).toEqual(['', 'TABLE'])
+})

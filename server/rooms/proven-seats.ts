@@ -1,0 +1,53 @@
+import type { Context, MiddlewareHandler } from 'hono'
+import { roomHeader, seatHeader } from '#contract/call-server.ts'
+import type { SeatCredential } from '#contract/rooms/room-answers.ts'
+import type { KeyedHash } from '../keyed-hash.ts'
+import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
+
+/** A seat's secret is renewed when somebody leaves it or comes back. Beyond so many times it counts for its network. */
+const mostVersions = 15
+const mostRemembered = 10_000
+
+/** The seat that a request shows in its headers. */
+export function shownSeat({ req }: Context): SeatCredential | undefined {
+  const [code = req.param('code'), token] = [req.header(roomHeader), req.header(seatHeader)]
+  return code === undefined || token === undefined ? undefined : { code, token }
+}
+
+/**
+ * Tells which requests come from a room, by this server's own signature: without the database, and before anything of
+ * them has arrived. Whatever is asked without it can't be at the room's cost.
+ */
+export class ProvenSeats {
+  readonly #hash: KeyedHash
+  /** What was given to those who have lost their seat since is signed all the same. */
+  readonly #lost = new Set<string>()
+
+  constructor(hash: KeyedHash) {
+    this.#hash = hash
+  }
+
+  /** The room that a request speaks for; nothing where it proves none. */
+  roomOf(context: Context): string | undefined {
+    const seat = shownSeat(context)
+    return seat && !this.#lost.has(seat.token) && this.#isSigned(seat) ? seat.code : undefined
+  }
+
+  /** Hears how rooms answer. */
+  readonly watch: MiddlewareHandler = async (context, next) => {
+    await next()
+    const { token } = shownSeat(context) ?? {}
+    if (token === undefined) return
+    if (context.res.status !== 403) return void this.#lost.delete(token)
+    if (this.roomOf(context) !== undefined) this.#lost.add(token)
+    const [first = ''] = this.#lost
+    if (this.#lost.size > mostRemembered) this.#lost.delete(first)
+  }
+
+  #isSigned({ code, token }: SeatCredential): boolean {
+    const id = claimedSeatId(token)
+    for (let version = 1; version <= mostVersions; version += 1)
+      if (sameSecret(token, seatToken(this.#hash, { code, id, version }))) return true
+    return false
+  }
+}
