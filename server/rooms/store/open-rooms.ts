@@ -52,7 +52,7 @@ export class OpenRooms {
   /** Those unused for the longest time come first. */
   readonly #rooms = new Map<string, { room: StoredRoom; usedAt: number }>()
   readonly #readings = new Map<string, Promise<StoredRoom>>()
-  readonly #writes = new OneAtATime()
+  readonly #writes = new OneAtATime((code) => this.#known(code)?.seats.length ?? 0)
 
   readonly #triesFirst: boolean
 

@@ -153,6 +153,22 @@ test.each(['live', 'turns'] as const)('played %s, a message waits for the line a
   expect(notes.map(({ text }) => text).toSorted()).toEqual(['busy', 'cut', 'fault'])
 })
 
+test('a roll that finds the room busy is made all the same, and once', async () => {
+  const dm = await openRoom()
+  const request = {
+    purseId: 'ana',
+    requestKey: 'a-roll-of-the-dice',
+    revision: 0,
+    kind: 'custom',
+    formula: '1d20',
+  } as const
+  const struck = strike(dm, 'rollCampaignCharacter', 'busy')
+  const rolled = await dm.run(({ requestCampaignRoll }) => requestCampaignRoll(request))
+  await struck
+  const { rolls } = await dm.run(({ requestCampaignRoll }) => requestCampaignRoll({ log: true }))
+  expect(rolls).toEqual([rolled])
+})
+
 const evenings = Array.from({ length: 30 }, (_, at): CampaignReport => {
   const snapshot = JSON.stringify(campaign())
   return { id: `evening-${at}`, name: `Evening ${at}`, at, snapshot }

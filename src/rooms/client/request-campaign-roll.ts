@@ -4,6 +4,7 @@ import { expectRoomSeat } from '#storage/device/room/room-seat.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { roomCredentials } from '../room-state-store.ts'
 import { askForRolls } from './ask-room.ts'
+import { onceMoreIfBusy } from './submit.ts'
 
 type Asked =
   | ({ purseId: string } & RollRequest)
@@ -21,5 +22,6 @@ export async function requestCampaignRoll(request: Asked): Promise<unknown> {
       'Submit your pending character changes before rolling.',
     )
   }
-  return askForRolls({ ...roomCredentials(), ...request })
+  const question = { ...roomCredentials(), ...request }
+  return onceMoreIfBusy(() => askForRolls(question))
 }

@@ -35,14 +35,19 @@ export function isTakenBatch(error: unknown): boolean {
 }
 
 /** Sends a batch, and once more to a room that was busy. */
-export async function submitWithRetry(batch: Batch): Promise<SavedChange> {
+export function submitWithRetry(batch: Batch): Promise<SavedChange> {
+  return onceMoreIfBusy(() => sectionedBatchSubmit(batch))
+}
+
+/** Asks a room for something that counts once however often it is asked, and does so again when the room was busy. */
+export async function onceMoreIfBusy<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   try {
-    return await sectionedBatchSubmit(batch)
+    return await ask()
   } catch (error) {
     if (!isBusy(error)) throw error
     // Those who were refused together must not come back together.
     await new Promise((done) => setTimeout(done, 150 + Math.random() * 250))
-    return sectionedBatchSubmit(batch).catch((again: unknown) => {
+    return ask().catch((again: unknown) => {
       // Nobody has judged it: a refusal would be told as the room's no.
       throw isBusy(again) ? new Error((again as Error).message, { cause: again }) : again
     })
