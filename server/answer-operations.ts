@@ -7,7 +7,8 @@ import { refusalOf } from './http-refusal.ts'
 import type { Bodies, TakeBody } from './request-bodies.ts'
 import { inPieces, sendText } from './send-answer.ts'
 import { counted } from './thread-time.ts'
-import type { Asker, Workers } from './workers/workers.ts'
+import type { RoomService } from './rooms/room-service.ts'
+import { type Asker, Workers } from './workers/workers.ts'
 
 /** JSON that is packed already: a whole campaign, which would hold up everybody else while it is written. */
 export class PackedJson {
@@ -18,18 +19,23 @@ export class PackedJson {
   }
 }
 
-type Answerer<Asked extends Operation> = (
+type Answerer<Asked extends Operation, Given extends unknown[]> = (
   input: ParsedInputOf<Asked>,
   context: Context,
+  ...given: Given
 ) => Promise<AnswerOf<Asked> | PackedJson>
 
+/** An answer that may open campaigns: a worker gives it. */
+type InRooms<Asked extends Operation> = Answerer<Asked, [rooms: RoomService]>
+
 type Answer<Asked extends Operation> =
-  | Answerer<Asked>
+  | InRooms<Asked>
   /**
    * The server answers itself, not one of its workers: it reads a few rows, needs what only this process knows, or passes
-   * on more than two processes should. It never reads a campaign. `when` tells for what this holds, if not for all.
+   * on more than two processes should. A campaign it can't open. `when` tells for what this holds, if not for all.
    */
-  | { here: Answerer<Asked>; when?: (input: ParsedInputOf<Asked>) => boolean }
+  | { here: Answerer<Asked, []> }
+  | { here: Answerer<Asked, []>; when: (input: ParsedInputOf<Asked>) => boolean; otherwise: InRooms<Asked> }
   /** The same, with a request that isn't read at all. */
   | { toUnread: (take: TakeBody, context: Context) => Promise<AnswerOf<Asked>> }
 
@@ -65,7 +71,7 @@ export function answerOperations<Table extends Operations>(
   answers: Answers<Table>,
   requests: Requests,
   bodies: Bodies,
-  workers?: Workers,
+  rooms: RoomService | Workers,
 ): void {
   for (const [name, { input, bodyLimit: most }] of Object.entries(operations)) {
     const answer = answers[name] as Answer<Operation>
@@ -79,11 +85,12 @@ export function answerOperations<Table extends Operations>(
       }
       if ('toUnread' in answer) return bodies.receive(context, expected, (take) => answer.toUnread(take, context))
       const work = async (body?: Buffer) => {
-        const pass = workers && (() => workers.answer(asker, context, body))
-        if (pass && typeof answer === 'function') return pass()
+        const isPassed = rooms instanceof Workers
+        if (isPassed && typeof answer === 'function') return rooms.answer(asker, context, body)
         const given = parseOrRefuse(input, requests.read(context, body && parseJson(body.toString())))
-        if (typeof answer === 'function') return answer(given, context)
-        return pass && answer.when?.(given) === false ? pass() : answer.here(given, context)
+        if (typeof answer === 'function') return answer(given, context, rooms as RoomService)
+        if (!('when' in answer) || answer.when(given)) return answer.here(given, context)
+        return isPassed ? rooms.answer(asker, context, body) : answer.otherwise(given, context, rooms)
       }
       return method === 'GET' ? work() : bodies.read(context, expected, work)
     }

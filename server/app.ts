@@ -87,34 +87,40 @@ export async function startApp(
 ): Promise<RunningApp> {
   const secret = settings.secret ?? (await readServerSecret(settings.dataFolder))
   const database = await connectDatabase(settings.databaseUrl)
+  const { db } = database
   if (!worker) {
-    await migrateDatabase(database.db)
-    await assertSharedSecret(database.db, secret)
+    await migrateDatabase(db)
+    await assertSharedSecret(db, secret)
   }
-  const rooms = startRooms(database.db, keyedHash(secret), { triesFirst: worker && database.type === 'sqlite' })
+  const hash = keyedHash(secret)
   const monitor = new Monitor(database, { dataFolder: settings.dataFolder, website })
   if (!worker) monitor.start()
-  const workers = hasWorkers ? new Workers({ ...settings, secret }, monitor.noteRules) : undefined
-  if (workers && (await database.db.selectFrom('room').select('code').limit(1).executeTakeFirst())) workers.begin()
+  // Where others work on campaigns, nothing here can open one.
+  const rooms = hasWorkers
+    ? new Workers({ ...settings, secret }, monitor.noteRules)
+    : startRooms(db, hash, { triesFirst: worker && database.type === 'sqlite' })
+  if (rooms instanceof Workers && (await db.selectFrom('room').select('code').limit(1).executeTakeFirst()))
+    rooms.begin()
   const held = new HeldBytes()
   const bodies = worker ? receivedBodies : new RequestBodies(settings.trustedProxies, held)
-  const accounts = startAccounts(database, rooms, secret, settings, monitor, bodies, workers)
+  const accounts = startAccounts(database, rooms, secret, settings, monitor, bodies)
   const { readAccount } = accounts
   const steps = [
     accounts.clean,
-    () => deleteGoneRecords(database.db),
-    () => giveUpUnfinishedRooms(database.db),
-    deleteForgottenRooms(database.db),
-    () => deleteForgottenSeat(database.db),
-    () => deleteUnusedImage(database.db),
-    () => deleteUnusedMapAsset(database.db),
-    () => deleteUnfinishedCopy(database.db),
+    () => deleteGoneRecords(db),
+    () => giveUpUnfinishedRooms(db),
+    deleteForgottenRooms(db),
+    () => deleteForgottenSeat(db),
+    () => deleteUnusedImage(db),
+    () => deleteUnusedMapAsset(db),
+    () => deleteUnfinishedCopy(db),
     monitor.cleaned,
   ]
   const cleaning = startCleaning(worker ? [] : steps)
   // What earlier versions wrote may take hours.
-  const renewing = startCleaning(worker ? [] : [() => packEndedSession(database.db), () => nameUnsentTurn(database.db)])
-  const counting = startCleaning((worker?.countsRooms ?? !workers) ? [roomCounter(rooms)] : [], 60_000)
+  const renewing = startCleaning(worker ? [] : [() => packEndedSession(db), () => nameUnsentTurn(db)])
+  const countsRooms = !(rooms instanceof Workers) && worker?.countsRooms !== false
+  const counting = startCleaning(countsRooms ? [roomCounter(rooms)] : [], 60_000)
 
   const app = new Hono()
   // Pages of the phone's application have another origin. It stands first, or the headers below would win.
@@ -166,19 +172,19 @@ export async function startApp(
   app.use('/api/account/*', admit)
   const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin), worker?.noteRules)
   const answers = {
-    ...roomOperations(rooms, readAccount, settings),
-    ...rulesOperations(rooms, settings.openRules, readRules),
+    ...roomOperations({ db, hash }, readAccount, settings),
+    ...rulesOperations(settings.openRules, readRules),
   }
-  const seats = new ProvenSeats(keyedHash(secret))
+  const seats = new ProvenSeats(hash)
   app.use('/_serverFn/*', seats.watch)
   app.use('/api/room-image/:code/*', seats.watch)
-  const admission = { before: admit, bodies, workers, admit: admitSenders(seats, readAccount) }
+  const admission = { before: admit, bodies, rooms, admit: admitSenders(seats, readAccount) }
   app.route('/', answerServerFunctions(serverFunctions, answers, admission))
   app.use('/api/room-image/*', admit)
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header(seatHeader) ?? ''
     const { code, fingerprint } = context.req.param()
-    if (workers) return workers.answer({ room: seats.roomOf(context) }, context)
+    if (rooms instanceof Workers) return rooms.answer({ room: seats.roomOf(context) }, context)
     const image = await readRoomImage(rooms, { code, fingerprint, token })
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return sendText(context, image, { 'content-type': 'text/plain; charset=UTF-8', 'cache-control': 'no-store' })
@@ -190,7 +196,7 @@ export async function startApp(
     const name = context.req.param('name')
     const network = networkOf(clientAddress(context, settings.trustedProxies))
     const portrait = await portraits.run(network, async () => {
-      const read = await readPortrait(database.db, keyedHash(secret), name)
+      const read = await readPortrait(db, hash, name)
       // Node takes in one new connection between two pieces of work: those of everybody else would wait for a thousand.
       await pause(betweenPortraits)
       return read
@@ -211,10 +217,13 @@ export async function startApp(
   })
   return {
     app,
-    readAhead: (codes, isAwaited) => readAhead(rooms, codes, isAwaited),
+    async readAhead(codes, isAwaited) {
+      if (!(rooms instanceof Workers)) await readAhead(rooms, codes, isAwaited)
+    },
     async close() {
-      await Promise.all([workers?.close(), cleaning.close(), renewing.close(), counting.close(), monitor.close()])
-      await database.db.destroy()
+      if (rooms instanceof Workers) await rooms.close()
+      await Promise.all([cleaning.close(), renewing.close(), counting.close(), monitor.close()])
+      await db.destroy()
     },
   }
 }

@@ -5,6 +5,7 @@ import { serverFunctionPath } from '#contract/call-server.ts'
 import { takes } from '#contract/operation.ts'
 import { z } from '#model/base/schema.ts'
 import { RequestBodies } from './request-bodies.ts'
+import type { RoomService } from './rooms/room-service.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import { ValueCount } from './value-count.ts'
 
@@ -14,6 +15,7 @@ const app = answerServerFunctions(
   operations,
   { save: async ({ text }) => text.length },
   {
+    rooms: {} as RoomService,
     bodies: new RequestBodies(undefined, undefined, 200),
     async before(context, next) {
       await next()

@@ -6,19 +6,21 @@ import { type Answers, answerOperations, parseJson, type Requests } from './answ
 import { HttpRefusal, refusalOf, statusOf } from './http-refusal.ts'
 import { type Bodies, RequestBodies } from './request-bodies.ts'
 import { shownSeat } from './rooms/proven-seats.ts'
+import type { RoomService } from './rooms/room-service.ts'
 import type { Workers } from './workers/workers.ts'
 
 interface Admission extends Pick<Requests, 'admit'> {
   before?: MiddlewareHandler
   bodies?: Bodies
-  workers?: Workers
+  /** Who works on campaigns. */
+  rooms: RoomService | Workers
 }
 
 /** Answers what pages ask through `callServer` and `readServer`. */
 export function answerServerFunctions<Table extends Operations>(
   operations: Table,
   answers: Answers<Table>,
-  { before, bodies = new RequestBodies(), workers, ...admission }: Admission = {},
+  { before, bodies = new RequestBodies(), rooms, ...admission }: Admission,
 ): Hono {
   const app = new Hono()
   if (before) app.use('/_serverFn/*', before)
@@ -30,7 +32,7 @@ export function answerServerFunctions<Table extends Operations>(
         ? parseJson(context.req.query('data') ?? '')
         : fromShownSeat(context, (sent as { data?: unknown } | null)?.data),
   }
-  answerOperations(app, operations, answers, requests, bodies, workers)
+  answerOperations(app, operations, answers, requests, bodies, rooms)
   app.on(['GET', 'POST'], '/_serverFn/:id', () => {
     throw new HttpRefusal(404, 'This version of the application is too old or too new for its server. Reload the page.')
   })

@@ -8,12 +8,14 @@ import { answers, type InputOf, takes } from '#contract/operation.ts'
 import { isPublicPage, notFoundHead, pages } from '#contract/pages.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
+import type { Answers } from './answer-operations.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { HttpRefusal } from './http-refusal.ts'
 import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
 import { releaseIdentityPath, servePages, withHead } from './pages.ts'
+import type { RoomService } from './rooms/room-service.ts'
 import { readServerSecret } from './secret.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import { addressForOthers, addressToOpen, reachWarning, secureAddress } from './reach.ts'
@@ -125,11 +127,12 @@ describe('server functions', () => {
     close: answers<null>(),
     fail: answers<null>(),
   }
-  const app = answerServerFunctions(operations, {
+  const given: Answers<typeof operations> = {
     rename: async ({ name }) => name,
     close: () => refuse('This room is closed.'),
     fail: () => Promise.reject(new TypeError('secret detail')),
-  })
+  }
+  const app = answerServerFunctions(operations, given, { rooms: {} as RoomService })
   const call = <Name extends keyof typeof operations>(name: Name, data: InputOf<(typeof operations)[Name]>) =>
     callServer<Name, typeof operations>(name, data, async (path, init) => app.request(path, init))
 
@@ -139,6 +142,12 @@ describe('server functions', () => {
     await expect(broken(7)).rejects.toThrow('"name" must be text.')
     await expect(broken('x'.repeat(61))).rejects.toThrow('"name" can have at most 60 characters.')
     await expect(broken('x'.repeat(100))).rejects.toThrow('That is too much to send at once.')
+  })
+
+  test('open no campaign where the server itself answers: the types see to that', () => {
+    // @ts-expect-error Only a worker's answer is given the rooms.
+    const opened: Answers<typeof operations>['close'] = { here: async (_, __, rooms: RoomService) => rooms && null }
+    expect(opened).toHaveProperty('here')
   })
 
   test('refuse in their own words and keep their faults to themselves', async () => {

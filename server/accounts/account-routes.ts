@@ -7,6 +7,7 @@ import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
 import { changeTestMode } from '../rooms/test-rooms.ts'
+import type { RoomService } from '../rooms/room-service.ts'
 import type { Workers } from '../workers/workers.ts'
 import type { AccountService } from './account-service.ts'
 import { addressHeader } from './auth.ts'
@@ -61,8 +62,8 @@ const openToAll = new Set<string>([
 ] satisfies (keyof typeof accountOperations)[])
 
 /** The account service: everything below /api/account/. */
-export function accountRoutes(service: AccountService, bodies: Bodies, workers?: Workers): Hono {
-  const { db, rooms, auth, hash, readAccount, signedIn, settings } = service
+export function accountRoutes(service: AccountService, bodies: Bodies, rooms: RoomService | Workers): Hono {
+  const { db, auth, hash, readAccount, signedIn, settings } = service
   const networkAt = (context: Context) => networkOf(clientAddress(context, settings.trustedProxies))
   const countFrom = (context: Context, kind: keyof typeof requestLimits) =>
     countRequest(db, hash(kind, networkAt(context)), requestLimits[kind])
@@ -204,45 +205,45 @@ export function accountRoutes(service: AccountService, bodies: Bodies, workers?:
       return {}
     },
 
-    'POST link': async (link, context) => {
+    'POST link': async (link, context, rooms) => {
       await linkSeat(rooms, await signedIn(context), link)
       return {}
     },
 
-    'POST resume': async (input, context) => resumeSeat(rooms, await signedIn(context), input),
+    'POST resume': async (input, context, rooms) => resumeSeat(rooms, await signedIn(context), input),
 
     'GET shortcuts': async ({ role }, context) => readShortcuts(db, (await signedIn(context)).id, role),
 
     'POST shortcuts': async (shortcuts, context) => saveShortcuts(db, (await signedIn(context)).id, shortcuts),
 
-    'POST owner/test-mode': async (input, context) => {
+    'POST owner/test-mode': async (input, context, rooms) => {
       const account = await signedIn(context)
       assertOwner(account)
       return changeTestMode(rooms, account, input)
     },
 
-    'GET sheets': async (_, context) => listSheets(rooms, await signedIn(context)),
-    'POST sheets/detail': async ({ id }, context) => readDetail(rooms, await signedIn(context), id),
-    'POST sheets/save': async (input, context) => saveSheet(rooms, await signedIn(context), input),
-    'POST sheets/assign': async (input, context) => assignCharacter(rooms, await signedIn(context), input),
-    'POST sheets/roll': async (input, context) => rollForSheet(rooms, await signedIn(context), input),
-    'POST sheets/log': async (input, context) => readLog(rooms, await signedIn(context), input),
-    'POST sheets/campaign': async ({ code }, context) => readRollPolicy(rooms, await signedIn(context), code),
-    'POST sheets/policy': async (input, context) => {
+    'GET sheets': async (_, context, rooms) => listSheets(rooms, await signedIn(context)),
+    'POST sheets/detail': async ({ id }, context, rooms) => readDetail(rooms, await signedIn(context), id),
+    'POST sheets/save': async (input, context, rooms) => saveSheet(rooms, await signedIn(context), input),
+    'POST sheets/assign': async (input, context, rooms) => assignCharacter(rooms, await signedIn(context), input),
+    'POST sheets/roll': async (input, context, rooms) => rollForSheet(rooms, await signedIn(context), input),
+    'POST sheets/log': async (input, context, rooms) => readLog(rooms, await signedIn(context), input),
+    'POST sheets/campaign': async ({ code }, context, rooms) => readRollPolicy(rooms, await signedIn(context), code),
+    'POST sheets/policy': async (input, context, rooms) => {
       await setRollPolicy(rooms, await signedIn(context), input)
       return {}
     },
-    'POST sheets/imports': async ({ code }, context) => ({
+    'POST sheets/imports': async ({ code }, context, rooms) => ({
       requests: await readImports(rooms, await signedIn(context), code),
     }),
-    'POST sheets/review-import': async (input, context) => {
+    'POST sheets/review-import': async (input, context, rooms) => {
       await reviewImport(rooms, await signedIn(context), input)
       return {}
     },
 
     'GET encounters': async (_, context) => listEncounters(db, await signedIn(context)),
     'POST encounters/create': async (input, context) => createKept(db, await signedIn(context), input),
-    'POST encounters/detail': async ({ id }, context) => readEncounter(rooms, await signedIn(context), id),
+    'POST encounters/detail': async ({ id }, context, rooms) => readEncounter(rooms, await signedIn(context), id),
     'POST encounters/save': async (input, context) => saveKept(db, await signedIn(context), input),
     'POST encounters/start': async (input, context) => startKept(rooms, await signedIn(context), input),
     'POST encounters/conclude': async (input, context) => concludeKept(rooms, await signedIn(context), input),
@@ -250,8 +251,8 @@ export function accountRoutes(service: AccountService, bodies: Bodies, workers?:
       await removeKept(db, await signedIn(context), id)
       return {}
     },
-    'POST encounters/award': async (input, context) => awardLoot(rooms, await signedIn(context), input),
-    'POST encounters/award-xp': async (input, context) => awardXp(rooms, await signedIn(context), input),
+    'POST encounters/award': async (input, context, rooms) => awardLoot(rooms, await signedIn(context), input),
+    'POST encounters/award-xp': async (input, context, rooms) => awardXp(rooms, await signedIn(context), input),
     'POST encounters/roll': async (input, context) => rollInEncounter(db, await signedIn(context), input),
     'POST encounters/log': async (input, context) => readEncounterLog(db, await signedIn(context), input),
 
@@ -281,6 +282,6 @@ export function accountRoutes(service: AccountService, bodies: Bodies, workers?:
     mostOfStranger: 64_000,
     read: ({ req }, sent) => (req.method === 'GET' ? { ...req.query(), ...req.param() } : sent),
   }
-  answerOperations(app, accountOperations, answers, requests, bodies, workers)
+  answerOperations(app, accountOperations, answers, requests, bodies, rooms)
   return app
 }

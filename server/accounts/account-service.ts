@@ -3,14 +3,12 @@ import type { Kysely } from 'kysely'
 import type { Schema } from '../database/schema.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
 import type { Monitor } from '../monitor/monitor.ts'
-import type { RoomService } from '../rooms/room-service.ts'
 import type { Settings } from '../settings.ts'
 import type { Auth } from './auth.ts'
 import type { Account, AccountReader } from './read-account.ts'
 
 /** What the operations below /api/account/ work with. */
 export interface AccountService {
-  rooms: RoomService
   db: Kysely<Schema>
   auth: Auth
   hash: KeyedHash

@@ -21,11 +21,12 @@ export function libraryAnswers(service: AccountService): Answers<typeof libraryO
 
     'POST campaign': {
       when: ({ action }) => action === 'export',
-      async here(input, context) {
+      here: async ({ code }, context) => exportCampaign(service, (await signedIn(context)).id, code),
+      async otherwise(input, context, rooms) {
         const { id: userId } = await signedIn(context)
-        if (input.action === 'export') return exportCampaign(service, userId, input.code)
-        if (input.action === 'delete') await deleteCampaign(service, userId, input)
-        else await changeMembership(db, { userId, code: input.code }, { name: input.name })
+        if (input.action === 'delete') await deleteCampaign(service, rooms, userId, input)
+        else if (input.action === 'rename')
+          await changeMembership(db, { userId, code: input.code }, { name: input.name })
         return {}
       },
     },

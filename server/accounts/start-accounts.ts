@@ -22,12 +22,11 @@ interface RunningAccounts {
 /** Starts the account service. */
 export function startAccounts(
   database: Database,
-  rooms: RoomService,
+  rooms: RoomService | Workers,
   secret: string,
   settings: Settings,
   monitor: Monitor,
   bodies: Bodies,
-  workers?: Workers,
 ): RunningAccounts {
   const auth = createAuth(database, secret)
   const readAccount = accountReader(database.db, secret)
@@ -39,9 +38,9 @@ export function startAccounts(
   const { db } = database
   return {
     routes: accountRoutes(
-      { db, rooms, auth, hash: keyedHash(secret), readAccount, signedIn, settings, monitor },
+      { db, auth, hash: keyedHash(secret), readAccount, signedIn, settings, monitor },
       bodies,
-      workers,
+      rooms,
     ),
     readAccount,
     async clean() {

@@ -5,14 +5,12 @@ import { must } from '#model/base/refusal.ts'
 import { checkReferenceAccess, referenceSectionFor } from '#model/rules/library/reference-access.ts'
 import type { Answers } from '../answer-operations.ts'
 import { admitSeat, roomOf } from '../rooms/admit-seat.ts'
-import type { RoomService } from '../rooms/room-service.ts'
 import { createOpen5eLists, type EntryList, plainName } from './open5e-lists.ts'
 
 export type RulesOperations = Pick<Answers<ServerFunctions>, 'searchOpen5e' | 'searchScopedOpen5e'>
 
 /** Searches the open rules, for everybody and for the seats of a shared room. */
 export function rulesOperations(
-  service: RoomService,
   settings: OpenRulesSettings,
   read: ReadOpen5e = createOpen5eReader(settings.origin),
 ): RulesOperations {
@@ -20,7 +18,7 @@ export function rulesOperations(
   const search = async (query: Open5eQuery) => findEntries(await readList(query.edition, query.kind), query)
   return {
     searchOpen5e: search,
-    async searchScopedOpen5e({ campaign, ...query }) {
+    async searchScopedOpen5e({ campaign, ...query }, _, service) {
       const caller = await admitSeat(service, campaign)
       const { room, seat } = await roomOf(service, caller)
       const { allowed, reason } = checkReferenceAccess(

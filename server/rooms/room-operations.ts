@@ -31,56 +31,56 @@ const mostTries = 120
 
 /** What the server answers to each question about a shared room. */
 export function roomOperations(
-  service: RoomService,
+  { db, hash }: Pick<RoomService, 'db' | 'hash'>,
   readAccount: AccountReader,
   { trustedProxies }: Settings,
 ): Omit<Answers<ServerFunctions>, keyof RulesOperations> {
   const account = (context: Context) => readAccount(context.req.header('authorization'))
   const networkAt = (context: Context) => networkOf(clientAddress(context, trustedProxies))
-  const countTry = (context: Context) => countRequest(service.db, service.hash('room', networkAt(context)), mostTries)
+  const countTry = (context: Context) => countRequest(db, hash('room', networkAt(context)), mostTries)
   return {
-    createCloudRoom: async (input, context) => {
+    createCloudRoom: async (input, context, service) => {
       const host = await account(context)
       assertSignedIn(host)
       return createRoom(service, host, input)
     },
-    lookupCloudRoom: async (input, context) => {
+    lookupCloudRoom: async (input, context, service) => {
       await countTry(context)
       return lookUpRoom(service, await account(context), input)
     },
-    joinCloudRoom: async (input, context) => {
+    joinCloudRoom: async (input, context, service) => {
       await countTry(context)
       return joinRoom(service, await account(context), input)
     },
-    readCloudRoom: (input) => readRoom(service, input),
-    pollCloudRoom: (input) => pollRoom(service, input),
-    readCloudRoomSections: (input) => readRoomSections(service, input),
-    readCloudRoomSize: (input) => readRoomSize(service, input),
-    readCloudRoomHistory: (input) => readHistory(service, input),
-    readCloudEncounters: (input) => readRoomEncounters(service, input),
-    sendCloudSession: (input) => receiveSession(service, input),
-    giveUpCloudSessions: (input) => giveUpSessions(service, input),
-    submitCloudBatch: (input) => submitBatch(service, input),
-    setCloudRoomMode: (input) => setRoomMode(service, input),
-    renameCloudRoom: (input) => renameRoom(service, input),
-    skipCloudTurn: (input) => skipTurn(service, input),
-    actOnCloudSeat: (input) => actOnSeat(service, input),
-    closeCloudRoom: (input) => endPlay(service, input),
-    readCloudRolls: (input) => readNewRolls(service, input),
+    readCloudRoom: (input, _, service) => readRoom(service, input),
+    pollCloudRoom: (input, _, service) => pollRoom(service, input),
+    readCloudRoomSections: (input, _, service) => readRoomSections(service, input),
+    readCloudRoomSize: (input, _, service) => readRoomSize(service, input),
+    readCloudRoomHistory: (input, _, service) => readHistory(service, input),
+    readCloudEncounters: (input, _, service) => readRoomEncounters(service, input),
+    sendCloudSession: (input, _, service) => receiveSession(service, input),
+    giveUpCloudSessions: (input, _, service) => giveUpSessions(service, input),
+    submitCloudBatch: (input, _, service) => submitBatch(service, input),
+    setCloudRoomMode: (input, _, service) => setRoomMode(service, input),
+    renameCloudRoom: (input, _, service) => renameRoom(service, input),
+    skipCloudTurn: (input, _, service) => skipTurn(service, input),
+    actOnCloudSeat: (input, _, service) => actOnSeat(service, input),
+    closeCloudRoom: (input, _, service) => endPlay(service, input),
+    readCloudRolls: (input, _, service) => readNewRolls(service, input),
     // Nothing is pushed to closed pages, so no address of theirs is kept either.
-    async readCloudPushConfig(input) {
+    async readCloudPushConfig(input, _, service) {
       await admitSeat(service, input)
       return { available: false, publicKey: '' }
     },
-    async setCloudPushSubscription(input) {
+    async setCloudPushSubscription(input, _, service) {
       await admitSeat(service, input)
       return null
     },
-    rollCampaignCharacter: (input) => rollCampaignCharacter(service, input),
-    requestCloudMapAssets: (input) => answerMapAssets(service, input),
-    quoteCloudNpcBarter: (input) => quoteOffer(service, input),
-    readMapCombatOrder: (input) => readMapCombatOrder(service, input),
-    readMapCombatPresentation: (input) => readMapCombatPresentation(service, input),
-    requestCloudMapSignals: (input) => answerMapSignals(service, input),
+    rollCampaignCharacter: (input, _, service) => rollCampaignCharacter(service, input),
+    requestCloudMapAssets: (input, _, service) => answerMapAssets(service, input),
+    quoteCloudNpcBarter: (input, _, service) => quoteOffer(service, input),
+    readMapCombatOrder: (input, _, service) => readMapCombatOrder(service, input),
+    readMapCombatPresentation: (input, _, service) => readMapCombatPresentation(service, input),
+    requestCloudMapSignals: (input, _, service) => answerMapSignals(service, input),
   }
 }

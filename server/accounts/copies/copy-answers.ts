@@ -6,6 +6,7 @@ import type { Answers } from '../../answer-operations.ts'
 import { assertDiskSpace } from '../../database/disk-space.ts'
 import { FewAtATime } from '../../few-at-a-time.ts'
 import { assertMayHost, assertSpaceForRoom } from '../../rooms/memberships.ts'
+import type { RoomService } from '../../rooms/room-service.ts'
 import { resumeSeat } from '../../rooms/resume-seat.ts'
 import type { AccountService } from '../account-service.ts'
 import type { Account } from '../read-account.ts'
@@ -19,7 +20,7 @@ import { answerSessionMedia } from './session-media.ts'
 const readings = new FewAtATime(1)
 
 export function copyAnswers(service: AccountService): Answers<typeof copyOperations> {
-  const { db, rooms, signedIn, settings } = service
+  const { db, signedIn, settings } = service
   return {
     'POST backup': {
       async toUnread(takeBody, context) {
@@ -39,8 +40,8 @@ export function copyAnswers(service: AccountService): Answers<typeof copyOperati
         })
       },
     },
-    'POST restore-backup': async (input, context) => restoreCopy(service, await signedIn(context), input),
-    'POST map-assets': async ({ record, request }, context) => {
+    'POST restore-backup': async (input, context, rooms) => restoreCopy(service, rooms, await signedIn(context), input),
+    'POST map-assets': async ({ record, request }, context, rooms) => {
       const { id: userId } = await signedIn(context)
       return record ? answerSessionMedia(rooms, userId, record, request) : answerAccountMedia(db, userId, request)
     },
@@ -50,7 +51,12 @@ export function copyAnswers(service: AccountService): Answers<typeof copyOperati
 type Restoring = z.output<(typeof copyOperations)['POST restore-backup']['input']>
 
 /** Makes a room of what is left of a deleted one. The same request gets the same room again. */
-async function restoreCopy({ db, rooms, settings }: AccountService, account: Account, { id, requestKey }: Restoring) {
+async function restoreCopy(
+  { db, settings }: AccountService,
+  rooms: RoomService,
+  account: Account,
+  { id, requestKey }: Restoring,
+) {
   const made = await roomMadeBefore(db, account.id, requestKey)
   if (made !== undefined) return resumeSeat(rooms, account, { code: made })
   const copy = await ownCopy(db, account.id, id)

@@ -7,12 +7,13 @@ import type { Schema } from '../../database/schema.ts'
 import { HeldBytes } from '../../held-bytes.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
 import type { Room } from '../../rooms/room.ts'
+import type { RoomService } from '../../rooms/room-service.ts'
 import type { AccountService } from '../account-service.ts'
 import { completeCopy, discardCopy, readCopies } from './kept-copies.ts'
 import { lockedPlayMark } from './room-recovery.ts'
 import { runJob } from './run-job.ts'
 
-type Service = Pick<AccountService, 'db' | 'rooms' | 'settings'>
+type Service = Pick<AccountService, 'db' | 'settings'>
 
 /** The seat from which an account runs a campaign, open or closed. */
 async function dmSeat({ db }: Pick<Service, 'db'>, userId: string, code: string) {
@@ -61,13 +62,13 @@ interface Deletion {
 
 /** Deletes a campaign for everybody. Its account keeps a copy, of which it can make a room again. */
 export async function deleteCampaign(
-  service: Service,
+  { db, settings }: Service,
+  { rooms }: RoomService,
   userId: string,
   { code, confirm, revision, replace }: Deletion,
 ): Promise<void> {
-  const { db, rooms, settings } = service
   const campaignKey = `room:${code}`
-  const seat = await dmSeat(service, userId, code)
+  const seat = await dmSeat({ db }, userId, code)
   if (!seat) {
     const left = (await readCopies(db, userId)).find(
       (copy) => copy.shared_recovery && copy.campaign_key === campaignKey,
@@ -80,7 +81,7 @@ export async function deleteCampaign(
   const job = { ...copy, code, seatId: seat.id }
   const { id, media, playMark } = await runJob(settings.databaseUrl, userId, 'copyRoom', job)
   try {
-    await rooms.rooms.change(code, async (room, transaction) => {
+    await rooms.change(code, async (room, transaction) => {
       // The copy is of this very state.
       if (room.revision !== revision) refuseChanged()
       // This locks the account: from here on, it makes no new encounters.

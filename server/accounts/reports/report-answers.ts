@@ -4,9 +4,9 @@ import type { Answers } from '../../answer-operations.ts'
 import { listBugReports, readBugReport, sendBugReport, updateBugReport } from './bug-reports.ts'
 import { listRecords, readRecord } from './records.ts'
 
-export function reportAnswers({ db, rooms, signedIn }: AccountService): Answers<typeof reportOperations> {
+export function reportAnswers({ db, signedIn }: AccountService): Answers<typeof reportOperations> {
   return {
-    'GET records': async ({ code, id, after }, context) => {
+    'GET records': async ({ code, id, after }, context, rooms) => {
       const account = await signedIn(context)
       if (code === undefined && id === undefined) return listRecords(db, account.id, after)
       return { reports: [await readRecord(rooms, account.id, { code: code ?? '', id: id ?? '' })] }
