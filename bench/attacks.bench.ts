@@ -6,12 +6,12 @@ import { judged, report, reportTime } from './measure.ts'
  * How long the players of a large campaign wait at most while somebody wants their small server down.
  *
  * DATABASE=postgres tries PostgreSQL at TEST_DATABASE_URL, RESTARTED=1 begins each attack together with the server, and
- * ATTACK=portrait takes only those with this word in their names.
+ * ATTACK='ships|portrait' takes only those with such a name.
  */
 const { DATABASE = 'sqlite', RESTARTED, ATTACK = '' } = process.env
 const besieged = await BesiegedServer.start(DATABASE)
 try {
-  for (const attack of [...attacks, ...severalAtOnce].filter(({ name }) => name.includes(ATTACK))) {
+  for (const attack of [...attacks, ...severalAtOnce].filter(({ name }) => new RegExp(ATTACK).test(name))) {
     if (RESTARTED) await besieged.restart()
     let longest = 0
     try {

@@ -1,7 +1,6 @@
 import type { Context, Hono } from 'hono'
 import type { AnswerOf, Operation, Operations, ParsedInputOf } from '#contract/operation.ts'
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
-import { answerInTurn } from './answer-in-turn.ts'
 import { dropRest } from './arriving-body.ts'
 import { refusalOf } from './http-refusal.ts'
 import type { Bodies, TakeBody } from './request-bodies.ts'
@@ -63,6 +62,8 @@ export interface Requests {
 /** A whole shared campaign: it has 4 MB, and a value takes 19 bytes on average, 11 in the tersest lists. */
 const mostValues = 350_000
 const leastBytesOfValue = 16
+/** What the server reads itself is short: nobody waits for it. */
+const mostValuesHere = 1000
 
 /** Answers a table of operations. Nothing reaches an answer that its schema hasn't read. */
 export function answerOperations<Table extends Operations>(
@@ -81,13 +82,13 @@ export function answerOperations<Table extends Operations>(
       const expected = {
         most: isProven ? most : Math.min(most, requests.mostOfStranger ?? most),
         isProven,
-        mostValues: Math.min(mostValues, most / leastBytesOfValue),
+        mostValues: typeof answer === 'function' ? Math.min(mostValues, most / leastBytesOfValue) : mostValuesHere,
       }
       if ('toUnread' in answer) return bodies.receive(context, expected, (take) => answer.toUnread(take, context))
       const work = async (body?: Buffer) => {
         const isPassed = rooms instanceof Workers
         if (isPassed && typeof answer === 'function') return rooms.answer(asker, context, body)
-        const given = parseOrRefuse(input, requests.read(context, body && parseJson(body.toString())))
+        const given = parseOrRefuse(input, requests.read(context, body && counted(() => parseJson(body.toString()))))
         if (typeof answer === 'function') return answer(given, context, rooms as RoomService)
         if (!('when' in answer) || answer.when(given)) return answer.here(given, context)
         return isPassed ? rooms.answer(asker, context, body) : answer.otherwise(given, context, rooms)
@@ -102,11 +103,7 @@ export function answerOperations<Table extends Operations>(
     }
     app.on(method, path, async (context) => {
       try {
-        const asker = (await requests.admit?.(name, context)) ?? {}
-        const answer = () => respond(context, asker)
-        return await (method === 'GET' && asker.account !== undefined
-          ? answerInTurn(`${asker.account} ${context.req.path}`, answer)
-          : answer())
+        return await respond(context, (await requests.admit?.(name, context)) ?? {})
       } catch (error) {
         const refusal = refusalOf(error, `The operation ${name} failed`)
         await dropRest(context)

@@ -47,7 +47,7 @@ import { Workers } from './workers/workers.ts'
 
 export interface RunningApp {
   app: Hono
-  readAhead(codes: readonly string[] | undefined, isAwaited: boolean): Promise<void>
+  readAhead(codes: readonly string[], isAwaited: boolean): Promise<void>
   close(): Promise<void>
 }
 
@@ -93,14 +93,19 @@ export async function startApp(
     await assertSharedSecret(db, secret)
   }
   const hash = keyedHash(secret)
+  const seats = new ProvenSeats(hash)
   const monitor = new Monitor(database, { dataFolder: settings.dataFolder, website })
   if (!worker) monitor.start()
   // Where others work on campaigns, nothing here can open one.
   const rooms = hasWorkers
-    ? new Workers({ ...settings, secret }, monitor.noteRules)
+    ? new Workers({ ...settings, secret }, seats, monitor.noteRules)
     : startRooms(db, hash, { triesFirst: worker && database.type === 'sqlite' })
-  if (rooms instanceof Workers && (await db.selectFrom('room').select('code').limit(1).executeTakeFirst()))
-    rooms.begin()
+  if (rooms instanceof Workers) {
+    // The one that was changed most often: its table may be the only one, and is the likeliest to wait for this server.
+    const open = db.selectFrom('room').select('code').where('closed', '=', 0)
+    const played = await open.orderBy('revision', 'desc').limit(1).executeTakeFirst()
+    if (played) rooms.begin(played.code)
+  }
   const held = new HeldBytes()
   const bodies = worker ? receivedBodies : new RequestBodies(settings.trustedProxies, held)
   const accounts = startAccounts(database, rooms, secret, settings, monitor, bodies)
@@ -175,7 +180,6 @@ export async function startApp(
     ...roomOperations({ db, hash }, readAccount, settings),
     ...rulesOperations(settings.openRules, readRules),
   }
-  const seats = new ProvenSeats(hash)
   app.use('/_serverFn/*', seats.watch)
   app.use('/api/room-image/:code/*', seats.watch)
   const admission = { before: admit, bodies, rooms, admit: admitSenders(seats, readAccount) }

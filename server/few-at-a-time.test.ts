@@ -14,19 +14,19 @@ test('senders take turns, however much one of them asks for', async () => {
   expect(done).toEqual(['a', 'b', 'c', 'a', 'b', 'a'])
 })
 
-test('where costs are known, whoever cost least comes first, and nobody is left out', async () => {
-  const costs: Record<string, number> = { a: 5, b: Infinity, c: 2 }
-  const turns = new FewAtATime(1, 3, (sender) => costs[sender] ?? 0)
-  const done: string[] = []
-  const ask = (sender: string) => turns.run(sender, async () => void done.push(sender))
-  await Promise.all(['a', 'b', 'a', 'c', 'new', 'c'].map(ask))
-  expect(done).toEqual(['a', 'new', 'c', 'c', 'a', 'b'])
-})
-
 test('a turn that fails ends like any other', async () => {
   const turns = new FewAtATime(1)
   const failed = turns.run('a', () => Promise.reject(new Error('no')))
   const next = turns.run('b', () => Promise.resolve('yes'))
   await expect(failed).rejects.toThrow('no')
   expect(await next).toBe('yes')
+})
+
+test('what waits for something else lets the next one begin after a while', async () => {
+  const turns = new FewAtATime(1, 3, 10)
+  const waiting = Promise.withResolvers<string>()
+  const first = turns.run('a', () => waiting.promise)
+  expect(await turns.run('a', () => Promise.resolve('second'))).toBe('second')
+  waiting.resolve('first')
+  expect(await first).toBe('first')
 })

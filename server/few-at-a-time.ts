@@ -1,21 +1,23 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { HttpRefusal } from './http-refusal.ts'
 
 /**
  * Lets through what takes much of the server: a few at a time, and one for each sender. The others wait, and senders take
- * turns: whoever asks for much waits for themselves. Where their costs are known, whoever cost least comes first.
+ * turns: whoever asks for much waits for themselves.
  */
 export class FewAtATime {
   readonly #most: number
   readonly #mostWaiting: number
-  readonly #costOf: (sender: string) => number
+  readonly #longestTurn: number | undefined
   readonly #busy = new Set<string>()
   /** Who waits, in the order of their turns. */
   readonly #lines = new Map<string, (() => void)[]>()
 
-  constructor(most: number, mostWaiting = 20, costOf: (sender: string) => number = () => 0) {
+  /** What takes longer than a turn may wait for something else, such as another service: it lets the next one begin. */
+  constructor(most: number, mostWaiting = 20, longestTurn?: number) {
     this.#most = most
     this.#mostWaiting = mostWaiting
-    this.#costOf = costOf
+    this.#longestTurn = longestTurn
   }
 
   async run<T>(sender: string, work: () => Promise<T>): Promise<T> {
@@ -25,30 +27,25 @@ export class FewAtATime {
     this.#lines.set(sender, line)
     this.#beginNext()
     await turn
-    try {
-      return await work()
-    } finally {
+    const working = work()
+    const ends: Promise<unknown>[] = [Promise.allSettled([working])]
+    if (this.#longestTurn !== undefined) ends.push(pause(this.#longestTurn))
+    void Promise.race(ends).then(() => {
       this.#busy.delete(sender)
       this.#beginNext()
-    }
+    })
+    return working
   }
 
   #beginNext(): void {
     if (this.#busy.size >= this.#most) return
-    let sender: string | undefined
-    let least = 0
-    for (const waiting of this.#lines.keys()) {
-      if (this.#busy.has(waiting)) continue
-      const cost = this.#costOf(waiting)
-      if (sender === undefined || cost < least) [sender, least] = [waiting, cost]
-      if (cost === 0) break
+    for (const [sender, [begin, ...others]] of this.#lines) {
+      if (this.#busy.has(sender)) continue
+      this.#busy.add(sender)
+      // The next turn of this sender comes after everybody else's.
+      this.#lines.delete(sender)
+      if (others.length > 0) this.#lines.set(sender, others)
+      return begin?.()
     }
-    if (sender === undefined) return
-    const [begin, ...others] = this.#lines.get(sender) ?? []
-    this.#busy.add(sender)
-    // The next turn of this sender comes after everybody else's.
-    this.#lines.delete(sender)
-    if (others.length > 0) this.#lines.set(sender, others)
-    begin?.()
   }
 }

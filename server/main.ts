@@ -1,5 +1,5 @@
-import { beginFirstWorker } from './workers/first-worker.ts'
+import { beginFirstWorkers } from './workers/first-workers.ts'
 
-beginFirstWorker()
+beginFirstWorkers()
 // Whatever this file imported would be read before its first line is run.
 await import('./start-server.ts')

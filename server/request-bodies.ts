@@ -1,31 +1,16 @@
 import { BlockList } from 'node:net'
-import { setTimeout as pause } from 'node:timers/promises'
 import type { Context } from 'hono'
 import { Refusal } from '#model/base/refusal.ts'
 import { type ArrivingBody, receiveBody } from './arriving-body.ts'
 import { clientAddress, networkOf, type TrustedProxies } from './client-address.ts'
-import { FewAtATime } from './few-at-a-time.ts'
 import { HeldBytes } from './held-bytes.ts'
 import { HttpRefusal, refuseBusy } from './http-refusal.ts'
 import { RequestMeter } from './request-meter.ts'
 import { ValueCount } from './value-count.ts'
 
-/** A body up to this size takes next to no memory when it is read, whatever is in it. */
-const small = 100_000
-
-/** Somebody's devices may send hundreds of small bodies at once, and so many values take half a millisecond to read. */
-const fewValues = 2000
-
-/** A larger body holds a whole campaign, or a picture. */
-const large = 1_000_000
-const mostLarge = 2
-
 /** All that strangers are sending: a thousand requests at once. Each takes more memory than its bytes. */
 const mostOfStrangers = 64_000_000
 const bytesOfRequest = 16_000
-
-/** What a value takes in memory beside its text. */
-const bytesOfValue = 60
 
 /**
  * The values that one network may have read: five of the largest campaigns in ten seconds. What is made to be slow takes
@@ -52,8 +37,6 @@ export class RequestBodies {
   readonly #held: HeldBytes
   readonly #ofStrangers: HeldBytes
   readonly #valuesRead = new RequestMeter(mostValuesASecond)
-  readonly #worked = new FewAtATime(mostLarge)
-  readonly #turns = new FewAtATime(1, Infinity)
 
   constructor(trustedProxies: TrustedProxies = new BlockList(), held = new HeldBytes(), patience?: number) {
     this.#trustedProxies = trustedProxies
@@ -61,28 +44,25 @@ export class RequestBodies {
     this.#ofStrangers = new HeldBytes(mostOfStrangers, patience)
   }
 
-  /** Works with a request's JSON. Those that take much memory wait for each other. */
+  /** Works with a request's JSON. */
   async read<T>(
     context: Context,
     { mostValues, ...expected }: Expected & { mostValues: number },
     work: (body: Buffer) => Promise<T>,
   ): Promise<T> {
-    const network = this.#networkOf(context)
     const values = new ValueCount(mostValues)
-    const readBody = (take: TakeBody, length: number) => {
-      this.#valuesRead.count(network, values.count)
-      if (length <= small && values.count <= fewValues) return work(take())
-      const workInTurn = () => this.#inTurn(network, async () => work(take()))
-      return length <= large ? workInTurn() : this.#worked.run(network, workInTurn)
+    const workIn = async (take: TakeBody) => {
+      this.#valuesRead.count(this.#networkOf(context), values.count)
+      return work(take())
     }
-    return this.receive(context, expected, readBody, values)
+    return this.receive(context, expected, workIn, values)
   }
 
   /** Receives what isn't read here, but by a process of its own. */
   async receive<T>(
     context: Context,
     { most, isProven }: Expected,
-    work: (take: TakeBody, length: number) => Promise<T>,
+    work: (take: TakeBody) => Promise<T>,
     values?: ValueCount,
   ): Promise<T> {
     const announced = announcedLength(context)
@@ -109,10 +89,9 @@ export class RequestBodies {
       held.become('waits')
       const take = () => {
         held.become('works')
-        held.resize(bytesOfRequest + body.length + bytesOfValue * (values?.count ?? 0))
         return body.take() ?? refuseBusy()
       }
-      return await work(take, body.length)
+      return await work(take)
     } finally {
       held.end()
     }
@@ -120,21 +99,6 @@ export class RequestBodies {
 
   #networkOf(context: Context): string {
     return networkOf(clientAddress(context, this.#trustedProxies))
-  }
-
-  /**
-   * Nothing else is answered while much is read, so the next body waits twice as long as that took. What is made to be
-   * slow then holds nobody up for longer than a single one does, however many are sent, and networks take turns.
-   */
-  #inTurn<T>(network: string, work: () => Promise<T>): Promise<T> {
-    return new Promise((answer) => {
-      void this.#turns.run(network, async () => {
-        await pause()
-        const start = performance.now()
-        answer(work())
-        await pause(2 * (performance.now() - start))
-      })
-    })
   }
 }
 
@@ -148,7 +112,7 @@ export const receivedBodies: Bodies = {
   },
   async receive({ req }, _, work) {
     const body = Buffer.from(await req.arrayBuffer())
-    return work(() => body, body.length)
+    return work(() => body)
   },
 }
 

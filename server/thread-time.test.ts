@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { askedBy, assertShort, briefly, setPatience, sharedWork, TookTooLong } from './thread-time.ts'
+import { assertShort, briefly, opening, setPatience, sharedWork, timed, TookTooLong } from './thread-time.ts'
 
-beforeEach(() => setPatience({ atMost: 60, atLeast: 60, share: 150, copies: 10 }))
+const patience = { atMost: 60, copies: 10 }
+
+beforeEach(() => setPatience(patience))
 afterEach(() => setPatience(undefined))
 
 function workFor(time: number): string {
@@ -31,15 +33,16 @@ test('work ends when its time is over, however deep it is in other work, and not
       afterwards.push('caught')
     }
   }
-  const { result, ...how } = await askedBy('slow', async () => tried(() => briefly(endless)))
-  expect(result).toBeInstanceOf(TookTooLong)
-  expect(how).toMatchObject({ wasEnded: true, tookTooLong: true })
-  expect(afterwards).toEqual([])
+  const { result, time, tookTooLong } = await timed(async () => tried(() => briefly(endless)))
+  expect([result, tookTooLong, afterwards]).toEqual([expect.any(TookTooLong), true, []])
+  expect(time).toBeGreaterThan(patience.atMost / 2)
+  // What nobody asked for ends as well.
+  expect(tried(() => briefly(endless))).toBeInstanceOf(TookTooLong)
 })
 
 test('what is quick gives its result, or its own error', async () => {
   const fault = new RangeError('Its own.')
-  const { result, ...how } = await askedBy('quick', async () => [
+  const { result, tookTooLong } = await timed(async () => [
     briefly(() => workFor(1)),
     tried(() =>
       briefly(() => {
@@ -47,32 +50,25 @@ test('what is quick gives its result, or its own error', async () => {
       }),
     ),
   ])
-  expect(result).toEqual(['done', fault])
-  expect(how).toMatchObject({ wasEnded: false, tookTooLong: false })
+  expect([result, tookTooLong]).toEqual([['done', fault], false])
+})
+
+test('a campaign may take longer to open, and it counts no more for that', async () => {
+  const { result, time } = await timed(async () => briefly(() => workFor(100), opening))
+  expect(result).toBe('done')
+  expect(time).toBeLessThan(patience.atMost)
 })
 
 test('a long answer isn’t begun, and nobody is blamed for it', async () => {
-  const { result, ...how } = await askedBy('reader', async () =>
-    [10, 11].map((length) => tried(() => assertShort(length))),
-  )
+  const { result, ...effort } = await timed(async () => [10, 11].map((length) => tried(() => assertShort(length))))
   expect(result).toEqual([undefined, expect.any(TookTooLong)])
-  expect(how).toMatchObject({ isLong: true, tookTooLong: false })
+  expect(effort).toMatchObject({ isLong: true, tookTooLong: false })
   // Only a request has another worker to go to.
   expect(tried(() => assertShort(11))).toBeUndefined()
 })
 
-test('whoever took much in little pieces gets nothing more done, and others do', async () => {
-  const work = async () => tried(() => briefly(() => workFor(20)))
-  let rounds = 0
-  while ((await askedBy('greedy', work)).result === 'done') rounds += 1
-  expect(rounds).toBeGreaterThan(3)
-  expect((await askedBy('greedy', work)).tookTooLong).toBe(true)
-  expect((await askedBy('modest', work)).result).toBe('done')
-})
-
 test('what was ended for one request is ended for all that wait for it', async () => {
-  const begun = askedBy('first', async () => briefly(() => workFor(Infinity))).then(({ result }) => result)
-  const { result, ...how } = await askedBy('second', () => sharedWork(begun).catch((error: unknown) => error))
-  expect(result).toBeInstanceOf(TookTooLong)
-  expect(how).toMatchObject({ wasEnded: false, tookTooLong: true })
+  const begun = timed(async () => briefly(() => workFor(Infinity))).then(({ result }) => result)
+  const { result, tookTooLong } = await timed(() => sharedWork(begun).catch((error: unknown) => error))
+  expect([result, tookTooLong]).toEqual([expect.any(TookTooLong), true])
 })

@@ -5,7 +5,7 @@ import { Refusal } from '#model/base/refusal.ts'
 
 /*
  * Nobody else is answered while a process works on a campaign, and how long that takes depends on what people keep in it.
- * So every such piece of work is done by `briefly`, which ends what takes too long, and counts the time of whoever asked.
+ * So every such piece of work is done by `briefly`, which ends what takes too long.
  */
 
 /** Work that was ended, or not begun, because others wait. Nothing came of it. */
@@ -19,61 +19,40 @@ export class TookTooLong extends Refusal {
 }
 
 export interface Patience {
-  /** How long one piece of work may take, in milliseconds: at first, and soon after another one took long. */
+  /** How long one piece of work may take, in milliseconds of this thread. */
   atMost: number
-  atLeast: number
-  /** How much of ten seconds one room or account may take. */
-  share: number
-  /** How many characters one answer may copy. */
+  /** How many characters one answer may copy: nothing ends that once it has begun. */
   copies: number
 }
 
-const countedTogether = 10_000
-/** Work that ends so soon holds nobody up. */
-const unnoticed = 25
-/** As much of the time that passes may be taken by what is noticed. */
-const recovery = 0.1
-
 /** Where nobody waits for others, as in a test or a job of its own, work takes as long as it takes. */
 let patience: Patience | undefined
-/** For how long others have waited lately. */
-let strain = 0
-let strainedAt = 0
-const used = new Map<string, number>()
-let countedUntil = 0
 
 export function setPatience(next: Patience | undefined): void {
   patience = next
-  strain = 0
 }
 
-/** What is known of a request while it is answered. */
-interface Asking {
-  /** The room or account that all the work counts for. */
-  asker: string
-  /** How long it took, in milliseconds of this thread. */
+/** What an answer took. */
+export interface Effort {
+  /** In milliseconds of this thread. */
   time: number
-  /** Whether work was ended: whatever it was about to write down for later may be half there. */
-  wasEnded: boolean
+  /** Whether work was ended, here or in another request that both waited for: it has to be done elsewhere. */
   tookTooLong: boolean
   /** Whether the answer is too long to be put together here. */
   isLong: boolean
 }
 
-const askings = new AsyncLocalStorage<Asking>()
+const askings = new AsyncLocalStorage<Effort>()
 
-/** Does something for a room or an account, and tells what that took. */
-export async function askedBy<T>(
-  asker: string,
-  work: () => Promise<T>,
-): Promise<Omit<Asking, 'asker'> & { result: T }> {
-  const asking: Asking = { asker, time: 0, wasEnded: false, tookTooLong: false, isLong: false }
-  const result = await askings.run(asking, work)
-  const { asker: _, ...how } = asking
-  return { ...how, result }
+/** Answers somebody, and tells what that took. */
+export async function timed<T>(work: () => Promise<T>): Promise<Effort & { result: T }> {
+  const effort: Effort = { time: 0, tookTooLong: false, isLong: false }
+  const result = await askings.run(effort, work)
+  return { ...effort, result }
 }
 
-function giveUp(asking: Asking | undefined, why: TookTooLong['why']): never {
+function giveUp(why: TookTooLong['why']): never {
+  const asking = askings.getStore()
   if (asking) asking[why] = true
   throw new TookTooLong(why)
 }
@@ -83,7 +62,7 @@ export async function sharedWork<T>(work: Promise<T>): Promise<T> {
   try {
     return await work
   } catch (error) {
-    if (error instanceof TookTooLong) giveUp(askings.getStore(), error.why)
+    if (error instanceof TookTooLong) giveUp(error.why)
     throw error
   }
 }
@@ -93,25 +72,7 @@ export async function sharedWork<T>(work: Promise<T>): Promise<T> {
  * asked for, such as counting, has no other worker to go to, and is done here.
  */
 export function assertShort(length: number): void {
-  const asking = askings.getStore()
-  if (patience && asking && length > patience.copies) giveUp(asking, 'isLong')
-}
-
-function timeOf(asker: string, now: number): number {
-  if (now >= countedUntil) {
-    used.clear()
-    countedUntil = now + countedTogether
-  }
-  return workOf(asker)
-}
-
-/** How long this thread has worked for somebody lately. */
-export function workOf(asker: string): number {
-  return used.get(asker) ?? 0
-}
-
-function strainAt(now: number): number {
-  return Math.max(0, strain - recovery * (now - strainedAt))
+  if (patience && askings.getStore() && length > patience.copies) giveUp('isLong')
 }
 
 /** A machine that does other things, too, takes longer for the same: only the time that this thread had counts. */
@@ -125,56 +86,43 @@ const held: { work?: () => unknown } = {}
 const context = createContext({ held })
 const script = new Script('held.work()')
 
+/** The largest honest campaign takes 200 ms to open, more in a process that has just begun, and then 10 for a purchase. */
+export const opening = 4
+
 /**
  * Works on a campaign at a stretch. What takes too long is ended wherever it is, without its `finally`; what only had to
- * wait begins again, so it may do nothing but find something out.
+ * wait begins again, so it may do nothing but find something out. What comes only once may take several `times` as long,
+ * and counts no more for that.
  */
-export function briefly<T>(work: () => T): T {
+export function briefly<T>(work: () => T, times = 1): T {
   // A part of a longer piece of work ends with it.
   if (!patience || held.work) return work()
-  const { atMost, atLeast, share } = patience
-  const asking = askings.getStore()
-  const now = performance.now()
-  if (asking && timeOf(asking.asker, now) > share) giveUp(asking, 'tookTooLong')
-  const most = Math.max(atLeast, atMost - strainAt(now))
-  const start = threadTime()
-  held.work = work
-  try {
-    for (let timeout = Math.ceil(most); ; timeout *= 3) {
-      const begun = threadTime()
-      const result = inTime<T>(timeout)
-      if (result) return result.is
-      if (asking) asking.wasEnded = true
-      if (threadTime() - begun > most / 2) break
+  const atMost = times * patience.atMost
+  return counted(() => {
+    held.work = work
+    try {
+      for (let timeout = atMost; ; timeout *= 3) {
+        const begun = threadTime()
+        const result = inTime<T>(timeout)
+        if (result) return result.is
+        if (threadTime() - begun > atMost / 2) return giveUp('tookTooLong')
+      }
+    } finally {
+      held.work = undefined
     }
-  } finally {
-    held.work = undefined
-    count(threadTime() - start)
-  }
-  // Whatever else they have asked for already would take as long, one after the other.
-  if (asking) used.set(asking.asker, Infinity)
-  giveUp(asking, 'tookTooLong')
+  }, times)
 }
 
 /** Does what nothing can end, once it has begun, such as a statement of an embedded database: it counts all the same. */
-export function counted<T>(work: () => T): T {
-  if (!patience || held.work) return work()
+export function counted<T>(work: () => T, times = 1): T {
+  const asking = askings.getStore()
+  if (!asking || held.work) return work()
   const start = threadTime()
   try {
     return work()
   } finally {
-    count(threadTime() - start)
+    asking.time += (threadTime() - start) / times
   }
-}
-
-function count(time: number): void {
-  const asking = askings.getStore()
-  const now = performance.now()
-  strain = strainAt(now) + (time > unnoticed ? time : 0)
-  strainedAt = now
-  if (!asking) return
-  asking.time += time
-  used.set(asking.asker, timeOf(asking.asker, now) + time)
 }
 
 /** What comes of the work; nothing when its time was over. */

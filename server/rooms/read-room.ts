@@ -40,15 +40,10 @@ export async function readRoom(service: RoomService, input: Input<'read'>): Prom
  * Makes rooms that are played ready for their next questions and commands, as far as that is quick. Some change while the
  * others are read: a second look at each takes no time.
  */
-export async function readAhead(
-  service: RoomService,
-  codes: readonly string[] | undefined,
-  isAwaited: boolean,
-): Promise<void> {
+export async function readAhead(service: RoomService, codes: readonly string[], isAwaited: boolean): Promise<void> {
   const { db, rooms } = service
   const end = isAwaited ? performance.now() + longestAwaited : Infinity
-  const played = codes ?? (await guessPlayed(db))
-  for (const code of [...played, ...played]) {
+  for (const code of [...codes, ...codes]) {
     if (performance.now() > end) return
     try {
       const newest = db.selectFrom('room').select('revision').where('code', '=', code)
@@ -64,13 +59,6 @@ export async function readAhead(
 
 /** Where no other process answers yet, everybody waits for this one. */
 const longestAwaited = 1000
-
-/** The room that was changed most often: its table may be the only one, and is the likeliest to wait for this server. */
-async function guessPlayed(db: RoomService['db']): Promise<string[]> {
-  const open = db.selectFrom('room').select('code').where('closed', '=', 0)
-  const played = await open.orderBy('revision', 'desc').limit(1).execute()
-  return played.map(({ code }) => code)
-}
 
 /** A map's picture, for a seat that sees the map or did a moment ago. Of any other, nobody hears whether it exists. */
 export async function readRoomImage(

@@ -1,7 +1,7 @@
-import { beginFirstWorker } from '../workers/first-worker.ts'
+import { beginFirstWorkers } from '../workers/first-workers.ts'
 
 /** A server of its own process, without pages: a test can kill it. It says at which port it listens. */
-beginFirstWorker()
+beginFirstWorkers()
 const { createAdaptorServer } = await import('@hono/node-server')
 const { startApp } = await import('../app.ts')
 const { listen } = await import('../limit-connections.ts')

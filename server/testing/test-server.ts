@@ -54,7 +54,11 @@ type Send = (
 /** Asks a server through whatever carries requests to it. */
 export function askThrough(send: Send): AskedServer {
   const request = (path: string, init: RequestInit, question: Question) => {
-    const headers = { ...(question.token && { authorization: `Bearer ${question.token}` }), ...question.headers }
+    const headers = {
+      ...(init.headers as Record<string, string> | undefined),
+      ...(question.token && { authorization: `Bearer ${question.token}` }),
+      ...question.headers,
+    }
     return send(path, { ...init, headers }, question)
   }
   return {

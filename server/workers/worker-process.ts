@@ -1,8 +1,9 @@
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { readFile } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { RulesFault } from '../monitor/components.ts'
-import { workerProcess } from './first-worker.ts'
+import { workerProcess } from './first-workers.ts'
 import type { PassedAnswer, PassedRequest, Starting } from './worker.ts'
 
 /** What a process does to itself, such as to run out of memory, has other signals. */
@@ -19,6 +20,20 @@ export class WorkerEnded extends Error {
   }
 }
 
+/** How often a worker is looked after, in milliseconds. */
+const betweenLooks = 500
+
+/** How long a process has worked, in milliseconds. Where the system doesn't tell, the clock on the wall has to do. */
+async function workedTime(pid = 0): Promise<number> {
+  try {
+    // Its name, before, may have anything in it.
+    const fields = (await readFile(`/proc/${pid}/stat`, 'utf8')).split(') ').at(-1)?.split(' ') ?? []
+    return 10 * (Number(fields[11]) + Number(fields[12]))
+  } catch {
+    return performance.now()
+  }
+}
+
 interface Waiting {
   answered: (answer: PassedAnswer) => void
   failed: (error: WorkerEnded) => void
@@ -29,12 +44,13 @@ export class WorkerProcess {
   readonly #process: ChildProcess
   readonly #waiting = new Map<number, Waiting>()
   #heard: (() => void)[] = []
+  #resting: (() => void)[] = []
   #hasBegun = false
   #isRetired = false
   #ended: WorkerEnded | undefined
   #last = 0
 
-  /** `hangs` is how long it may be before it could begin with something else: nothing ends what it does then. */
+  /** `hangs` is how long it may work before it could begin with something else: nothing ends what it does then. */
   constructor(starting: Starting, hangs: number, noteRules: (fault?: RulesFault) => void) {
     this.#process = workerProcess()
     this.#process.on('message', (message) => {
@@ -78,6 +94,7 @@ export class WorkerProcess {
       })
     } finally {
       this.#waiting.delete(id)
+      if (this.isIdle) for (const rest of this.#resting.splice(0)) rest()
       if (this.#isRetired && this.isIdle) this.#process.kill()
     }
   }
@@ -88,6 +105,11 @@ export class WorkerProcess {
       this.#heard.push(heard)
       this.#process.send('ping')
     })
+  }
+
+  /** Waits until it has answered everybody. */
+  async rests(): Promise<void> {
+    if (!this.isIdle) await new Promise<void>((rest) => this.#resting.push(rest))
   }
 
   /** Ends it once it has answered what it was asked. */
@@ -102,13 +124,19 @@ export class WorkerProcess {
   async #watch(hangs: number): Promise<void> {
     await this.responds()
     this.#hasBegun = !this.#ended
+    const { pid } = this.#process
+    let isFree = true
+    let since = 0
     while (!this.#ended) {
-      await pause(hangs, undefined, { ref: false })
-      if (this.isIdle) continue
-      const isAlive = await Promise.race([this.responds().then(() => true), pause(hangs, false, { ref: false })])
-      if (isAlive) continue
-      this.#isRetired = true
-      this.#process.kill('SIGKILL')
+      await pause(betweenLooks, undefined, { ref: false })
+      if (isFree && !this.isIdle) {
+        isFree = false
+        since = await workedTime(pid)
+        void this.responds().then(() => (isFree = true))
+      } else if (!isFree && (await workedTime(pid)) - since > hangs) {
+        this.#isRetired = true
+        this.#process.kill('SIGKILL')
+      }
     }
   }
 }

@@ -4,8 +4,7 @@ import { refusalOf } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
 import { bytesOf } from '../send-answer.ts'
 import type { Settings } from '../settings.ts'
-import { askedBy, type Patience, setPatience } from '../thread-time.ts'
-import { inTurn, noteQuick } from './turns.ts'
+import { type Effort, type Patience, setPatience, timed } from '../thread-time.ts'
 
 /*
  * A process that works on campaigns. It can run out of memory, be ended in the middle of something or be replaced, and
@@ -16,8 +15,8 @@ import { inTurn, noteQuick } from './turns.ts'
 export interface Starting {
   settings: Omit<Settings, 'trustedProxies' | 'tls'>
   patience: Patience
-  /** Those that are played: they are read before anybody waits for them. A server that has just begun knows none yet. */
-  rooms: readonly string[] | undefined
+  /** Those that are played: they are read before anybody waits for them. */
+  rooms: readonly string[]
   /** Whether nobody else answers until then. */
   isAwaited: boolean
   /** One of them sums up the shared campaigns for the site's owner. */
@@ -27,8 +26,6 @@ export interface Starting {
 /** A request as a worker gets it. */
 export interface PassedRequest {
   id: number
-  /** The room, account or network that the work counts for. */
-  asker: string
   method: string
   path: string
   headers: [string, string][]
@@ -37,29 +34,23 @@ export interface PassedRequest {
   body?: Uint8Array
 }
 
-export interface PassedAnswer {
+export interface PassedAnswer extends Effort {
   id: number
   status: number
   headers: [string, string][]
   body: Uint8Array
-  /** How long this thread worked on it, in milliseconds. */
-  time: number
-  wasEnded: boolean
-  tookTooLong: boolean
-  /** Nothing was done, since the answer is longer than this worker takes on. */
-  isLong: boolean
 }
 
 async function answer({ app }: RunningApp, request: PassedRequest): Promise<PassedAnswer> {
-  const { id, asker, method, path, headers, address, body } = request
+  const { id, method, path, headers, address, body } = request
   const work = async () => {
     const init = { method, headers, body: body as Uint8Array<ArrayBuffer> | undefined }
     const passed = new Request(`http://localhost${path}`, init)
     const response = await app.fetch(passed, { incoming: { socket: { remoteAddress: address } } })
     return { status: response.status, headers: [...response.headers], body: await bytesOf(response) }
   }
-  const { result, ...how } = await inTurn(asker, () => askedBy(asker, work))
-  return { id, ...result, ...how }
+  const { result, ...effort } = await timed(work)
+  return { id, ...result, ...effort }
 }
 
 /** Whatever goes wrong with one request, the worker goes on: everybody would wait for the next one. */
@@ -72,7 +63,6 @@ function faultOf({ id }: PassedRequest, error: unknown): PassedAnswer {
     // Server functions and the account service have different names for it.
     body: Buffer.from(JSON.stringify({ message, error: message })),
     time: 0,
-    wasEnded: false,
     tookTooLong: false,
     isLong: false,
   }
@@ -83,9 +73,6 @@ function tell(message: unknown): void {
   process.send?.(message, undefined, undefined, () => {})
 }
 
-/** V8 compiles what runs often only after a while: until then, an honest campaign takes several times as long to open. */
-const timesAsSlow = 3
-
 let running: Promise<RunningApp> | undefined
 process.on('message', (message) => {
   if (running)
@@ -95,14 +82,11 @@ process.on('message', (message) => {
       tell(await answer(app, request).catch((error: unknown) => faultOf(request, error)))
     })
   const { settings, patience, rooms, isAwaited, countsRooms } = message as Starting
-  setPatience({ ...patience, atMost: timesAsSlow * patience.atMost, atLeast: timesAsSlow * patience.atLeast })
+  setPatience(patience)
   const worker = { countsRooms, noteRules: (rulesFault?: RulesFault) => tell({ rulesFault }) }
   const begin = async () => {
     const app = await startApp({ ...settings, trustedProxies: new BlockList() }, undefined, { worker })
     await app.readAhead(rooms, isAwaited)
-    for (const room of rooms ?? []) noteQuick(room)
-    // From here on, others wait for whatever takes long.
-    setPatience(patience)
     return app
   }
   running = begin()

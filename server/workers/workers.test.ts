@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join as joinPath } from 'node:path'
@@ -36,6 +37,19 @@ test('a campaign with all the pictures that it may have reaches a worker whole, 
   expect((table as { purses: unknown[] }).purses).toHaveLength(50)
 })
 
+test('a table of thirteen acts at once, and nobody hears that the campaign is busy', async () => {
+  const ids = Array.from({ length: 13 }, (_, index) => `hero-${index}`)
+  const dm = await host(server, campaign({ purses: ids.map((id) => purse({ id, name: id })) }))
+  const players = await Promise.all(ids.map(async (purseId) => ({ purseId, seat: await join(server, dm, purseId) })))
+  const act = ({ purseId, seat }: (typeof players)[number]) => {
+    const say = (text: string) => send(server, seat, [{ kind: 'message', to: 'party', purseId, text }])
+    const roll = { ...seat, purseId, requestKey: randomUUID(), revision: 0, kind: 'custom', formula: '1d20' } as const
+    return [say('Go!'), server.call('rollCampaignCharacter', roll), say('Now!')]
+  }
+  await Promise.all(players.flatMap(act))
+  expect((await read(server, dm)).table).toMatchObject({ notes: { length: 26 } })
+})
+
 test('a page from before an update, which shows its seat in no header, plays on', async () => {
   const dm = await host(server, campaign())
   const older = askThrough((path, { body }) => fetch(`${running.origin}${path}`, { method: 'POST', body }))
@@ -45,11 +59,11 @@ test('a page from before an update, which shows its seat in no header, plays on'
 
 test('a worker that has more to do before it begins than it may take for anything else is waited for', async () => {
   const { trustedProxies: _, ...settings } = readSettings({ DATA_DIR: folder })
-  const patience = { atMost: 1000, atLeast: 1000, share: Infinity, copies: Infinity }
+  const patience = { atMost: 1000, copies: Infinity }
   const starting = { settings, patience, rooms: [], isAwaited: true, countsRooms: false }
   // Nobody reads its code so fast.
   const worker = new WorkerProcess(starting, 10, () => {})
-  const request = { asker: 'ann', method: 'GET', path: '/api/account/human-check', headers: [], address: '192.0.2.1' }
+  const request = { method: 'GET', path: '/api/account/human-check', headers: [], address: '192.0.2.1' }
   const asked = worker.ask(request).catch(() => {})
   await worker.responds()
   expect(worker.isRetired).toBe(false)

@@ -1,53 +1,43 @@
-import { setTimeout as pause } from 'node:timers/promises'
+import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 import { roomHeader, seatHeader } from '#contract/call-server.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
+import type { ProvenSeats } from '../rooms/proven-seats.ts'
 import { bodyOf } from '../send-answer.ts'
 import type { Settings } from '../settings.ts'
 import type { Patience } from '../thread-time.ts'
-import type { PassedAnswer, PassedRequest } from './worker.ts'
+import { playingWorkers } from './first-workers.ts'
+import { PlayingWorker } from './playing-worker.ts'
+import type { PassedAnswer, PassedRequest, Starting } from './worker.ts'
 import { WorkerEnded, WorkerProcess } from './worker-process.ts'
 
 /** Reading something beyond this size takes long, and nothing can end that: a whole campaign, or a picture. */
 const large = 1_000_000
 
-/** All other answers wait while a longer one is on its way out of the quick worker. */
-const longAnswer = 4_000_000
-const mostLong = 10_000
-
-/** The largest honest campaign takes 200 ms to open, and a purchase in it 10. */
-const quick: Patience = { atMost: 400, atLeast: 250, share: 1500, copies: longAnswer }
-
+/** Others wait while this lasts, and while a longer answer than this is on its way out. */
+const quick: Patience = { atMost: 250, copies: 4_000_000 }
 /** Only those wait who are slow themselves. */
-const patient: Patience = { atMost: 8000, atLeast: 8000, share: Infinity, copies: Infinity }
+const patient: Patience = { atMost: 8000, copies: Infinity }
 
-/** A worker that can't even begin with anything for so long does something that nobody ends. */
+/** A worker that works for so long without ever being free for something else does what nobody ends. */
 const hangs = 2500
 const hangsForGood = 30_000
 
-/**
- * Whoever was slow is answered by the patient worker for twenty times as long: a large campaign that was only just opened
- * is soon back, and one that is slow each time holds up the others for a twentieth of theirs.
- */
-const slow = 400
-/** A room that is slow on a small machine plays on; one that was made to be slow rests for as long. */
-const tooSlow = 3000
+/** Whoever keeps a worker busy for a moment is slow for twenty times as long, so they have a twentieth of its time. */
 const timesAsLong = 20
+/** An answer that takes no longer holds nobody up. */
+const unnoticed = 50
+/** Whoever was slower than this, or takes longer than anybody may, is answered by the patient worker. */
+const slow = 400
+/** A room that is slow on a small machine plays on; one that was made to be slow rests. */
+const tooSlow = 3000
+const mostRemembered = 10_000
 
-/** For so long, the patient worker remembers for whom it worked. */
-const countedTogether = 60_000
-
-/** The patient worker pauses as long as it worked, and no longer than this. */
-const longestBreath = 500
-
-/** A worker in which something was ended is replaced, but not again and again. */
-const betweenReplacements = 60_000
-
-/** So many rooms are ready in a new worker from its beginning. */
-const mostPlayed = 30
+/** An answer that waits for something else, such as another service, lets the same sender's next one begin. */
+const longestTurn = 500
 
 /** After so long, the patient worker isn't needed any more. */
 const idleTime = 15 * 60_000
@@ -72,56 +62,45 @@ export interface Asker {
 
 /**
  * Has all work on campaigns done by other processes: whatever people keep in one, it neither holds up the server nor ends
- * it. One worker answers everybody. What takes too long there goes to a patient one, with all that the same room or
- * account asks for in the next minutes; there, one answer is worked out after the other.
+ * it. Each room has its own among a few workers. What takes too long there goes to a patient one, with all that the same
+ * sender asks for in the next while; there, one answer is worked out after the other.
  */
 export class Workers {
   readonly #settings: Settings
+  readonly #seats: ProvenSeats
   readonly #noteRules: (fault?: RulesFault) => void
-  /** One line for each asker, so that none of them fills that of their network. */
-  readonly #lines = new FewAtATime(Infinity)
-  /** Whoever took least lately comes first, with all others of their network. */
-  readonly #turns = new FewAtATime(1, Infinity, (sender) =>
-    sum(sender.split(' ').map((taker) => this.#taken.get(taker))),
-  )
-  /** How long the patient one worked for each network and asker. */
-  readonly #taken = new Map<string, number>()
-  #takenUntil = 0
-  #breath: Promise<unknown> = Promise.resolve()
+  readonly #playing: readonly PlayingWorker[]
+  /** One thing after the other for each sender, who is judged anew each time. */
+  readonly #lines = new FewAtATime(Infinity, Infinity, longestTurn)
+  readonly #turns = new FewAtATime(1, Infinity)
+  /** Until when somebody counts as slow: nothing else remembers that. Whoever isn't here has yet to show it. */
   readonly #slowUntil = new Map<string, number>()
-  readonly #restsUntil = new Map<string, number>()
-  /** What somebody read and was long: how long an answer gets is seen only then, and they may read it again. */
-  readonly #longAnswers = new Set<string>()
-  /** The rooms that were quick, those asked for last at the end. */
-  readonly #played = new Set<string>()
-  #quick: WorkerProcess | undefined
   #patient: WorkerProcess | undefined
-  #isReplacing = false
-  #replacedAt = -betweenReplacements
   #idling: NodeJS.Timeout | undefined
 
-  constructor(settings: Settings, noteRules: (fault?: RulesFault) => void) {
+  constructor(settings: Settings, seats: ProvenSeats, noteRules: (fault?: RulesFault) => void) {
     this.#settings = settings
+    this.#seats = seats
     this.#noteRules = noteRules
+    this.#playing = Array.from(
+      { length: playingWorkers },
+      (_, index) =>
+        new PlayingWorker((rooms, isAwaited) =>
+          this.#start({ patience: quick, rooms, isAwaited, countsRooms: index === 0 }, hangs),
+        ),
+    )
   }
 
-  /** Has a worker ready before anybody waits for it. */
-  begin(): WorkerProcess {
-    if (!this.#quick) this.#quick = this.#start(quick, undefined)
-    else if (this.#quick.isRetired) {
-      // One that never began may have ended over what it read first.
-      const rooms = this.#quick.hasBegun ? [...this.#played].toReversed() : []
-      this.#quick = this.#start(quick, rooms)
-    }
-    return this.#quick
+  /** Has workers ready before anybody waits for them, with a room that is played. */
+  begin(room: string): void {
+    this.#workerOf(room).notePlayed(room)
+    for (const worker of this.#playing) worker.begin()
   }
 
-  /** Answers a request for a room or an account. */
   async answer({ account, room }: Asker, context: Context, body?: Uint8Array): Promise<Response> {
     const { method, url, raw } = context.req
     const address = clientAddress(context, this.#settings.trustedProxies)
     const request = {
-      asker: account ?? room ?? networkOf(address),
       method,
       // Only where it leads: whoever asks may write a whole address, and anything into it.
       path: url.slice(url.indexOf('/', url.indexOf('//') + 2)),
@@ -129,8 +108,18 @@ export class Workers {
       address,
       ...(body && { body }),
     }
-    const answer = await this.#ask(request)
-    if (room !== undefined && answer.status === 200 && !isIn(this.#slowUntil, room)) this.#notePlayed(room)
+    const senderNow = () => account ?? (room === undefined ? room : this.#seats.roomOf(context)) ?? networkOf(address)
+    const answerFor = (sender: string) =>
+      this.#lines.run(sender, async () => {
+        // A device that gave up asks again: both at once would take twice as long.
+        if (((context.env ?? {}) as Partial<HttpBindings>).outgoing?.destroyed) refuseBusy()
+        // Somebody who has heard meanwhile that their seat is gone waits with their network.
+        return senderNow() === sender ? this.#ask(sender, request) : undefined
+      })
+    let answer: PassedAnswer | undefined
+    while (!answer) answer = await answerFor(senderNow())
+    if (room !== undefined && answer.status === 200 && this.#slownessOf(room) <= slow)
+      this.#workerOf(room).notePlayed(room)
     for (const [name, value] of answer.headers) if (answeredHeaders.has(name)) context.header(name, value)
     // Short answers needn't be compressed, and this tells them from the others.
     context.header('content-length', String(answer.body.length))
@@ -139,110 +128,53 @@ export class Workers {
 
   async close(): Promise<void> {
     clearTimeout(this.#idling)
-    await Promise.all([this.#quick?.retire(), this.#patient?.retire()])
+    await Promise.all([...this.#playing.map((worker) => worker.close()), this.#patient?.retire()])
   }
 
-  async #ask(request: Request): Promise<PassedAnswer> {
-    const answer = await this.#askEither(request)
-    if (request.method !== 'GET') return answer
-    const question = questionOf(request)
-    // What was long last stands at the end.
-    this.#longAnswers.delete(question)
-    if (answer.body.length > longAnswer) this.#longAnswers.add(question)
-    const [first = ''] = this.#longAnswers
-    if (this.#longAnswers.size > mostLong) this.#longAnswers.delete(first)
-    return answer
-  }
-
-  async #askEither(request: Request): Promise<PassedAnswer> {
-    const { asker } = request
-    let isLarge = (request.body?.length ?? 0) > large || this.#longAnswers.has(questionOf(request))
-    if (!isLarge && !isIn(this.#slowUntil, asker)) {
-      const answer = await this.#askQuick(request)
-      if (answer && !answer.tookTooLong && !answer.isLong) {
-        return answer
-      }
+  async #ask(sender: string, request: Request): Promise<PassedAnswer> {
+    const worker = this.#workerOf(sender)
+    const slowness = this.#slownessOf(sender)
+    let isLarge = (request.body?.length ?? 0) > large
+    // A small machine may need ten seconds for the next process.
+    const isThere = worker.begin().hasBegun || !this.#patient?.hasBegun
+    if (isThere && !isLarge && slowness <= slow) {
+      const answer = await worker.ask(sender, request, slowness === 0)
+      if (answer) this.#noteTime(sender, answer.tookTooLong ? 2 * slow : answer.time)
+      if (answer && !answer.tookTooLong && !answer.isLong) return answer
       isLarge = answer?.isLong ?? false
     }
-    if (isIn(this.#restsUntil, asker)) refuseBusy()
-    const takers = [...new Set([networkOf(request.address), asker])]
-    const answer = async () => {
-      await this.#breath
-      const start = performance.now()
-      try {
-        return await this.#askPatient(request, isLarge)
-      } finally {
-        const time = performance.now() - start
-        this.#noteTaken(takers, time)
-        // Whoever writes one thing after the other keeps others from writing to an embedded database.
-        this.#breath = pause(Math.min(longestBreath, time))
-      }
-    }
-    return this.#lines.run(asker, () => this.#turns.run(takers.join(' '), answer))
+    return this.#turns.run(sender, () => this.#askPatient(sender, request, isLarge))
   }
 
-  #noteTaken(takers: readonly string[], time: number): void {
-    if (Date.now() > this.#takenUntil) {
-      this.#taken.clear()
-      this.#takenUntil = Date.now() + countedTogether
-    }
-    for (const taker of takers) this.#taken.set(taker, (this.#taken.get(taker) ?? 0) + time)
+  /** Each room and account always has the same one, which remembers its campaign. */
+  #workerOf(sender: string): PlayingWorker {
+    const number = Array.from(sender).reduce((sum, letter) => (31 * sum + letter.charCodeAt(0)) % 1_000_003, 0)
+    return this.#playing[number % this.#playing.length] as PlayingWorker
   }
 
-  #notePlayed(room: string): void {
-    this.#played.delete(room)
-    this.#played.add(room)
-    const [first = ''] = this.#played
-    if (this.#played.size > mostPlayed) this.#played.delete(first)
+  /** For how long somebody kept a worker busy, less what was forgotten since, in milliseconds. */
+  #slownessOf(sender: string): number {
+    const until = this.#slowUntil.get(sender)
+    return until === undefined ? unnoticed : Math.max(0, until - Date.now()) / timesAsLong
   }
 
-  /**
-   * Gives nothing when the worker ended, and nobody knows yet whose fault it was: all that it was asked is done by the
-   * patient one then. What was done already isn't done again, as after any answer that was lost.
-   */
-  async #askQuick(request: Request, isSecondTry = false): Promise<PassedAnswer | undefined> {
-    const worker = this.begin()
-    // A small machine may need ten seconds for the next one.
-    if (!worker.hasBegun && this.#patient?.hasBegun && !this.#patient.isRetired) return undefined
-    try {
-      const answer = await worker.ask(request)
-      if (answer.wasEnded && !this.#isReplacing) void this.#replace(worker)
-      return answer
-    } catch (error) {
-      if (!(error instanceof WorkerEnded)) throw error
-      // The system does so, too, when it lacks memory: whoever needs that much could end one after the other.
-      return error.isFromOutside && !isSecondTry ? this.#askQuick(request, true) : undefined
-    }
+  #noteTime(sender: string, time: number): void {
+    const until = time > unnoticed ? Date.now() + timesAsLong * time : 0
+    const known = this.#slowUntil.get(sender) ?? 0
+    // Whoever asked last stands at the end.
+    this.#slowUntil.delete(sender)
+    this.#slowUntil.set(sender, Math.max(known, until))
+    const [first = ''] = this.#slowUntil.keys()
+    if (this.#slowUntil.size > mostRemembered) this.#slowUntil.delete(first)
   }
 
-  /** What was ended may have been about to remember something, and have left half of it. */
-  async #replace(worker: WorkerProcess): Promise<void> {
-    this.#isReplacing = true
-    const wait = Math.max(0, this.#replacedAt + betweenReplacements - performance.now())
-    await pause(wait, undefined, { ref: false })
-    if (!worker.isRetired) {
-      const next = this.#start(quick, [...this.#played], false)
-      await next.responds()
-      if (worker.isRetired) void next.retire()
-      else if (!next.isRetired) {
-        this.#quick = next
-        void worker.retire()
-      }
-    }
-    this.#replacedAt = performance.now()
-    this.#isReplacing = false
-  }
-
-  async #askPatient(request: Request, isLarge: boolean): Promise<PassedAnswer> {
-    const { asker } = request
-    if (isIn(this.#restsUntil, asker)) refuseBusy()
+  async #askPatient(sender: string, request: Request, isLarge: boolean): Promise<PassedAnswer> {
+    if (this.#slownessOf(sender) > tooSlow) refuseBusy()
     clearTimeout(this.#idling)
-    if (!this.#patient || this.#patient.isRetired) {
-      this.#patient = this.#start(patient, [])
-      await this.#patient.responds()
-    }
+    if (!this.#patient || this.#patient.isRetired)
+      this.#patient = this.#start({ patience: patient, rooms: [], isAwaited: true, countsRooms: false }, hangsForGood)
     const worker = this.#patient
-    let time = tooSlow
+    let time = 2 * tooSlow
     try {
       const answer = await worker.ask(request)
       time = answer.time
@@ -254,30 +186,13 @@ export class Workers {
       refuseBusy()
     } finally {
       // What is large takes long once, and everything else may be quick.
-      if (time > slow && !isLarge) this.#slowUntil.set(asker, Date.now() + timesAsLong * time)
-      if (time >= tooSlow) this.#restsUntil.set(asker, Date.now() + timesAsLong * time)
+      if (!isLarge || time > tooSlow) this.#noteTime(sender, time)
       this.#idling = setTimeout(() => void worker.retire(), idleTime).unref()
     }
   }
 
-  #start(patience: Patience, rooms: readonly string[] | undefined, isAwaited = true): WorkerProcess {
+  #start(starting: Omit<Starting, 'settings'>, longestWork: number): WorkerProcess {
     const { trustedProxies: _, tls: __, ...settings } = this.#settings
-    const isQuick = patience === quick
-    const starting = { settings, patience, rooms, isAwaited, countsRooms: isQuick }
-    return new WorkerProcess(starting, isQuick ? hangs : hangsForGood, this.#noteRules)
+    return new WorkerProcess({ settings, ...starting }, longestWork, this.#noteRules)
   }
-}
-
-const sum = (times: readonly (number | undefined)[]) => times.reduce<number>((all, time = 0) => all + time, 0)
-
-/** Whatever else stands in its address: anybody may write anything there. */
-const questionOf = ({ asker, path }: Request) => `${asker} ${path.replace(/\?.*/, '')}`
-
-/** Whether somebody's time isn't over yet. */
-function isIn(times: Map<string, number>, asker: string): boolean {
-  const until = times.get(asker)
-  if (until === undefined) return false
-  if (until > Date.now()) return true
-  times.delete(asker)
-  return false
 }

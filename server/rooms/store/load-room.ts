@@ -3,7 +3,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 import { completedTable } from '../../campaign-work.ts'
-import { briefly } from '../../thread-time.ts'
+import { briefly, opening } from '../../thread-time.ts'
 import type { Schema } from '../../database/schema.ts'
 import { readDrafts } from '../drafts.ts'
 import type { StoredCampaign } from './changed-campaign.ts'
@@ -51,7 +51,7 @@ async function readCampaign(
   const named = rows.flatMap(({ body }) => textsNamedIn(body)).filter((hash) => !texts.has(hash))
   for (const hash of new Set(named)) texts.set(hash, await readText(db, code, hash))
 
-  return { ...briefly(() => campaignOf(rows, texts, earlier)), texts }
+  return { ...briefly(() => campaignOf(rows, texts, earlier), earlier ? 1 : opening), texts }
 }
 
 /** The campaign that rows make, with what is known of it. */

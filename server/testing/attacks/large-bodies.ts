@@ -40,7 +40,7 @@ export function slowList(length: number): string {
   return `[${Array.from({ length }, (_, at) => `{"name${at}":0}`).join()}]`
 }
 
-const tooMany = /too much|hung up|busy/
+const tooMany = /too much|hung up|busy|not seated/
 
 /** What is sent in one request to take a server's time and memory. */
 export const largeBodies: Attack[] = [

@@ -76,7 +76,7 @@ export const manyRequests: Attack[] = [
       const headers = { 'x-forwarded-for': '198.51.100.251', 'content-length': String(slowBody.length) }
       const send = () => sendBody(target, '/api/account/auth/sign-in/email', [slowBody], headers)
       const answers = await Promise.all(Array.from({ length: 600 }, send))
-      const refused = answers.filter((answer) => answer.includes('Too many requests')).length
+      const refused = answers.filter((answer) => /Too many requests|too much to read/.test(answer)).length
       ok(refused > 100, `${refused} were refused`)
     },
   },

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { PlayingWorker } from './playing-worker.ts'
+import type { PassedAnswer, PassedRequest } from './worker.ts'
+import type { WorkerProcess } from './worker-process.ts'
+
+const answered: PassedAnswer = {
+  id: 1,
+  status: 200,
+  headers: [],
+  body: Buffer.of(),
+  time: 1,
+  tookTooLong: false,
+  isLong: false,
+}
+
+test('however many may be slow, a table that plays waits for one of them, and newcomers take turns', async () => {
+  const begun: string[] = []
+  const first = Promise.withResolvers<PassedAnswer>()
+  const process = {
+    hasBegun: true,
+    rests: async () => {},
+    ask({ path }: PassedRequest) {
+      begun.push(path)
+      return begun.length === 1 ? first.promise : Promise.resolve(answered)
+    },
+  }
+  const worker = new PlayingWorker(() => process as unknown as WorkerProcess)
+  const ask = (sender: string, isQuick = false) =>
+    worker.ask(sender, { method: 'GET', path: sender, headers: [], address: '' }, isQuick)
+  const slow = [ask('ann')]
+  await expect.poll(() => begun).toEqual(['ann'])
+  slow.push(...['ben', 'ben', 'cleo'].map((name) => ask(name)))
+  await Promise.all([ask('table', true), ask('table', true)])
+  first.resolve(answered)
+  await Promise.all(slow)
+  expect(begun).toEqual(['ann', 'table', 'table', 'ben', 'cleo', 'ben'])
+})
