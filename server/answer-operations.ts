@@ -60,7 +60,7 @@ export interface Requests {
 }
 
 /** A whole shared campaign: it has 4 MB, and a value takes 19 bytes on average, 11 in the tersest lists. */
-const mostValues = 350_000
+const mostValuesSent = 350_000
 const leastBytesOfValue = 16
 /** What the server reads itself is short: nobody waits for it. */
 const mostValuesHere = 1000
@@ -82,7 +82,7 @@ export function answerOperations<Table extends Operations>(
       const expected = {
         most: isProven ? most : Math.min(most, requests.mostOfStranger ?? most),
         isProven,
-        mostValues: typeof answer === 'function' ? Math.min(mostValues, most / leastBytesOfValue) : mostValuesHere,
+        mostValues: typeof answer === 'function' ? Math.min(mostValuesSent, most / leastBytesOfValue) : mostValuesHere,
       }
       if ('toUnread' in answer) return bodies.receive(context, expected, (take) => answer.toUnread(take, context))
       const work = async (body?: Buffer) => {

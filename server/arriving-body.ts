@@ -3,6 +3,7 @@ import { Readable } from 'node:stream'
 import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 import { Refusal } from '#model/base/refusal.ts'
+import { HeldBytes } from './held-bytes.ts'
 
 /** The line's own end, where there is one: through the request's web stream, each piece would take ten times as long. */
 function incomingOf({ env }: Context): IncomingMessage | undefined {
@@ -54,15 +55,11 @@ export function receiveBody(context: Context, take: (piece: Uint8Array) => void)
   return { whole, stop }
 }
 
-/** So much of what nobody wants is let go by, and for so long. */
-const mostDropped = 100_000_000
+/** What nobody wants is let go by for so long, and as long as it keeps its pace: a drip would never end. */
 const longest = 5 * 60_000
-const longestPause = 3000
-/** Less than this in such a time is a drip that never ends. */
-const leastAfterPause = 6000
-const betweenPieces = 5
-/** Of all that are let go by, the next piece comes after so long. */
-const betweenAnyPieces = 1
+const droppedBytes = new HeldBytes(Infinity, 3000)
+/** Of all that is let go by, the next piece comes after so many milliseconds. There is no hurry, and others have work for us. */
+const betweenPieces = 1
 let nextPieceAt = 0
 
 /**
@@ -74,25 +71,18 @@ export async function dropRest(context: Context): Promise<void> {
   if (!source || context.req.method === 'GET' || source.readableEnded || source.destroyed) return
   const { promise: over, resolve: end } = Promise.withResolvers<void>()
   const timeout = setTimeout(end, longest)
-  const pause = setTimeout(end, longestPause)
-  let [dropped, sincePause] = [0, 0]
+  const held = droppedBytes.hold('', end)
   source.on('data', (piece: Uint8Array) => {
-    dropped += Math.max(piece.length, leastOfPiece)
-    sincePause += piece.length
-    if (dropped > mostDropped) return end()
-    // There is no hurry, and others have work for us.
+    held.move(piece.length)
     source.pause()
     const now = performance.now()
-    nextPieceAt = Math.max(now + betweenPieces, nextPieceAt + betweenAnyPieces)
+    nextPieceAt = Math.max(now, nextPieceAt) + betweenPieces
     setTimeout(() => source.resume(), nextPieceAt - now)
-    if (sincePause < leastAfterPause) return
-    sincePause = 0
-    pause.refresh()
   })
   source.once('end', end)
   source.once('close', end)
   source.resume()
   await over
   clearTimeout(timeout)
-  clearTimeout(pause)
+  held.end()
 }

@@ -7,11 +7,11 @@ import type { Settings } from '../settings.ts'
 import type { ProvenSeats } from './proven-seats.ts'
 
 /** A table of six behind one address asks three times a second, and more often after a pause. */
-const mostASecond = 100
+const mostOfNetwork = 100
 
 /** Lets requests in before anything of them is read, so that no network's flood is at the cost of the others. */
 export function admitRequests({ trustedProxies }: Settings): MiddlewareHandler {
-  const meter = new RequestMeter(mostASecond)
+  const meter = new RequestMeter(mostOfNetwork)
   return (context, next) => {
     meter.count(networkOf(clientAddress(context, trustedProxies)))
     return next()

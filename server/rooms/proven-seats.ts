@@ -6,7 +6,7 @@ import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
 
 /** A seat's secret is renewed when somebody leaves it or comes back. Beyond so many times it counts for its network. */
 const mostVersions = 15
-const mostRemembered = 10_000
+const mostLost = 10_000
 
 /** The seat that a request shows in its headers. */
 export function shownSeat({ req }: Context): SeatCredential | undefined {
@@ -41,7 +41,7 @@ export class ProvenSeats {
     if (context.res.status !== 403) return void this.#lost.delete(token)
     if (this.roomOf(context) !== undefined) this.#lost.add(token)
     const [first = ''] = this.#lost
-    if (this.#lost.size > mostRemembered) this.#lost.delete(first)
+    if (this.#lost.size > mostLost) this.#lost.delete(first)
   }
 
   #isSigned({ code, token }: SeatCredential): boolean {

@@ -7,7 +7,7 @@ import type { Seat } from './room.ts'
 import { OpenRooms, type OpenRoomsOptions } from './store/open-rooms.ts'
 
 /** Several devices may share a seat, and each asks more often after a pause. */
-const mostASecond = 30
+const mostOfSeat = 30
 
 /** What the operations of shared rooms work with. */
 export interface RoomService {
@@ -39,7 +39,7 @@ export function startRooms(db: Kysely<Schema>, hash: KeyedHash, options?: OpenRo
     db,
     hash,
     rooms: new OpenRooms(db, options),
-    seatMeter: new RequestMeter(mostASecond),
+    seatMeter: new RequestMeter(mostOfSeat),
     newestRolls: new Map(),
     growthMeter: new GrowthMeter(),
   }

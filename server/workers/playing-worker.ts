@@ -7,7 +7,7 @@ import { WorkerEnded, type WorkerProcess } from './worker-process.ts'
 const longestCourtesy = 500
 
 /** So long may one of them wait for another service before the next one begins. */
-const longestTurn = 2000
+const longestSlowTurn = 2000
 
 /** A worker in which something was ended may keep half of it for ever, so it is replaced; but not again and again. */
 const betweenReplacements = 60_000
@@ -20,7 +20,7 @@ type Request = Omit<PassedRequest, 'id'>
 /** The worker that some of the rooms and accounts always have, and whichever process does its work at the moment. */
 export class PlayingWorker {
   readonly #start: (rooms: readonly string[], isAwaited: boolean) => WorkerProcess
-  readonly #turns = new FewAtATime(1, Infinity, longestTurn)
+  readonly #turns = new FewAtATime(1, Infinity, longestSlowTurn)
   /** The rooms that were quick, those asked for last at the end. */
   readonly #played = new Set<string>()
   #process: WorkerProcess | undefined

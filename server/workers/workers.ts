@@ -34,7 +34,7 @@ const unnoticed = 50
 const slow = 400
 /** A room that is slow on a small machine plays on; one that was made to be slow rests. */
 const tooSlow = 3000
-const mostRemembered = 10_000
+const mostSenders = 10_000
 
 /** An answer that waits for something else, such as another service, lets the same sender's next one begin. */
 const longestTurn = 500
@@ -165,7 +165,7 @@ export class Workers {
     this.#slowUntil.delete(sender)
     this.#slowUntil.set(sender, Math.max(known, until))
     const [first = ''] = this.#slowUntil.keys()
-    if (this.#slowUntil.size > mostRemembered) this.#slowUntil.delete(first)
+    if (this.#slowUntil.size > mostSenders) this.#slowUntil.delete(first)
   }
 
   async #askPatient(sender: string, request: Request, isLarge: boolean): Promise<PassedAnswer> {
