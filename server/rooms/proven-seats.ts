@@ -22,6 +22,8 @@ export class ProvenSeats {
   readonly #hash: KeyedHash
   /** What was given to those who have lost their seat since is signed all the same. */
   readonly #lost = new Set<string>()
+  /** Each is looked at once. */
+  readonly #looked = new WeakMap<Context, boolean>()
 
   constructor(hash: KeyedHash) {
     this.#hash = hash
@@ -30,7 +32,10 @@ export class ProvenSeats {
   /** The room that a request speaks for; nothing where it proves none. */
   roomOf(context: Context): string | undefined {
     const seat = shownSeat(context)
-    return seat && !this.#lost.has(seat.token) && this.#isSigned(seat) ? seat.code : undefined
+    if (!seat || this.#lost.has(seat.token)) return undefined
+    const isSigned = this.#looked.get(context) ?? this.#isSigned(seat)
+    this.#looked.set(context, isSigned)
+    return isSigned ? seat.code : undefined
   }
 
   /** Hears how rooms answer. */

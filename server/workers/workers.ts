@@ -14,6 +14,22 @@ import { PlayingWorker } from './playing-worker.ts'
 import type { PassedAnswer, PassedRequest, Starting } from './worker.ts'
 import { WorkerEnded, WorkerProcess } from './worker-process.ts'
 
+/*
+ * Nobody can keep a table from playing, whatever they send or keep. A posted action gets through like this:
+ *
+ * 1. Its headers prove for which room or account it counts, before the rest has arrived (`rooms/proven-seats.ts`). Without
+ *    a proof it counts for its network.
+ * 2. The server takes in its bytes, and counts them and their values without reading them (`request-bodies.ts`): each
+ *    network has a share.
+ * 3. Each sender is answered one thing after the other, by the worker that always has its room: at once if it was quick
+ *    lately, or else in turn with all others that weren't, or aren't known yet.
+ * 4. Work on a campaign that takes too long is ended there (`thread-time.ts`), and done by the patient worker, where only
+ *    those wait who are slow themselves.
+ * 5. The answer counts for its network until it is taken (`send-answer.ts`).
+ *
+ * What might break that has an attack in `testing/attacks/`, which `npm run bench attacks` tries.
+ */
+
 /** Reading something beyond this size takes long, and nothing can end that: a whole campaign, or a picture. */
 const large = 1_000_000
 
