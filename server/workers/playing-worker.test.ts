@@ -26,7 +26,7 @@ test('however many may be slow, a table that plays waits for one of them, and ne
   }
   const worker = new PlayingWorker(() => process as unknown as WorkerProcess)
   const ask = (sender: string, isQuick = false) =>
-    worker.ask(sender, { method: 'GET', path: sender, headers: [], address: '' }, isQuick)
+    worker.ask(sender, () => ({ method: 'GET', path: sender, headers: [], address: '' }), isQuick)
   const slow = [ask('ann')]
   await expect.poll(() => begun).toEqual(['ann'])
   slow.push(...['ben', 'ben', 'cleo'].map((name) => ask(name)))

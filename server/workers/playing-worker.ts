@@ -16,6 +16,8 @@ const betweenReplacements = 60_000
 const mostPlayed = 30
 
 type Request = Omit<PassedRequest, 'id'>
+/** Gives a request when its turn comes, unless nobody waits for the answer any more: then it refuses. */
+export type TakeRequest = () => Request
 
 /** The worker that some of the rooms and accounts always have, and whichever process does its work at the moment. */
 export class PlayingWorker {
@@ -50,11 +52,11 @@ export class PlayingWorker {
    * Answers whoever is quick beside all others, and the rest one after the other: however many they are, a table that
    * plays waits for one of them. Gives nothing when the process ended, and nobody knows yet whose fault it was.
    */
-  ask(sender: string, request: Request, isQuick: boolean): Promise<PassedAnswer | undefined> {
-    if (isQuick) return this.#ask(request)
+  async ask(sender: string, take: TakeRequest, isQuick: boolean): Promise<PassedAnswer | undefined> {
+    if (isQuick) return this.#ask(take())
     return this.#turns.run(sender, async () => {
       await Promise.race([this.#process?.rests(), pause(longestCourtesy)])
-      return this.#ask(request)
+      return this.#ask(take())
     })
   }
 

@@ -10,8 +10,8 @@ import { bodyOf } from '../send-answer.ts'
 import type { Settings } from '../settings.ts'
 import type { Patience } from '../thread-time.ts'
 import { playingWorkers } from './first-workers.ts'
-import { PlayingWorker } from './playing-worker.ts'
-import type { PassedAnswer, PassedRequest, Starting } from './worker.ts'
+import { PlayingWorker, type TakeRequest } from './playing-worker.ts'
+import type { PassedAnswer, Starting } from './worker.ts'
 import { WorkerEnded, WorkerProcess } from './worker-process.ts'
 
 /*
@@ -55,6 +55,9 @@ const mostSenders = 10_000
 /** An answer that waits for something else, such as another service, lets the same sender's next one begin. */
 const longestTurn = 500
 
+/** No device gives up sooner. */
+const givingUp = 14_000
+
 /** After so long, the patient worker isn't needed any more. */
 const idleTime = 15 * 60_000
 
@@ -67,8 +70,6 @@ const passedHeaders = new Set([
   seatHeader,
 ])
 const answeredHeaders = new Set(['content-type', 'cache-control', 'set-auth-token'])
-
-type Request = Omit<PassedRequest, 'id'>
 
 /** For whom a request counts: the account or the room that it has proven to speak for, or else its network. */
 export interface Asker {
@@ -124,14 +125,18 @@ export class Workers {
       address,
       ...(body && { body }),
     }
+    const arrivedAt = performance.now()
+    const take = () => {
+      // A device that gave up asks again: both would take twice as long. A page that was left has nobody to do so.
+      const isGone = ((context.env ?? {}) as Partial<HttpBindings>).outgoing?.destroyed
+      if (isGone && performance.now() - arrivedAt > givingUp) refuseBusy()
+      return request
+    }
+    const isLarge = body !== undefined && body.length > large
     const senderNow = () => account ?? (room === undefined ? room : this.#seats.roomOf(context)) ?? networkOf(address)
     const answerFor = (sender: string) =>
-      this.#lines.run(sender, async () => {
-        // A device that gave up asks again: both at once would take twice as long.
-        if (((context.env ?? {}) as Partial<HttpBindings>).outgoing?.destroyed) refuseBusy()
-        // Somebody who has heard meanwhile that their seat is gone waits with their network.
-        return senderNow() === sender ? this.#ask(sender, request) : undefined
-      })
+      // Somebody who has heard meanwhile that their seat is gone waits with their network.
+      this.#lines.run(sender, async () => (senderNow() === sender ? this.#ask(sender, take, isLarge) : undefined))
     let answer: PassedAnswer | undefined
     while (!answer) answer = await answerFor(senderNow())
     if (room !== undefined && answer.status === 200 && this.#slownessOf(room) <= slow)
@@ -147,19 +152,19 @@ export class Workers {
     await Promise.all([...this.#playing.map((worker) => worker.close()), this.#patient?.retire()])
   }
 
-  async #ask(sender: string, request: Request): Promise<PassedAnswer> {
+  async #ask(sender: string, take: TakeRequest, isLarge: boolean): Promise<PassedAnswer> {
     const worker = this.#workerOf(sender)
     const slowness = this.#slownessOf(sender)
-    let isLarge = (request.body?.length ?? 0) > large
+    let takesLong = isLarge
     // A small machine may need ten seconds for the next process.
     const isThere = worker.begin().hasBegun || !this.#patient?.hasBegun
     if (isThere && !isLarge && slowness <= slow) {
-      const answer = await worker.ask(sender, request, slowness === 0)
+      const answer = await worker.ask(sender, take, slowness === 0)
       if (answer) this.#noteTime(sender, answer.tookTooLong ? 2 * slow : answer.time)
       if (answer && !answer.tookTooLong && !answer.isLong) return answer
-      isLarge = answer?.isLong ?? false
+      takesLong = answer?.isLong ?? false
     }
-    return this.#turns.run(sender, () => this.#askPatient(sender, request, isLarge))
+    return this.#turns.run(sender, () => this.#askPatient(sender, take, takesLong))
   }
 
   /** Each room and account always has the same one, which remembers its campaign. */
@@ -184,8 +189,9 @@ export class Workers {
     if (this.#slowUntil.size > mostSenders) this.#slowUntil.delete(first)
   }
 
-  async #askPatient(sender: string, request: Request, isLarge: boolean): Promise<PassedAnswer> {
+  async #askPatient(sender: string, take: TakeRequest, isLarge: boolean): Promise<PassedAnswer> {
     if (this.#slownessOf(sender) > tooSlow) refuseBusy()
+    const request = take()
     clearTimeout(this.#idling)
     if (!this.#patient || this.#patient.isRetired)
       this.#patient = this.#start({ patience: patient, rooms: [], isAwaited: true, countsRooms: false }, hangsForGood)
