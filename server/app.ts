@@ -4,7 +4,7 @@ import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
-import { roomHeader, seatHeader } from '#contract/call-server.ts'
+import { seatHeader } from '#contract/call-server.ts'
 import { createOpen5eReader } from '#contract/open-rules/open5e.ts'
 import { serverFunctions } from '#contract/server-functions.ts'
 import { refuse } from '#model/base/refusal.ts'
@@ -59,7 +59,6 @@ const allowedHeaders = [
   'content-type',
   'x-captcha-response',
   'x-coinreckon-tabletop',
-  roomHeader,
   seatHeader,
 ]
 

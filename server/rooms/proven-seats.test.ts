@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import { expect, test } from 'vitest'
-import { roomHeader, seatHeader, serverFunctionPath } from '#contract/call-server.ts'
+import { seatHeader, serverFunctionPath } from '#contract/call-server.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { keyedHash } from '../keyed-hash.ts'
 import { host, read } from '../testing/play.ts'
@@ -33,7 +33,7 @@ test('a page from before an update may name its seat after much else', async () 
 test('what counts for one room is asked of that room, whatever else the request names', async () => {
   const { server } = running
   const [own, other] = [await host(server, campaign()), await host(server, campaign())]
-  const headers = { [roomHeader]: own.code, [seatHeader]: own.token }
+  const headers = { [seatHeader]: `${own.code} ${own.token}` }
   const body = JSON.stringify({ data: { ...other, unsectioned: true } })
   const answer = await server.app.request(serverFunctionPath('readCloudRoom'), { method: 'POST', headers, body })
   expect(await answer.json()).toMatchObject({ code: own.code })
@@ -47,7 +47,7 @@ test('a request counts for the room whose seat it proves, until the room says th
     context.text(seats.roomOf(context) ?? '', Number(context.req.param('status')) as 200),
   )
   const ask = async (token: string, status = 200, code = 'TABLE') =>
-    (await app.request(`/${status}`, { headers: { [roomHeader]: code, [seatHeader]: token } })).text()
+    (await app.request(`/${status}`, { headers: { [seatHeader]: `${code} ${token}` } })).text()
   const [first, later] = [1, 4].map((version) => seatToken(hash, { code: 'TABLE', id: 'dm', version })) as [
     string,
     string,

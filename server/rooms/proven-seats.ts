@@ -1,5 +1,5 @@
 import type { Context, MiddlewareHandler } from 'hono'
-import { roomHeader, seatHeader } from '#contract/call-server.ts'
+import { seatHeader } from '#contract/call-server.ts'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
 import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
@@ -10,7 +10,7 @@ const mostLost = 10_000
 
 /** The seat that a request shows in its headers. */
 export function shownSeat({ req }: Context): SeatCredential | undefined {
-  const [code = req.param('code'), token] = [req.header(roomHeader), req.header(seatHeader)]
+  const [token, code = req.param('code')] = req.header(seatHeader)?.split(' ').toReversed() ?? []
   return code === undefined || token === undefined ? undefined : { code, token }
 }
 

@@ -1,6 +1,6 @@
 import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
-import { roomHeader, seatHeader } from '#contract/call-server.ts'
+import { seatHeader } from '#contract/call-server.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
@@ -61,14 +61,7 @@ const givingUp = 14_000
 /** After so long, the patient worker isn't needed any more. */
 const idleTime = 15 * 60_000
 
-const passedHeaders = new Set([
-  'authorization',
-  'content-length',
-  'content-type',
-  'x-coinreckon-tabletop',
-  roomHeader,
-  seatHeader,
-])
+const passedHeaders = new Set(['authorization', 'content-length', 'content-type', 'x-coinreckon-tabletop', seatHeader])
 const answeredHeaders = new Set(['content-type', 'cache-control', 'set-auth-token'])
 
 /** For whom a request counts: the account or the room that it has proven to speak for, or else its network. */

@@ -9,14 +9,16 @@ export function serverFunctionPath(name: string): string {
   return `/_serverFn/${digits.padEnd(64, '0')}`
 }
 
-/** In these, a question names its room and shows its seat's secret: the server knows whom it counts for before the rest arrives. */
-export const roomHeader = 'x-coinreckon-room'
+/**
+ * Here a question shows its seat's secret, after the room where its address doesn't name that: the server knows whom it
+ * counts for before the rest arrives.
+ */
 export const seatHeader = 'x-coinreckon-seat'
 
 function headersOf(data: object): Record<string, string> {
   const { code, token }: { code?: unknown; token?: unknown } = 'campaign' in data ? Object(data.campaign) : data
   const asksFromSeat = typeof code === 'string' && typeof token === 'string'
-  return { 'content-type': 'application/json', ...(asksFromSeat && { [roomHeader]: code, [seatHeader]: token }) }
+  return { 'content-type': 'application/json', ...(asksFromSeat && { [seatHeader]: `${code} ${token}` }) }
 }
 
 /** The server's own no, in words for the user: what was asked has changed nothing there. */

@@ -6,7 +6,7 @@ import { text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
-import { roomHeader, seatHeader, serverFunctionPath } from '#contract/call-server.ts'
+import { seatHeader, serverFunctionPath } from '#contract/call-server.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { host, join } from '../play.ts'
 import type { Attack, Target } from './besieged-server.ts'
@@ -57,7 +57,7 @@ export const largeBodies: Attack[] = [
     async run(target) {
       const dm = await host(target.server, randomCampaign())
       const { code, token } = await join(target.server, dm, 'ana')
-      const seatHeaders = { [roomHeader]: code, [seatHeader]: token }
+      const seatHeaders = { [seatHeader]: `${code} ${token}` }
       const seat = `{"data":{"code":"${code}","token":"${token}","tabletopProtocol":34,"batchId":"a","commands":[`
       const body = filled(seat, '{},', 15, '0]}}')
       match(await sendBody(target, serverFunctionPath('submitCloudBatch'), body, seatHeaders), tooMany)
@@ -68,7 +68,7 @@ export const largeBodies: Attack[] = [
     async run(target) {
       const dm = await host(target.server, randomCampaign())
       const { code, token } = await join(target.server, dm, 'ana')
-      const seatHeaders = { [roomHeader]: code, [seatHeader]: token }
+      const seatHeaders = { [seatHeader]: `${code} ${token}` }
       const seat = `{"data":{"code":"${code}","token":"${token}","tabletopProtocol":34,"batchId":"a","commands":[`
       const change = `{"store":"realm","id":"a","after":{"list":${slowList(170_000)}}}`
       const body = [`${seat}{"id":"a","kind":"patch","changes":[${change}]}]}}`]
