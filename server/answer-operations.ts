@@ -5,7 +5,7 @@ import { dropRest } from './arriving-body.ts'
 import { refusalOf } from './http-refusal.ts'
 import type { Bodies, TakeBody } from './request-bodies.ts'
 import { inPieces, sendText } from './send-answer.ts'
-import { counted } from './thread-time.ts'
+import { assertShort, counted } from './thread-time.ts'
 import type { RoomService } from './rooms/room-service.ts'
 import { type Asker, Workers } from './workers/workers.ts'
 
@@ -99,7 +99,12 @@ export function answerOperations<Table extends Operations>(
       const answered = await answerTo(context, asker)
       if (answered instanceof Response) return answered
       if (answered instanceof PackedJson) return sendPacked(context, answered)
-      return counted(() => sendText(context, JSON.stringify(answered), { 'content-type': 'application/json' }))
+      return counted(() => {
+        const text = JSON.stringify(answered)
+        // All other answers of a worker wait while this one is on its way out: 13 s for a library that is read on and on.
+        if (method === 'GET') assertShort(text.length)
+        return sendText(context, text, { 'content-type': 'application/json' })
+      })
     }
     app.on(method, path, async (context) => {
       try {

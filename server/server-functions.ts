@@ -47,5 +47,5 @@ export function answerServerFunctions<Table extends Operations>(
 function fromShownSeat(context: Context, data: unknown): unknown {
   const seat = shownSeat(context)
   if (!seat || !isRecord(data)) return data
-  return 'campaign' in data ? { ...data, campaign: seat } : { ...data, ...seat }
+  return { ...data, ...seat, ...('campaign' in data && { campaign: seat }) }
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { seatHeader, serverFunctionPath } from '#contract/call-server.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { keyedHash } from '../keyed-hash.ts'
@@ -34,7 +34,7 @@ test('what counts for one room is asked of that room, whatever else the request 
   const { server } = running
   const [own, other] = [await host(server, campaign()), await host(server, campaign())]
   const headers = { [seatHeader]: `${own.code} ${own.token}` }
-  const body = JSON.stringify({ data: { ...other, unsectioned: true } })
+  const body = JSON.stringify({ data: { ...other, unsectioned: true, campaign: other } })
   const answer = await server.app.request(serverFunctionPath('readCloudRoom'), { method: 'POST', headers, body })
   expect(await answer.json()).toMatchObject({ code: own.code })
 })
@@ -56,6 +56,9 @@ test('a request counts for the room whose seat it proves, until the room says th
   expect([await ask(first), await ask(later)]).toEqual(['TABLE', 'TABLE'])
   expect([await ask(first, 200, 'OTHER'), await ask('dm'), await ask('dm.guess')]).toEqual(['', '', ''])
   expect([await ask(first, 403), await ask(first, 403), await ask(later)]).toEqual(['TABLE', '', 'TABLE'])
-  // Its account may have been restricted for a while.
-  expect([await ask(first), await ask(first)]).toEqual(['', 'TABLE'])
+  // Whatever else they are answered. But an account may have been restricted for a while only.
+  expect([await ask(first), await ask(first)]).toEqual(['', ''])
+  vi.useFakeTimers({ now: Date.now() + 11 * 60_000, toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await ask(first)).toBe('TABLE')
 })

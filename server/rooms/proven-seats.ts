@@ -6,6 +6,9 @@ import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
 
 /** A seat's secret is renewed when somebody leaves it or comes back. Beyond so many times it counts for its network. */
 const mostVersions = 15
+
+/** Whoever was refused for their seat counts for their network for so long: that may have been for a while only. */
+const lostTime = 10 * 60_000
 const mostLost = 10_000
 
 /** The seat that a request shows in its headers. */
@@ -20,8 +23,8 @@ export function shownSeat({ req }: Context): SeatCredential | undefined {
  */
 export class ProvenSeats {
   readonly #hash: KeyedHash
-  /** What was given to those who have lost their seat since is signed all the same. */
-  readonly #lost = new Set<string>()
+  /** What was given to those who have lost their seat since is signed all the same: until when it proves nothing. */
+  readonly #lostUntil = new Map<string, number>()
   /** Each is looked at once. */
   readonly #looked = new WeakMap<Context, boolean>()
 
@@ -32,7 +35,7 @@ export class ProvenSeats {
   /** The room that a request speaks for; nothing where it proves none. */
   roomOf(context: Context): string | undefined {
     const seat = shownSeat(context)
-    if (!seat || this.#lost.has(seat.token)) return undefined
+    if (!seat || (this.#lostUntil.get(seat.token) ?? 0) > Date.now()) return undefined
     const isSigned = this.#looked.get(context) ?? this.#isSigned(seat)
     this.#looked.set(context, isSigned)
     return isSigned ? seat.code : undefined
@@ -42,11 +45,11 @@ export class ProvenSeats {
   readonly watch: MiddlewareHandler = async (context, next) => {
     await next()
     const { token } = shownSeat(context) ?? {}
-    if (token === undefined) return
-    if (context.res.status !== 403) return void this.#lost.delete(token)
-    if (this.roomOf(context) !== undefined) this.#lost.add(token)
-    const [first = ''] = this.#lost
-    if (this.#lost.size > mostLost) this.#lost.delete(first)
+    if (token === undefined || context.res.status !== 403 || this.roomOf(context) === undefined) return
+    this.#lostUntil.delete(token)
+    this.#lostUntil.set(token, Date.now() + lostTime)
+    const [first = ''] = this.#lostUntil.keys()
+    if (this.#lostUntil.size > mostLost) this.#lostUntil.delete(first)
   }
 
   #isSigned({ code, token }: SeatCredential): boolean {
