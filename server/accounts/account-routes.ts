@@ -245,8 +245,8 @@ export function accountRoutes(service: AccountService, bodies: Bodies, rooms: Ro
     'POST encounters/create': async (input, context) => createKept(db, await signedIn(context), input),
     'POST encounters/detail': async ({ id }, context, rooms) => readEncounter(rooms, await signedIn(context), id),
     'POST encounters/save': async (input, context) => saveKept(db, await signedIn(context), input),
-    'POST encounters/start': async (input, context) => startKept(rooms, await signedIn(context), input),
-    'POST encounters/conclude': async (input, context) => concludeKept(rooms, await signedIn(context), input),
+    'POST encounters/start': async (input, context, rooms) => startKept(rooms, await signedIn(context), input),
+    'POST encounters/conclude': async (input, context, rooms) => concludeKept(rooms, await signedIn(context), input),
     'POST encounters/remove': async ({ id }, context) => {
       await removeKept(db, await signedIn(context), id)
       return {}
