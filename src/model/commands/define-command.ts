@@ -11,6 +11,8 @@ export const nothingChanged = Symbol('nothing changed')
 
 /** What the rest of the program has to know of some commands. Most need none of it. */
 export interface CommandTraits {
+  /** Players may send it, too; `run` says who of them. Without it, they are refused whatever `run` lets them. */
+  forPlayers?: true
   /** May go in a batch, all or none: a turn of the clock or of the finances, and what moves along with it. */
   batchable?: true
   /** One hears coins once it is done, or once such a command is. */

@@ -1,11 +1,13 @@
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { describe, expect, test } from 'vitest'
+import { z } from '../base/schema.ts'
+import { defineCommand } from '../commands/define-command.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { buildReviewQueue } from '../rules/review/review-queue.ts'
 import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../testing/campaign.ts'
 import { playerView } from '../view/player-view.ts'
-import { applyCommand } from './apply-command.ts'
+import { applyCommand, runCommand } from './apply-command.ts'
 import { applyCommands } from './apply-commands.ts'
 import type { CommandInput } from './vocabulary.ts'
 import { unchecked } from '../testing/unchecked.ts'
@@ -49,6 +51,14 @@ describe('one command', () => {
       stock: [stockLine(), stockLine({ id: 'crown', copper: 900_000 }), stockLine({ id: 'bread', shopId: 'baker' })],
     })
     expect(() => applyCommand(table, player('ana'), unchecked(command))).toThrow(sentence)
+  })
+
+  test('players are refused what isn’t marked as theirs, though it would let them', () => {
+    const rain = { kind: 'rain', schema: z.object({}), run: () => undefined } as const
+    const send = (traits: object) =>
+      runCommand(campaign(), player('ana'), defineCommand({ ...rain, ...traits }), { id: 'c1', kind: 'rain' })
+    expect(() => send({})).toThrow('Only the DM can perform this action.')
+    expect(send({ forPlayers: true })).toEqual(campaign())
   })
 
   test('a campaign that holds a broken record refuses every command', () => {

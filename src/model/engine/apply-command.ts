@@ -51,7 +51,10 @@ export function runCommand(
   const run: CommandRun = { command, actor: seatOf(before, actor), options, now: Date.now(), before }
 
   const draft = createDraft(before) as TableDraft
-  if (definition.run(new CommandContext(run, draft), command) === nothingChanged) return before
+  const context = new CommandContext(run, draft)
+  if (definition.run(context, command) === nothingChanged) return before
+  // After the command's own refusals, which say it better.
+  if (!definition.forPlayers) context.assertDm()
   let after = finishDraft(draft) as CampaignTable
   for (const step of closingSteps) after = step(after, run)
   if (definition.closingStep) after = definition.closingStep(after, run)

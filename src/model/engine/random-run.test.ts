@@ -108,11 +108,8 @@ const exchangeStock = ({ exchanges } = readTradeEconomy(undefined)) =>
 const sold = ({ kind, quantity = 0, lots = [] }: RandomCommand) =>
   kind === 'sell' ? quantity : kind === 'sale-split' ? lots.reduce((sum, lot) => sum + (lot?.quantity ?? 0), 0) : 0
 
-/** What players may do; all else is the DM's. */
-const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan bank-repay payment-request'
-const onMaps =
-  'map-token-move map-token-claim map-token-follow map-template map-move-request map-move-request-withdraw zone-request zone-request-withdraw zone-vote zone-request-resolve'
-const forPlayers = `${moneyForPlayers} ${trades.join(' ')} trade-offer npc-message loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw party-journey smith-order smith-claim service-order service-rumour service-cancel service-claim estate-storage estate-withdrawal-review estate-job estate-staff estate-arrears estate-letter estate-letter-cancel estate-shipment ship-name ship-berth ship-board ship-voyage ship-work ship-arrears downtime-training downtime-training-cancel ${onMaps}`
+/** What players may do. */
+const forPlayers = Array.from(vocabulary.values()).flatMap((command) => (command.forPlayers ? command.kind : []))
 
 /** Two players, so that one's wish to leave is the other's to vote on. */
 const players = [player('ana', 'fund'), { ...player('ben', 'fund'), id: 'ben-seat' }]
@@ -289,7 +286,6 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     }
     if (actor.role === 'player') {
       requests.expectHeard(table, after, kind)
-      expect(forPlayers.split(' '), 'A player did this: may they? Then it joins `forPlayers`').toContain(kind)
       const left = ofOthers(after, actor.purseIds)
       const lost = ofOthers(table, actor.purseIds).some((had, index) => had > (left[index] ?? 0))
       expect(lost && !trades.includes(kind)).toBe(false)
@@ -300,7 +296,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     expectNewRevisions(table, after)
     expectAboard(after)
     if (!applied.has(kind)) expectDoneInRoom(table, actor, command)
-    if (forPlayers.split(' ').includes(kind)) tryUnseen(table, command)
+    if (forPlayers.includes(kind)) tryUnseen(table, command)
     tryForTwo(table, actor, command)
     applied.add(kind)
     if (text) expect(JSON.stringify(table)).toBe(text)
@@ -354,7 +350,7 @@ test.each(campaigns)(
 
 test('every kind of command has a maker and succeeds now and then, or these runs would prove nothing about it', () => {
   // The rarest need some luck: every new maker turns the dice for all.
-  const untriedUnseen = () => forPlayers.split(' ').filter((kind) => !triedUnseen.has(kind))
+  const untriedUnseen = () => forPlayers.filter((kind) => !triedUnseen.has(kind))
   const untriedForTwo = () => sharedDeals.filter((kind) => !servedBoth.has(kind))
   const isEnough = () =>
     untried().length + requests.unasked().length + untriedUnseen().length + untriedForTwo().length === 0

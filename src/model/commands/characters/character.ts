@@ -10,6 +10,7 @@ import { defineCommand } from '../define-command.ts'
 
 export const character = defineCommand({
   kind: 'character',
+  forPlayers: true,
   needsConnection: true,
   schema: z.object({ purseId: id, before: characterSheetSchema, sheet: characterSheetSchema }),
   describe: ({ purseId }) => `Character sheet change · ${purseId}`,
@@ -28,6 +29,7 @@ export const character = defineCommand({
 /** A sheet that came as a file, as texts. */
 export const importedSheet = defineCommand({
   kind: 'sheet',
+  forPlayers: true,
   schema: z.object({ sheet: z.unknown(), before: z.unknown().optional() }),
   run(context, { sheet, before }) {
     const sent: ImportedSheet = normalizeImportedSheet(sheet) ?? refuse('Invalid character sheet.')

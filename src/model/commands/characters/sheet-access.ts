@@ -50,6 +50,7 @@ export const characterEditing = defineCommand({
 
 export const portrait = defineCommand({
   kind: 'portrait',
+  forPlayers: true,
   schema: z.object({
     purseId: id,
     portrait: image.refine((picture) => picture.length <= 100_000, 'This picture is too large.'),

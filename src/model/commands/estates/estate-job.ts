@@ -19,6 +19,7 @@ import {
 /** Somebody plans work at a property: a player proposes it, the DM approves, changes, pauses or ends it. */
 export const estateJob = defineEstateCommand({
   kind: 'estate-job',
+  forPlayers: true,
   schema: z.object({ before: propertyJobSchema.nullable(), job: propertyJobSchema }),
   event: 'request',
   propertyOf: ({ job }) => job.propertyId,

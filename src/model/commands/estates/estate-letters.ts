@@ -43,6 +43,7 @@ export const estatePostal = defineEstateCommand({
 /** Somebody writes to a property's manager, with an order for when the letter arrives. */
 export const estateLetter = defineEstateCommand({
   kind: 'estate-letter',
+  forPlayers: true,
   schema: z.object({
     propertyId: id,
     senderId: id,
@@ -113,6 +114,7 @@ function postingPlaceId({ context, operations }: EstateCommandWork, senderId: st
 /** A letter is called back; its postage is spent. */
 export const estateLetterCancel = defineEstateCommand({
   kind: 'estate-letter-cancel',
+  forPlayers: true,
   schema: z.object({ letterId: id }),
   propertyOf: ({ letterId }, { propertyOperations }) =>
     findById(propertyOperations?.letters ?? [], letterId)?.propertyId,

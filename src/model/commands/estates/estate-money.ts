@@ -43,6 +43,7 @@ export const estateRent = defineEstateCommand({
 /** Somebody pays wages or upkeep that a property still owes. */
 export const estateArrears = defineEstateCommand({
   kind: 'estate-arrears',
+  forPlayers: true,
   ringsCoins: true,
   schema: z.object({ ruleId: id, copper: copper.min(1) }),
   propertyOf: ({ ruleId }, { finance }) => finance?.rules.find((rule) => rule.id === ruleId)?.holdingId,

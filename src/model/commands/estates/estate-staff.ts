@@ -17,6 +17,7 @@ import {
 /** Somebody is hired, or works on other terms. Players propose, the DM decides. */
 export const estateStaff = defineEstateCommand({
   kind: 'estate-staff',
+  forPlayers: true,
   event: 'request',
   schema: z.object({ staff: estateStaffSchema, before: estateStaffSchema.nullable() }),
   propertyOf: ({ staff }) => staff.propertyId,

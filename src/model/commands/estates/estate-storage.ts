@@ -24,6 +24,7 @@ import {
 /** Somebody puts goods into a property's storage or takes them out, or asks the DM for them. */
 export const estateStorage = defineEstateCommand({
   kind: 'estate-storage',
+  forPlayers: true,
   schema: z.object({
     propertyId: id,
     holdingId: id,

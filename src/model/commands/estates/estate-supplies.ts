@@ -86,6 +86,7 @@ function assertDeliveryPriceShown(context: CommandContext, { stockId, purseId }:
 /** What couldn't be delivered is sent once more, or taken back by whoever owns it. */
 export const estateShipment = defineEstateCommand({
   kind: 'estate-shipment',
+  forPlayers: true,
   schema: z.object({ shipmentId: id, action: z.enum(['retry', 'return']), override: z.boolean().default(false) }),
   propertyOf: ({ shipmentId }, { propertyOperations }) =>
     findById(propertyOperations?.shipments ?? [], shipmentId)?.propertyId,

@@ -13,6 +13,7 @@ import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
 /** The DM decides on goods that a player wants out of a storage, or whoever asked thinks better of it. */
 export const estateWithdrawalReview = defineEstateCommand({
   kind: 'estate-withdrawal-review',
+  forPlayers: true,
   schema: z.object({
     requestId: id,
     /** The request as it was looked at, as canonical JSON. */

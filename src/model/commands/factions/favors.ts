@@ -62,6 +62,7 @@ const wish = { factionId, entryId: id, characterId: id, cost: favorAmount }
 /** A player asks for something on the list; nothing is spent before the DM agrees. */
 export const favorRequest = defineCommand({
   kind: 'favor-request',
+  forPlayers: true,
   playerLinkRefusal,
   schema: z.strictObject({ ...wish, note: text }),
   describe: ({ cost, factionId: key }) => `Ask for a favor (${cost} Favor) · faction ${key}`,
@@ -111,6 +112,7 @@ export const favorPurchase = defineCommand({
 
 export const favorWithdraw = defineCommand({
   kind: 'favor-withdraw',
+  forPlayers: true,
   playerLinkRefusal,
   schema: z.strictObject({ factionId, requestId: id }),
   describe: ({ factionId: key }) => `Withdraw a favor request · faction ${key}`,

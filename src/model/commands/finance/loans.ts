@@ -121,6 +121,7 @@ export const financeRepay = defineCommand({
 /** The borrower's own way to pay back. */
 export const bankRepay = defineCommand({
   kind: 'bank-repay',
+  forPlayers: true,
   batchable: true,
   schema: repayment,
   describe: describeRepayment,

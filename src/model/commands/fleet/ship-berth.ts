@@ -14,6 +14,7 @@ import { assertMayCommandShips, defineShipCommand, tableAsKnown, usableShip } fr
 /** Somebody who is there has a ship lie at anchor, in a dock or in a yard. */
 export const shipBerth = defineShipCommand({
   kind: 'ship-berth',
+  forPlayers: true,
   schema: z.strictObject({
     propertyId: id,
     /** The ship's fingerprint. */

@@ -32,6 +32,7 @@ export const shipBoardGroup = defineShipCommand({
 /** The DM sends a character aboard or ashore; players ask for it. */
 export const shipBoard = defineShipCommand({
   kind: 'ship-board',
+  forPlayers: true,
   batchable: true,
   schema: z.strictObject({ propertyId: id, purseId: id, action, before: z.string() }),
   describe: () => 'Board or leave a ship',

@@ -31,6 +31,7 @@ export const shipDamage = defineShipCommand({
 /** Somebody pays what a ship still owes for its maintenance. */
 export const shipArrears = defineShipCommand({
   kind: 'ship-arrears',
+  forPlayers: true,
   ringsCoins: true,
   schema: z.strictObject({ propertyId: id, payerId: id, copper: copper.min(1) }),
   describe: ({ copper: amount }) => `Pay ${formatCopper(amount)} that a ship owes`,

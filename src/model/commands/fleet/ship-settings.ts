@@ -23,6 +23,7 @@ import { keyFrom } from './key-from.ts'
 /** Whoever may use a ship may name it. */
 export const shipName = defineShipCommand({
   kind: 'ship-name',
+  forPlayers: true,
   schema: z.strictObject({ propertyId: id, before: z.string(), name }),
   describe: ({ name: newName }) => `Name a ship ${newName}`,
   run(work, { propertyId, before, name: newName }) {

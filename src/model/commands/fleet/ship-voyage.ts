@@ -25,6 +25,7 @@ import {
 /** Somebody proposes a voyage; the DM changes it, lets the ship depart, or says no. */
 export const shipVoyage = defineShipCommand({
   kind: 'ship-voyage',
+  forPlayers: true,
   schema: z.strictObject({ before: voyageSchema.nullable(), voyage: voyageSchema }),
   describe: () => 'Plan a voyage',
   run(work, { before, voyage }) {

@@ -20,6 +20,7 @@ import { keyFrom } from './key-from.ts'
 /** Somebody asks for a repair or an upgrade in the yard. It is a project of the ship's, which the DM then approves. */
 export const shipWork = defineShipCommand({
   kind: 'ship-work',
+  forPlayers: true,
   schema: z.strictObject({
     propertyId: id,
     before: z.string(),

@@ -19,6 +19,7 @@ import { setGroupLocation } from './set-group-location.ts'
 /** A player asks the DM to move the group that their character is in. */
 export const partyGroupRequest = defineCommand({
   kind: 'party-group-request',
+  forPlayers: true,
   schema: z.strictObject({
     requestId: id,
     groupId: id,
@@ -67,6 +68,7 @@ export const partyGroupRequest = defineCommand({
 
 export const partyGroupRequestWithdraw = defineCommand({
   kind: 'party-group-request-withdraw',
+  forPlayers: true,
   schema: z.strictObject({ requestId: id }),
   describe: () => 'Withdraw the request to move the group',
   run(context, { requestId }) {

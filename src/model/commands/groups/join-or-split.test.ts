@@ -69,6 +69,7 @@ const planned: Journey = {
 /** Somebody's token goes to a map, and the character with it. */
 const walk = defineCommand({
   kind: 'walk',
+  forPlayers: true,
   schema: z.object({ purseId: z.string(), mapId: z.string() }),
   run(context, { purseId, mapId }) {
     const { before } = context

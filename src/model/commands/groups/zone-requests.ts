@@ -27,6 +27,7 @@ const mostRequests = 2000
 /** A player asks to go where the party isn't. */
 export const zoneRequest = defineCommand({
   kind: 'zone-request',
+  forPlayers: true,
   anyTurn: 'players',
   schema: z.strictObject({
     requestId: id,
@@ -115,6 +116,7 @@ function openMapOf({ before, actor }: CommandContext, mapId: string): MapRecord 
 
 export const zoneRequestWithdraw = defineCommand({
   kind: 'zone-request-withdraw',
+  forPlayers: true,
   anyTurn: 'players',
   schema: z.strictObject({ requestId: id }),
   run(context, { requestId }) {
@@ -131,6 +133,7 @@ export const zoneRequestWithdraw = defineCommand({
 
 export const zoneVote = defineCommand({
   kind: 'zone-vote',
+  forPlayers: true,
   anyTurn: 'players',
   schema: z.strictObject({ requestId: id, vote: z.enum(['yes', 'no']) }),
   run(context, { requestId, vote }) {
@@ -157,6 +160,7 @@ export const zoneVote = defineCommand({
 /** The DM decides a request, or anybody ends a vote that is over. */
 export const zoneRequestResolve = defineCommand({
   kind: 'zone-request-resolve',
+  forPlayers: true,
   batchable: true,
   anyTurn: 'players',
   schema: z.strictObject({ requestId: id, action: z.enum(['approve', 'reject', 'decline', 'settle']) }),

@@ -49,6 +49,7 @@ export const attunementLimit = defineCommand({
 
 export const itemAttune = defineCommand({
   kind: 'item-attune',
+  forPlayers: true,
   playerLinkRefusal,
   schema: z.strictObject({
     holdingId: id,

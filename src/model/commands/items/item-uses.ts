@@ -31,6 +31,7 @@ export const itemRecharge = defineCommand({
 
 export const itemUse = defineCommand({
   kind: 'item-use',
+  forPlayers: true,
   playerLinkRefusal,
   schema: z.strictObject({ holdingId: id, expect }),
   describe: ({ holdingId }) => `Use one charge · item ${holdingId}`,

@@ -25,6 +25,7 @@ const takenId = 'This journal entry identity already exists.'
 /** An entry in the campaign's journal: somebody's own, the recap of a session, or the summary of an encounter's loot. */
 export const journalNote = defineCommand({
   kind: 'journal-note',
+  forPlayers: true,
   schema: fields,
   describe: ({ visibility }) => `Journal entry · ${visibility} visibility · text kept in recovery export`,
   run(context, { id: commandId, kind: _, ...note }) {

@@ -6,6 +6,7 @@ import { defineCommand } from '../define-command.ts'
 /** A message from the DM, or from a player's character. */
 export const message = defineCommand({
   kind: 'message',
+  forPlayers: true,
   anyTurn: true,
   schema: z.object({
     to: z.enum(['party', 'dm', 'player']),

@@ -18,6 +18,7 @@ import { assertPriceShown, itemOrShopGone, negotiatorOf, shopInReach, soldOut } 
 
 export const buy = defineCommand({
   kind: 'buy',
+  forPlayers: true,
   ringsCoins: true,
   schema: z.object({ stockId: id, purseId: id, quantity, expect: buyExpectation.optional() }),
   describe: ({ quantity: units, purseId }) => `Purchase ${countOf(units, 'unit')} · character ${purseId}`,

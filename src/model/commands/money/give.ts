@@ -20,6 +20,7 @@ const otherRecipient = 'Choose a different recipient.'
 
 export const give = defineCommand({
   kind: 'give',
+  forPlayers: true,
   ringsCoins: true,
   schema: z.object({ fromId: id, toId: id, copper, holdingId: id.nullable(), quantity: copper }),
   describe: ({ copper: amount, holdingId, quantity, fromId, toId }) => {

@@ -25,6 +25,7 @@ const playersListing = asPlayersHave(listingSchema)
 /** Buys what the DM offers on the market: goods, or a property with its deed. */
 export const buyListing = defineCommand({
   kind: 'listing',
+  forPlayers: true,
   ringsCoins: true,
   schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional() }),
   describe: ({ quantity: units, purseId }) => `Buy ${countOf(units, 'listed unit')} · character ${purseId}`,

@@ -10,6 +10,7 @@ import { defineCommand } from '../define-command.ts'
 /** A character asks the bank for money. */
 export const loan = defineCommand({
   kind: 'loan',
+  forPlayers: true,
   schema: z.object({ purseId: id, copper: copper.min(1), note: z.string().trim().min(1).max(1000) }),
   describe: ({ copper: amount, purseId }) => `Request ${formatCopper(amount)} loan · character ${purseId}`,
   run(context, { id: requestId, purseId, copper: amount, note }) {

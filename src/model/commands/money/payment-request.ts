@@ -7,6 +7,7 @@ import { defineCommand } from '../define-command.ts'
 /** A player asks the DM to let a purse pay for something. */
 export const paymentRequest = defineCommand({
   kind: 'payment-request',
+  forPlayers: true,
   schema: z.object({ purseId: id, copper: copper.min(1), note: z.string().trim().min(1).max(1000) }),
   describe: ({ copper: amount, purseId }) => `Request ${formatCopper(amount)} spending · character ${purseId}`,
   run(context, { id: requestId, purseId, copper: amount, note }) {

@@ -14,6 +14,7 @@ import { assertPayoutShown, itemOrShopGone, merchantPays, negotiatorOf, shopInRe
 
 export const sell = defineCommand({
   kind: 'sell',
+  forPlayers: true,
   ringsCoins: true,
   schema: z.object({ holdingId: id, shopId: id, quantity, expect: sellExpectation.optional() }),
   describe: ({ quantity: units, holdingId }) => `Sell ${countOf(units, 'unit')} · item ${holdingId}`,

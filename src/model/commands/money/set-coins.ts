@@ -38,6 +38,7 @@ export const setCoins = defineCommand({
 /** Coins for other coins of the same worth: the ledger doesn't notice, the history does. */
 export const coinExchange = defineCommand({
   kind: 'coin-exchange',
+  forPlayers: true,
   schema: z.strictObject({ purseId: id, before: coinsSchema, after: coinsSchema }),
   describe: ({ purseId }) => `Make change (same worth) · character ${purseId}`,
   run(context, { purseId, before, after }) {

@@ -74,6 +74,7 @@ export const npcBarterNpc = defineCommand({
 /** A character offers an NPC a deal. What can refuse it does so before the dice fall, or a refusal would give a second throw. */
 export const npcBarterOffer = defineCommand({
   kind: 'npc-barter-offer',
+  forPlayers: true,
   goesAlone: sendFirst,
   playerLinkRefusal: "Barter checks need the DM's device or a shared room.",
   schema: z.object({
@@ -151,6 +152,7 @@ function answerOffer(context: CommandContext, open: OpenAttempt, { kind, mode, u
 /** The character answers a counter-offer, or takes back an offer that waits. */
 export const npcBarterDecide = defineCommand({
   kind: 'npc-barter-decide',
+  forPlayers: true,
   goesAlone: sendFirst,
   ringsCoins: (command) => 'decision' in command && command.decision === 'accept-counter',
   schema: z.object({

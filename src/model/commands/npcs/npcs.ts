@@ -146,6 +146,7 @@ export const npcRemoveItem = defineCommand({
 /** A character and an NPC talk; the DM, or whoever the NPC was lent to, speaks for it. */
 export const npcMessage = defineCommand({
   kind: 'npc-message',
+  forPlayers: true,
   schema: z.object({ npcId: id, purseId: id, asNpc: z.boolean(), text: trimmed(1, 2000) }),
   describe: ({ asNpc }) => `${asNpc ? 'Answer of an NPC' : 'Message to an NPC'} · text kept in recovery export`,
   run(context, { id: messageId, npcId, purseId, asNpc, text }) {

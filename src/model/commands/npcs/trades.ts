@@ -30,6 +30,7 @@ const goesAlone = 'Submit or discard your pending actions before bartering.'
 /** One side offers coins and goods for the other's; an answer with other goods is a counteroffer. */
 export const tradeOffer = defineCommand({
   kind: 'trade-offer',
+  forPlayers: true,
   goesAlone,
   schema: z.object({
     tradeId: id,
@@ -109,6 +110,7 @@ function assertPlayersOffer(context: CommandContext, { actorId, left, right, ear
 /** An offer is accepted as it stands, declined, or taken back by either side. */
 export const tradeDecision = defineCommand({
   kind: 'trade-decision',
+  forPlayers: true,
   goesAlone,
   ringsCoins: (command) => 'decision' in command && command.decision === 'accepted',
   schema: z.object({

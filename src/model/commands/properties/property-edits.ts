@@ -50,6 +50,7 @@ function assertNothingStaysBehind({ before }: CommandContext, propertyId: string
 /** Whoever owns a property may name and describe it. */
 export const propertyDetails = defineCommand({
   kind: 'property-details',
+  forPlayers: true,
   batchable: true,
   schema: z.object({
     holdingId: id,

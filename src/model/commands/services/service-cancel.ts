@@ -18,6 +18,7 @@ import {
 /** A customer takes a request back, or ends lessons. */
 export const serviceCancel = defineCommand({
   kind: 'service-cancel',
+  forPlayers: true,
   playerLinkRefusal,
   schema: z.strictObject({ orderId: id, before: serviceOrderSchema }),
   describe: ({ before }) => `Withdraw: ${serviceOrderTitle(before)}`,

@@ -20,6 +20,7 @@ import {
 /** A customer fetches what was made. */
 export const serviceClaim = defineCommand({
   kind: 'service-claim',
+  forPlayers: true,
   playerLinkRefusal,
   schema: z.strictObject({ orderId: id, before: serviceOrderSchema }),
   describe: ({ before }) => `Collect: ${serviceOrderTitle(before)}`,

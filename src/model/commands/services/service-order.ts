@@ -24,6 +24,7 @@ import { startServiceOrder } from './start-order.ts'
 /** Somebody orders what a provider offers: it begins at once, or waits for the DM. */
 export const serviceOrder = defineCommand({
   kind: 'service-order',
+  forPlayers: true,
   playerLinkRefusal,
   schema: z.strictObject({
     providerId: id,

@@ -19,6 +19,7 @@ import {
 /** Somebody pays for a rumour, and hears it from its teller. */
 export const serviceRumour = defineCommand({
   kind: 'service-rumour',
+  forPlayers: true,
   playerLinkRefusal,
   ringsCoins: true,
   schema: z.strictObject({

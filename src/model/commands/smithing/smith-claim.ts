@@ -14,6 +14,7 @@ import { assertCustomer, draftBlacksmith, playerLinkRefusal, unchangedOrder, wri
 /** A customer fetches the finished item at the forge. */
 export const smithClaim = defineCommand({
   kind: 'smith-claim',
+  forPlayers: true,
   playerLinkRefusal,
   schema: z.strictObject({ orderId: id, before: smithOrderSchema }),
   describe: ({ before }) => `Collect ${before.terms.design.name}`,

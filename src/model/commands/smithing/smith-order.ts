@@ -16,6 +16,7 @@ import { assertCustomer, draftBlacksmith, playerLinkRefusal, writeSmithEvent } f
 /** Somebody has a weapon or armor made: it is paid, and the materials are handed over, at once. */
 export const smithOrder = defineCommand({
   kind: 'smith-order',
+  forPlayers: true,
   playerLinkRefusal,
   ringsCoins: true,
   schema: z.strictObject({

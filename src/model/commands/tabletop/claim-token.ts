@@ -28,6 +28,7 @@ import { assertMayStand } from './token-places.ts'
 /** Somebody puts a character on a map. */
 export const mapTokenClaim = defineCommand({
   kind: 'map-token-claim',
+  forPlayers: true,
   anyTurn: 'players',
   schema: z.strictObject({
     mapId: id,

@@ -43,6 +43,7 @@ const schema = z.strictObject({
 /** A character goes along to the map that its player opens. */
 export const mapTokenFollow = defineCommand({
   kind: 'map-token-follow',
+  forPlayers: true,
   anyTurn: 'players',
   schema,
   run: (context, follow) => applyTokenFollow(context, follow),

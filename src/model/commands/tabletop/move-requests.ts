@@ -29,6 +29,7 @@ const mostRequests = 5000
 /** A player asks to move a token where the DM wants to be asked. */
 export const mapMoveRequest = defineCommand({
   kind: 'map-move-request',
+  forPlayers: true,
   anyTurn: 'players',
   schema: z.strictObject({
     requestId: id,
@@ -98,6 +99,7 @@ function assertMayAskToLeave({ before, actor }: CommandContext, from: MapRecord,
 
 export const mapMoveRequestWithdraw = defineCommand({
   kind: 'map-move-request-withdraw',
+  forPlayers: true,
   anyTurn: 'players',
   schema: z.strictObject({ requestId: id }),
   run(context, { requestId }) {

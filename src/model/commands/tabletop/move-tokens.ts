@@ -29,6 +29,7 @@ const eachOnce = (moves: readonly z.output<typeof move>[]) =>
 /** Somebody moves tokens on a map. */
 export const mapTokenMove = defineCommand({
   kind: 'map-token-move',
+  forPlayers: true,
   anyTurn: 'players',
   schema: z.strictObject({
     mapId: id,

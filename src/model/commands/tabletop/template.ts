@@ -15,6 +15,7 @@ import { openMap, sightOn, storeSettings, writeMapEvent } from './open-map.ts'
 /** Somebody lays the area of a spell or a trap on a map, changes it or takes it away. */
 export const mapTemplate = defineCommand({
   kind: 'map-template',
+  forPlayers: true,
   schema: z.strictObject({
     mapId: id,
     templateId: id,

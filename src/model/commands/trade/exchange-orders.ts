@@ -10,6 +10,7 @@ import { defineCommand } from '../define-command.ts'
 /** Somebody buys a commodity at an exchange. */
 export const tradeBuy = defineCommand({
   kind: 'trade-buy',
+  forPlayers: true,
   ringsCoins: true,
   playerLinkRefusal: noTradeOnPlayerLink,
   schema: tradeCommandFields['trade-buy'],
@@ -21,6 +22,7 @@ export const tradeBuy = defineCommand({
 /** Somebody sells a commodity at an exchange. */
 export const tradeSell = defineCommand({
   kind: 'trade-sell',
+  forPlayers: true,
   ringsCoins: true,
   playerLinkRefusal: noTradeOnPlayerLink,
   schema: tradeCommandFields['trade-sell'],

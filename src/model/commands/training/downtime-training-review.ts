@@ -57,6 +57,7 @@ export const downtimeTrainingReview = defineCommand({
 /** Whoever asked for it changes their mind, and has the hours back. */
 export const downtimeTrainingCancel = defineCommand({
   kind: 'downtime-training-cancel',
+  forPlayers: true,
   playerLinkRefusal,
   schema: z.strictObject({ requestId: id, before: trainingRequestSchema }),
   describe: ({ before }) => `Cancel training: ${before.topic}`,

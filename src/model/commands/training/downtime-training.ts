@@ -23,6 +23,7 @@ const { category, topic, description, className, minutes, historicalContext } = 
 /** Somebody wants to spend hours with an NPC, as a trainer or in a paid lesson. They are kept until the DM decides. */
 export const downtimeTraining = defineCommand({
   kind: 'downtime-training',
+  forPlayers: true,
   playerLinkRefusal,
   schema: z.strictObject({
     windowId: id,

@@ -22,6 +22,7 @@ import { storeJourney } from './store-journey.ts'
 /** Somebody proposes a journey, changes the plan or ends it. Only downtime moves the travellers. */
 export const partyJourney = defineCommand({
   kind: 'party-journey',
+  forPlayers: true,
   schema: z.object({ journeyId: id, before: journeySchema.nullable(), journey: journeySchema }),
   describe: () => 'Plan a journey',
   run(context, { journeyId, before: seen, journey: sent }) {

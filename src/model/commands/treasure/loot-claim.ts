@@ -12,6 +12,7 @@ import { defineCommand, nothingChanged } from '../define-command.ts'
 /** A character wants something from the treasure pool, would take it, or passes. */
 export const lootClaim = defineCommand({
   kind: 'loot-claim',
+  forPlayers: true,
   anyTurn: true,
   playerLinkRefusal: 'The treasure pool is read-only on a player link. Ask the DM to mark claims at the table.',
   schema: z.strictObject({
