@@ -43,7 +43,7 @@ const workOnCampaigns = [
 
 export default defineConfig({
   plugins: ['typescript', 'import', 'react', 'jsx-a11y', 'unicorn', 'oxc'],
-  jsPlugins: ['./tools/import-order.ts', './tools/money-reader.ts'],
+  jsPlugins: ['./tools/import-order.ts', './tools/money-reader.ts', './tools/dm-fields.ts'],
   options: { typeAware: true },
   categories: { correctness: 'error' },
   ignorePatterns: ['**/*.gen.ts'],
@@ -117,6 +117,7 @@ export default defineConfig({
         ],
       },
     },
+    { files: ['src/model/records/**'], rules: { 'secrets/dm-fields': 'error' } },
     { files: ['src/model/base/{schema,draft,frozen}.ts'], rules: { 'eslint/no-restricted-imports': 'off' } },
     {
       // The reader itself, and what reads printed numbers that are no money.
