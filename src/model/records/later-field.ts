@@ -6,8 +6,9 @@ export const fieldsKnown = 1
 export const laterFields = z.registry<{ isLater: true }>()
 
 /**
- * A field that joined a record after people had played with it. A page that was open while its server was updated refuses
- * a whole campaign for one field that it doesn't know, so until it is loaded anew it gets the record without.
+ * A field that joined a record before 2027. Pages that were opened then refuse a whole campaign for one field that they
+ * don't know, so until they are loaded anew they get the record without. Later ones leave it out by themselves
+ * (`view/room-table.ts`): no other field has to be one.
  */
 export function laterField<S extends z.ZodOptional>(field: S): S {
   const own = field.clone() as S

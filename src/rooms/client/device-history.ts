@@ -1,7 +1,7 @@
 import type { HistoryAnswer } from '#contract/rooms/room-answers.ts'
 import { refuse } from '#model/base/refusal.ts'
-import { validateTable } from '#model/checks/validate-table.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { validateRoomTable } from '#model/view/room-table.ts'
 import { incompleteRoomResponseMessage } from '#storage/device/room/answer-checks.ts'
 import { accountChangedEvent } from '../account-service/account-request.ts'
 import { clearHistory } from '../history/held-history.ts'
@@ -17,7 +17,7 @@ import { withRoomWriteLock } from './write-lock.ts'
 const readSoundHistory: HistoryReader = async (question) => {
   const answer: HistoryAnswer = await guardedHistoryRead(question)
   const sound = (part: Partial<CampaignTable>) =>
-    validateTable({ ...emptyRoomTable(), ...part }) ?? refuse(incompleteRoomResponseMessage)
+    validateRoomTable({ ...emptyRoomTable(), ...part }) ?? refuse(incompleteRoomResponseMessage)
   if ('value' in answer) {
     const [value] =
       sound({ journal: { sessions: [], requests: [], events: [], reports: [answer.value] } }).journal.reports ?? []

@@ -2,9 +2,9 @@ import { type RoomResponse, type UnchangedResponse, unchangedProtocol } from '#c
 import { otherVersion } from '#contract/rooms/room-inputs.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
-import { validateTable } from '#model/checks/validate-table.ts'
 import { type Command, commandSchema } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { validateRoomTable } from '#model/view/room-table.ts'
 import { isOfEarlierBuild } from '#platform/other-build.ts'
 import {
   incompleteRoomResponseMessage,
@@ -59,7 +59,7 @@ export function validateRoomResponse(answer: unknown): RoomAnswer {
   return soundOrRefuse(() => {
     if (!isPlainRecord(answer) || !answerSchema.safeParse(answer).success) return undefined
     const response = answer as unknown as RoomResponse
-    const table = validateTable(response.table)
+    const table = validateRoomTable(response.table)
     const draft = z.array(commandSchema).parse(JSON.parse(response.draft))
     return table && { remote: { ...response, table }, draft }
   })
