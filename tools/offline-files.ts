@@ -5,7 +5,7 @@ import type { Plugin } from 'vite'
 
 const worker = 'notify-sw.js'
 
-/** What screens show and let sound beside the files that the build makes. */
+/** What screens need of `public/` without a connection, beside the files that the build makes. */
 const ownFiles = [
   'favicon.svg',
   'art/property-default.webp',

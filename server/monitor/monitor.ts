@@ -18,7 +18,10 @@ const longestWork = 4 * minute
 /** The server waits no longer than this for its last numbers when it closes. */
 const closingTime = 1000
 
-/** Watches over this server and, with the others of its database, writes down how the service is. */
+/**
+ * Watches over this server and, with the others of its database, writes down how the service is. All of them do so in the
+ * same minute: what is written has a key that lets only the first one in.
+ */
 export class Monitor {
   readonly #database: Database
   readonly #surroundings: Surroundings

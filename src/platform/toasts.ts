@@ -38,7 +38,10 @@ const showAs =
     return id
   }
 
-/** Short messages at the window's edge. */
+/**
+ * Short messages at the window's edge. They leave with their screen, unless their `duration` is `Infinity`: whoever goes on to
+ * another one tells it there, after `navigate`.
+ */
 export const toast: Toasts = Object.assign(showAs(), {
   success: showAs('success'),
   info: showAs('info'),

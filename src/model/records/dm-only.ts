@@ -3,7 +3,10 @@ import { withoutFields } from './without-fields.ts'
 
 export const dmFields = z.registry<{ isDms: true }>()
 
-/** A field for the DM alone: whatever players see of its record, they get it as if it had never been filled in. */
+/**
+ * A field for the DM alone: whatever players see of its record, they get it as if it had never been filled in. A secret that
+ * is no whole field joins `model/testing/secrets/`, or nothing would tell when it gets out.
+ */
 export function dmOnly<S extends z.ZodOptional | z.ZodDefault>(field: S): S {
   // The same schema may serve other fields, too.
   return field.clone().register(dmFields, { isDms: true }) as S

@@ -31,6 +31,7 @@ export function WelcomePage() {
   )
 }
 
+/** Drawn while building, so it knows nothing of the device: what does belongs into the story, or comes with an effect. */
 function Hero() {
   return (
     <section className="landing-hero" aria-labelledby="welcome-title">

@@ -10,6 +10,11 @@ import { isFogRevealed } from './fog.ts'
 import { feetBetweenPoints, segmentsTouch, slack } from './geometry.ts'
 import { tokenImagePoint } from './tokens.ts'
 
+/*
+ * What players see of a map, for the rules of the game. Players get nothing else of it than pictures, into which
+ * `src/maps/sight/` draws the very same: whatever changes here changes there.
+ */
+
 /** Eyes on a map. */
 export interface VisionSource {
   point: MapPoint

@@ -6,7 +6,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
 import { dm } from '../campaign.ts'
 
-/** What takes some of what somebody offers, and leaves the rest to others. */
+/** What takes some of what somebody offers, and leaves the rest to others. A new kind of deal joins here. */
 export const sharedDeals = [
   'buy',
   'listing',

@@ -30,7 +30,8 @@ interface PropertyDays {
 
 /**
  * What some days, or the hours of an evening, make of the campaign's properties: ships, projects, deliveries, letters and
- * standing orders. The same campaign always comes to the same. Nothing where nothing goes on.
+ * standing orders. The same campaign always comes to the same. Nothing where nothing goes on. What can't go on says why in
+ * its record: one that refused would hold up the days of the whole campaign.
  */
 export function simulatePropertyDays({
   table,
