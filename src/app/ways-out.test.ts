@@ -6,7 +6,8 @@ import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { DeviceEncounter } from '#model/records/encounters/kept-encounter.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
-import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { characterSheetView, sheetToTakeAlong } from '#model/rules/characters/character-sheet-view.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { resourceLibraryFingerprint } from '#model/records/library/resource-library.ts'
@@ -56,6 +57,7 @@ const loadParts = async () => ({
   ...(await import('#account/campaigns/online-campaigns.ts')),
   ...(await import('#encounters/workspace/encounter-file.ts')),
   ...(await import('#party/sheet/import/merge-imported-sheet.ts')),
+  ...(await import('#party/sheet/import/read-character-sheet-file.ts')),
   ...(await import('#party/sheet/import/review-sheet-file.ts')),
 })
 
@@ -103,14 +105,20 @@ const restoreAsNew = async (to: Device) => {
   const { id } = await newestCopy(to)
   await to.run(({ restoreBackupAsNew }) => restoreBackupAsNew(id, 'Again'))
 }
-/** The one character of whom all is known, and what there is in the campaign. */
-const sheetOf = ({ run }: Device) =>
+/** A character and its file: the one of whom all is known, unless told. With it comes what there is in the campaign. */
+const sheetOf = ({ run }: Device, purseId = 'ana') =>
   run(async ({ readCampaign, publishTable }) => {
     const table = await readCampaign()
     publishTable(table)
-    const own = table.purses.find(({ id }) => id === 'ana') ?? purse()
-    return { sheet: characterSheetView(own, table.holdings, undefined), holdings: table.holdings }
+    const own = table.purses.find(({ id }) => id === purseId) ?? purse()
+    const sheet = characterSheetView(own, table.holdings, undefined)
+    return { sheet, file: sheetToTakeAlong(sheet, table.holdings), holdings: table.holdings }
   })
+/** What is the same for whoever carries it: each has ids of their own, which tell the order. */
+const withoutIds = ({ equipment, ...sheet }: CharacterSheet) => ({
+  ...sheet,
+  equipment: equipment.map(({ id: _, ...line }) => canonicalJson(line)).toSorted(),
+})
 const openRoom = ({ run }: Device) => run(({ getRoomState }) => getRoomState())
 
 /** By the file that writes them, and in the order of its calls. What is deleted at the end comes last. */
@@ -226,8 +234,15 @@ function contentsOf(text: string) {
 const copiesOfRecords: Record<string, Way[]> = {
   'src/party/sheet/sheet-tools.tsx': [
     {
-      out: async (from) => JSON.stringify((await sheetOf(from)).sheet),
+      out: async (from) => JSON.stringify((await sheetOf(from)).file),
       in: [
+        async (to, text) => {
+          const purseId = await to.run(async ({ readCharacterSheetFile, runEdit }) => {
+            const read = await readCharacterSheetFile(new File([text], 'ana.json'))
+            return runEdit(({ addCampaignCharacter }) => addCampaignCharacter('sheet' in read ? read.sheet : undefined))
+          })
+          expect(withoutIds((await sheetOf(to, purseId)).file)).toEqual(withoutIds(JSON.parse(text)))
+        },
         async (to, text) => {
           const { holdings } = await sheetOf(to)
           await to.run(({ changeCampaign }) =>

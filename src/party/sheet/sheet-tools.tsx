@@ -1,5 +1,7 @@
 import { reportFailure } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { getSnapshot } from '#ledger/snapshot.ts'
+import { sheetToTakeAlong } from '#model/rules/characters/character-sheet-view.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { fileNameText } from '#platform/file-names.ts'
 import { downloadJson } from '#platform/save-file.ts'
@@ -19,8 +21,11 @@ interface SheetToolsProps {
 }
 
 export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: SheetToolsProps) {
-  const { sheet, isEditable, isLocked, isDirty, isSaving, mayChange, change, discard } = open
-  const download = () => downloadJson(`${fileNameText(sheet.name, '_')}-character.json`, sheet)
+  const { sheet, holdings, isEditable, isLocked, isDirty, isSaving, mayChange, change, discard } = open
+  const download = () => {
+    const file = sheetToTakeAlong(sheet, holdings ?? getSnapshot().table?.holdings ?? [])
+    return downloadJson(`${fileNameText(sheet.name, '_')}-character.json`, file)
+  }
   const reload = async () => {
     if (isDirty) {
       const title = 'Discard unsaved changes and reload this character?'
@@ -32,7 +37,8 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
   return (
     <ThemedDialog open={isShown} onOpenChange={onShow} title="Sheet tools">
       <p className="small hint">
-        Export includes your current draft. Reload replaces unsaved edits only after confirmation.
+        Export includes your current draft, with unidentified items as players know them. Reload replaces unsaved edits
+        only after confirmation.
       </p>
       <div className="mt-4 grid gap-2">
         <Button variant="secondary" onClick={() => void reportFailure(download)}>

@@ -1,6 +1,8 @@
 import { z } from '../../base/schema.ts'
 import { cutText } from '../../base/text.ts'
-import { storedCopper, storedId, weight } from '../fields.ts'
+import { image, storedCopper, storedId, weight } from '../fields.ts'
+import { itemUsesSchema } from '../items/item-uses.ts'
+import { attunementText } from '../items/unidentified-cover.ts'
 import { abilityKeys, skillNames } from './abilities.ts'
 
 const shortLength = 120
@@ -23,7 +25,10 @@ const portrait = z
 /** How well a save or skill is trained: the roll adds `rank` times the proficiency bonus, and `extra`. */
 const trainingEntrySchema = z.object({ rank: z.int().min(0).max(2), extra: bonus })
 
-/** An item as the sheet shows it; a line that isn't saved yet has no id. */
+/**
+ * An item as the sheet shows it; a line that isn't saved yet has no id. What is optional at the end only a file tells, and
+ * the characters that are made of it: what a campaign's character carries has it already.
+ */
 const sheetEquipmentLineSchema = z.object({
   id: storedId.optional(),
   name: z.string(),
@@ -33,6 +38,10 @@ const sheetEquipmentLineSchema = z.object({
   notes: z.string(),
   weight,
   equipped: z.boolean(),
+  category: z.string().max(80).optional(),
+  image: image.optional(),
+  uses: itemUsesSchema.optional(),
+  requiresAttunement: attunementText.optional(),
 })
 
 const sheetAttackSchema = z.object({ name: filledText, bonus, damage: shortText, notes: longText })

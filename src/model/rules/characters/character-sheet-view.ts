@@ -41,6 +41,18 @@ function equipmentLine(holding: Holding): SheetEquipmentLine {
   return { id, name, kind, unitCopper, quantity, weight, equipped, notes }
 }
 
+/** The sheet for a file, from which another campaign can make the character anew: with all that is told of its items. */
+export function sheetToTakeAlong(sheet: CharacterSheet, holdings: readonly Holding[]): CharacterSheet {
+  const held = new Map(holdings.map((holding) => [holding.id, holding]))
+  const equipment = sheet.equipment.map((line) => {
+    const holding = line.id === undefined ? undefined : held.get(line.id)
+    if (!holding) return line
+    const { category, image, uses, requiresAttunement } = toldHolding(holding)
+    return { ...line, category, image, uses, requiresAttunement }
+  })
+  return { ...sheet, equipment }
+}
+
 /** The sheet as it is stored: money and goods are kept by the purse, and only there. */
 export function sheetWithoutPossessions(sheet: CharacterSheet): CharacterSheet {
   return { ...sheet, coins: emptyCoins(), equipment: [] }
