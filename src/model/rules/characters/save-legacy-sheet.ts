@@ -43,7 +43,7 @@ const numberFollowers: typeof followers = [
   ['proficiency', ['proficiency']],
   ['initiative', ['initiative']],
   ['armorClass', ['ac']],
-  ['hitPoints', ['hp', 'maxHp']],
+  ['hitPoints', ['hp', 'maxHp', 'tempHp']],
 ]
 
 /** Texts that a sheet keeps among its notes. */

@@ -2,7 +2,7 @@ import { coinNames } from '../../base/money/coins.ts'
 import { abilityKeys, isSkillName } from '../../records/characters/abilities.ts'
 import type { SheetReading, SheetTextField } from '../../records/characters/imported-sheet.ts'
 import { sheetAbilities } from './sheet-fields.ts'
-import { abilityScore, boundedIntegerText, levelFromClasses } from './sheet-from-legacy.ts'
+import { abilityScore, boundedIntegerText, levelFromClasses, temporaryHitPoints } from './sheet-from-legacy.ts'
 import { legacyListsToSheet } from './sheet-lists.ts'
 
 /**
@@ -13,6 +13,7 @@ export function legacySheetFields(reading: SheetReading): string[] {
   const isBonus = (text: string) => boundedIntegerText(text, -100, 100) !== undefined
   const { attacks, equipment, spells, resources } = legacyListsToSheet(reading)
   const hasText = (...fields: SheetTextField[]) => fields.some((field) => reading[field].trim())
+  const hasHitPoints = /\d/.test(reading.hitPoints.replace(temporaryHitPoints, ''))
   const found: Record<string, boolean> = {
     name: hasText('name'),
     species: hasText('race'),
@@ -25,8 +26,9 @@ export function legacySheetFields(reading: SheetReading): string[] {
     speed: hasText('speed'),
     initiative: isBonus(reading.initiative),
     features: hasText('features'),
-    hp: /\d/.test(reading.hitPoints),
-    maxHp: /\d/.test(reading.hitPoints),
+    hp: hasHitPoints,
+    maxHp: hasHitPoints,
+    tempHp: temporaryHitPoints.test(reading.hitPoints),
     attacks: attacks.length > 0,
     equipment: equipment.length > 0,
     spells: spells.length > 0,

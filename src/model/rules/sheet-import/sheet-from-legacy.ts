@@ -24,6 +24,11 @@ export function levelFromClasses(text: string): number | undefined {
   return levels.every((level) => level >= 1 && level <= 20) && sum <= 20 ? sum : undefined
 }
 
+/** "31 / 38, 5 temp". */
+export const temporaryHitPoints = /, (\d+) temp\b/
+
+const hitPointCount = (digits = '0') => Math.min(9999, Number(digits))
+
 /** What the texts add to a sheet's notes, in full; the sheet keeps as much as it can hold. */
 function legacyNotes({ attacks, equipment, spells, proficiencies, other }: SheetReading): string {
   return longSheetText([attacks, equipment, spells, proficiencies, other].filter((text) => text.trim()).join('\n\n'))
@@ -53,9 +58,8 @@ export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): C
     if (isSkillName(skill.name) && bonus !== undefined)
       skills[skill.name] = { rank: 0, extra: withinBonus(bonus - modifier(skillAbilities[skill.name])) }
   }
-  const [current = 0, most = current] = (reading.hitPoints.match(/\d+/g) ?? []).map((digits) =>
-    Math.min(9999, Number(digits)),
-  )
+  const [lasting = '', temporary] = reading.hitPoints.split(temporaryHitPoints)
+  const [current = 0, most = current] = (lasting.match(/\d+/g) ?? []).map(hitPointCount)
   const initiative = boundedIntegerText(reading.initiative, -100, 100)
 
   return {
@@ -76,6 +80,7 @@ export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): C
     initiative: initiative === undefined ? blank.initiative : withinBonus(initiative - modifier('dex')),
     hp: current,
     maxHp: Math.max(current, most),
+    tempHp: hitPointCount(temporary),
     ac: /^\d+$/.test(reading.armorClass) ? Math.min(99, Number(reading.armorClass)) : blank.ac,
     speed: shortSheetText(reading.speed) || blank.speed,
   }

@@ -51,6 +51,11 @@ test.each([
   expect(sheetFromLegacy(reading).scores).toMatchObject({ str, dex, int })
 })
 
+test('temporary hit points are no maximum', () => {
+  const reading = sheetFromFormFields({ Name: 'Ana', STR: '8', HPCurrent: '12', HPTemp: '20' })
+  expect(sheetFromLegacy(reading)).toMatchObject({ hp: 12, maxHp: 12, tempHp: 20 })
+})
+
 test('what a form says beyond what a sheet has stays in its notes, and what isn’t understood is named', () => {
   const reading = sheetFromFormFields({
     CharacterName: 'Ana Flint',
