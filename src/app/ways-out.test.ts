@@ -398,7 +398,7 @@ async function playInRoom(): Promise<Device> {
   const { id } = await ask(dm, 'encounters/create', { code, id: 'ambush', encounter: { ...ambush, loot } })
   await ask(dm, 'encounters/roll', { id, revision: 0, requestKey: randomUUID() })
   await ask(dm, 'encounters/conclude', { id, revision: 0 })
-  await ask(dm, 'encounters/award', { id, revision: 1 })
+  await dm.run(({ encounterRequest }) => encounterRequest('encounters/award', { id, revision: 1 }))
   return dm
 }
 const played = { status: 'awarded', rolls: [{ seq: 1 }], award: { receiptId: expect.any(String) } }
@@ -450,4 +450,14 @@ test('a DM who goes on alone has what was played in the room, and what never wen
     { id: 'local-ambush', status: 'awarded' },
   ])
   expect(holdings.flatMap(({ pool }) => pool?.encounterId ?? [])).toContain('local-ambush')
+})
+
+test('what a room handed out isn’t handed out again once another device has deleted it', async () => {
+  const dm = await playInRoom()
+  const { code } = openRoom(dm)
+  const { members } = (await server.ask('library', dm)).answer
+  await ask(dm, 'campaign', { action: 'delete', code, confirm: code, revision: members[0]?.room_revision ?? 0 })
+  await dm.run(({ refreshRoom }) => refreshRoom())
+  const { encounters } = await dm.run(({ encounterRequest }) => encounterRequest('encounters', { code: 'device' }))
+  expect(encounters).toMatchObject([{ id: 'local-ambush', status: 'awarded' }])
 })

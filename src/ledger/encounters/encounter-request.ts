@@ -5,6 +5,7 @@ import { createSharedPoller } from '#platform/poller.ts'
 import { accountRequest, verifiedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
+import { roomLink } from '#storage/state/room-link.ts'
 import { answerOfAccount } from '../answer-of-account.ts'
 import { showNewest } from '../snapshot.ts'
 
@@ -35,7 +36,7 @@ export async function encounterRequest<Path extends EncounterPath>(
   const { id = '', code = '' } = request as { id?: string; code?: string }
   const isOnDevice = code === 'device' || id.startsWith('local-')
   const answer = await (isOnDevice || looking.has(path) ? askDevice(path, request) : askAccount(path, request, signal))
-  if (isOnDevice && awarding.has(path)) await showNewest()
+  if (awarding.has(path)) await (isOnDevice ? showNewest() : keepAward(id, answer as AnswerToAward))
   if (changing.has(path) || awarding.has(path)) {
     broadcastWorkspaceEvent()
     if (path !== 'encounters/remove') encounterDetailPoller.refresh(id)
@@ -43,6 +44,16 @@ export async function encounterRequest<Path extends EncounterPath>(
   }
   signal?.throwIfAborted()
   return answer
+}
+
+type AnswerToAward = EncounterRequests['encounters/award']['answer']
+
+async function keepAward(id: string, { award }: AnswerToAward): Promise<void> {
+  const { code } = roomLink()
+  if (!code) return
+  const { noteRoomAward } = await import('#storage/ops/device-encounters.ts')
+  // What was handed out counts, whatever this device can keep.
+  await noteRoomAward(code, id, award).catch(() => undefined)
 }
 
 async function askDevice<Path extends EncounterPath>(

@@ -1,4 +1,5 @@
 import type { EncounterPath, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
+import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
 import { checkIndexPage, creaturePage, findCreatures } from '#contract/encounters/creature-index.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
@@ -6,7 +7,11 @@ import { type AwardedEncounter, awardEncounter, awardEncounterXp } from '#model/
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
-import { type DeviceEncounter, deviceEncounterSchema } from '#model/records/encounters/kept-encounter.ts'
+import {
+  type DeviceEncounter,
+  deviceEncounterSchema,
+  type EncounterAward,
+} from '#model/records/encounters/kept-encounter.ts'
 import { rollLogPage } from '#model/rules/characters/character-rolls.ts'
 import { campaignXpMode } from '#model/rules/characters/experience.ts'
 import { awardsInRoomOnly } from '#model/rules/encounters/award-readiness.ts'
@@ -111,6 +116,21 @@ async function awardKept(
     return after
   })
   return given[0] ?? refuse(notFound)
+}
+
+/**
+ * Notes what a room handed out with the encounter that this device brought there. A room that ends elsewhere leaves the
+ * device no time to fetch its encounters, and the own one would hand out the same again.
+ */
+export async function noteRoomAward(code: string, roomId: string, award: EncounterAward): Promise<void> {
+  for (const { id } of await readEncounterList(await readMeta())) {
+    if ((await encounterIdIn(code, id.replace('local-', ''))) !== roomId) continue
+    await changeKept(
+      id,
+      () => undefined,
+      (kept) => ({ ...kept, status: 'awarded', award }),
+    )
+  }
 }
 
 /** A room has the last word on its campaign: what is handed out here would be lost. */
