@@ -45,7 +45,8 @@ export function useEncounterList(allowsDevice: boolean) {
     return () => {
       isWanted = false
     }
-  }, [readings, allowsDevice])
+    // With the end of a room, its encounters are the device's own.
+  }, [readings, allowsDevice, joined])
   useEffect(
     () =>
       ofAccount.subscribe('', {
