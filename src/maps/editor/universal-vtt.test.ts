@@ -69,7 +69,7 @@ test('walls, objects, doors and lights stand where the picture shows them', () =
 })
 
 test('the largest picture is read, and a plain one only needs to be looked at', () => {
-  expect(read(sized(200, 200, 40))).toMatchObject({
+  expect(read({ ...sized(200, 200, 40), environment: { ambient_light: 'ffffffff' } })).toMatchObject({
     width: 8000,
     height: 8000,
     warnings: [expect.stringMatching(/^Imported maps/)],

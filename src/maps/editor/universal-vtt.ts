@@ -57,7 +57,7 @@ const fileSchema = z.object({
   objects_line_of_sight: marks(1000),
   portals: marks(1000),
   lights: marks(200),
-  environment: z.object({ baked_lighting: z.unknown() }).nullish(),
+  environment: z.object({ baked_lighting: z.unknown().optional() }).nullish(),
   image: z.string().min(4).max(27_000_000).refine(isBase64),
 })
 
