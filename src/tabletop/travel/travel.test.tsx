@@ -78,8 +78,10 @@ const journeyNow = async () => (await world()).journeys?.at(-1)
 const camera = createMapCamera()
 
 function Planner({ table, seat }: { table: CampaignTable; seat: Seat }) {
-  const map = readWorld(table.journal.world).maps[0] ?? land
-  const planner = useRoutePlanner({ map, table, seat, camera, ratio: 1, from: undefined, show: () => {} })
+  const { maps, partyPosition: { x, y } = {} } = readWorld(table.journal.world)
+  const map = maps[0] ?? land
+  const from = x === undefined || y === undefined ? undefined : { x, y }
+  const planner = useRoutePlanner({ map, table, seat, camera, ratio: 1, from, show: () => {} })
   if (!planner.isOpen) return <button onClick={() => planner.start()}>Plan</button>
   return (
     <RoutePanel planner={planner} map={map} table={table} isDm={seat.role === 'dm'} milesPerDay={24} requests={null}>
@@ -177,6 +179,32 @@ const way: Journey = {
   downtimeIds: [],
   createdAt: 1,
 }
+
+test('a way that was travelled makes room for the next one, from where it led', async () => {
+  setSeat({ ...defaultSeat, ...ana })
+  await open(measured, planner)
+  /** The party is there, and no journey is left. */
+  const travel = async (x: number) => {
+    await changeCampaign((table) => {
+      const partyPosition = { mapId: 'land', x, y: 0.05, description: '', environment: 'Roads' } as const
+      const world = { ...readWorld(table.journal.world), journeys: [], partyPosition }
+      return { ...table, journal: { ...table.journal, world } }
+    })
+    await act(async () => showNewest())
+  }
+  await travel(0.05)
+  await press('Plan')
+  await press('Type instead')
+  const point = screen.getByLabelText('Or a point (x%, y%)')
+  await userEvent.type(point, '95, 5{Enter}')
+  await press('Send to the DM')
+  await waitFor(async () => expect((await journeyNow())?.points).toHaveLength(2))
+  await travel(0.95)
+  expect(screen.queryByRole('button', { name: 'Send to the DM' })).toBeNull()
+  await userEvent.type(point, '55, 5{Enter}')
+  await press('Send to the DM')
+  await waitFor(async () => expect((await journeyNow())?.points).toMatchObject([{ x: 0.95 }, { x: 0.55 }]))
+})
 
 test('the DM changes pace and costs, and each time the days are worked out anew', async () => {
   await open(measured, (table) => <JourneyReviewPanel table={table} journeyId="way" close={() => {}} />, [way])

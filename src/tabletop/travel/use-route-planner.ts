@@ -55,6 +55,8 @@ interface PlannerState {
   /** What the draft began with. */
   first: RouteDraft
   route: RouteDraft
+  /** Where the travellers stood then. */
+  from?: MapPoint | undefined
   /** Absent while a journey is planned. */
   choice?: VoyageChoice | undefined
 }
@@ -121,12 +123,28 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
   const offset = choice ? 1 : 0
   const aspect = ratio ?? 1
   const snap = (point: MapPoint) => snapRoutePoint(map, point, { aspect })
-  const start: RouteDraft = from && !choice ? { waypoints: [snap(from)], terrain: [] } : emptyRoute
+  const startAt = (point: MapPoint | undefined): RouteDraft =>
+    point ? { waypoints: [snap(point)], terrain: [] } : emptyRoute
+  const start = choice ? emptyRoute : startAt(from)
   const measure = (way: readonly RoutePoint[]) =>
     frame && way.length > 1 ? attempt(() => routeLegDeciMiles(frame, way)) : []
   const measured = measure(points)
   const isLong = waypoints.length > start.waypoints.length
   useDraftGuard(isOpen && isLong && route !== first, 'Route plan')
+
+  /** The journey that is asked for, or the one that waits and may be changed, or where the travellers are. */
+  const beginningFor = (travellers: Travellers, asked?: Journey): RouteDraft => {
+    const { journey, isEditable } = openJourneyFor(table, seat, travellers.groupId)
+    const plan = asked ?? (isEditable ? journey : undefined)
+    return plan?.mapId === map.id && plan.points
+      ? { waypoints: plan.points, terrain: plan.legs }
+      : startAt(travellers.from)
+  }
+  // Once the travellers have gone on, the way that was sent leads from where they aren't any more.
+  if (isOpen && !choice && route === first && (state.from?.x !== from?.x || state.from?.y !== from?.y)) {
+    const begun = beginningFor({ groupId: chosenGroup, from })
+    setState({ ...state, first: begun, route: begun, from })
+  }
 
   /** What was done, and how long the leg is that now leads there, or for a ship on from there. */
   const tellWaypoint = (next: RouteDraft, index: number, deed: string) => {
@@ -152,8 +170,8 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
     tell(`Waypoint ${index + 1 + offset} removed`)
   }
   const showRoute = ({ waypoints: way }: RouteDraft) => show(way.length > 1 ? way : wholePicture)
-  const open = (begun: RouteDraft, chosen?: VoyageChoice) => {
-    setState({ mapId: map.id, isOpen: true, first: begun, route: begun, choice: chosen })
+  const open = (begun: RouteDraft, chosen?: VoyageChoice, at = from) => {
+    setState({ mapId: map.id, isOpen: true, first: begun, route: begun, from: at, choice: chosen })
     setScale(undefined)
     tell('')
   }
@@ -189,13 +207,9 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
     drag,
     aspect,
     canUndo: isLong,
-    /** Begins with the journey that is asked for, or the one that waits and may be changed, or where the travellers are. */
     start: (asked?: Journey, travellers: Travellers = { groupId: chosenGroup, from }) => {
-      const { journey, isEditable } = openJourneyFor(table, seat, travellers.groupId)
-      const plan = asked ?? (isEditable ? journey : undefined)
-      const here: RouteDraft = travellers.from ? { waypoints: [snap(travellers.from)], terrain: [] } : emptyRoute
-      const begun = plan?.mapId === map.id && plan.points ? { waypoints: plan.points, terrain: plan.legs } : here
-      open(begun)
+      const begun = beginningFor(travellers, asked)
+      open(begun, undefined, travellers.from)
       showRoute(begun)
     },
     /** For a ship, with what its request says already. */
@@ -227,7 +241,7 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
     /** For a way that has been handed on. */
     finish,
     /** The way was saved as it is: leaving it loses nothing. */
-    keep: () => setState((last) => ({ ...last, first: last.route })),
+    keep: () => setState((last) => ({ ...last, first: last.route, from })),
     tap: (point: MapPoint) => {
       const view = camera.read()
       const onScreen = points.map((waypoint) => toScreen(view, waypoint))
