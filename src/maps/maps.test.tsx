@@ -3,6 +3,7 @@ import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { runCommand } from '#ledger/run.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -120,6 +121,40 @@ test('a map keeps its squares while tokens stand on them, and comes back after i
   await press('Save map')
   await waitFor(() => expect(closed).toEqual(['bridge']))
   expect((await world()).maps.at(-1)).toEqual({ ...bridge, grid: { ...bridge.grid, width: 0.123 } })
+})
+
+test('a fight holds on to its map until its loot is given', async () => {
+  await open(function Editor() {
+    const table = useLedgerValue((whole) => whole)
+    return table && <MapImportForm map={maps[0]} table={table} close={() => undefined} />
+  })
+  const { id } = await encounterRequest('encounters/create', { code: 'device' })
+  await runCommand({
+    kind: 'map-combat-transition',
+    before: null,
+    binding: {
+      id: 'fight',
+      encounterId: id,
+      encounterRevision: 0,
+      mapId: 'bridge',
+      mode: 'theatre',
+      phase: 'active',
+      showPlayers: true,
+      scaleConfirmed: false,
+      returnMapId: 'vale',
+      returnCamera: { x: 0.5, y: 0.5, zoom: 1 },
+    },
+    beforeSession: null,
+  })
+  await press('Remove map')
+  await press('Remove')
+  await screen.findByText('Return from the encounter map before removing its scene or return map.')
+  await encounterRequest('encounters/conclude', { id, revision: 0 })
+  await encounterRequest('encounters/award', { id, revision: 1 })
+  await press('Remove map')
+  await press('Remove')
+  await screen.findByText(/brings it back/)
+  expect((await world()).combat).toBeUndefined()
 })
 
 test('what the DM writes of a map joins what it became elsewhere, and the DM decides what both changed', async () => {

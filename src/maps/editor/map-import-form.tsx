@@ -2,6 +2,8 @@ import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
+import { makeRoom, storedWorld } from '#ledger/encounters/make-room.ts'
+import { runCommand } from '#ledger/run.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -21,6 +23,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { LocationOptions } from '#shell/location-options.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -288,11 +291,19 @@ function ImportReview({ draft, notes }: { draft: MapRecord; notes: readonly stri
 }
 
 function RemoveMap({ map }: { map: MapRecord }) {
-  const { isBusy, error, notice, send } = useCommandForm({
+  const { isBusy, error, notice, run } = useCommandForm({
     done: 'Map removed.',
     failed: 'The map could not be removed.',
   })
-  const remove = () => send(() => ({ kind: 'map-save', mapId: map.id, before: map, map: null }))
+  const remove = () =>
+    run(async () => {
+      const begun = captureSeatContext()
+      const { combat } = await storedWorld()
+      // A fight holds on to the map where it is played, and to the one that it came from.
+      if (combat?.mapId === map.id || combat?.returnMapId === map.id) await makeRoom(begun)
+      assertSeatContext(begun)
+      return runCommand({ kind: 'map-save', mapId: map.id, before: map, map: null })
+    })
   return (
     <>
       <RemoveButton

@@ -1,14 +1,12 @@
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
-import { runCommand } from '#ledger/run.ts'
+import { makeRoom, storedWorld, turnTo } from '#ledger/encounters/make-room.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CombatPresentation } from '#model/records/world/combat-presentation.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
-import { readCampaign } from '#storage/db/change-table.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
 
 /*
@@ -32,15 +30,6 @@ interface Step {
   /** False: it waits until this seat's turn is submitted. */
   isDone: boolean
   notice: string
-}
-
-const storedWorld = async (): Promise<WorldState> => readWorld((await readCampaign()).journal.world)
-
-async function turnTo(begun: SeatContext, before: CombatPresentation | null, binding: CombatPresentation | null) {
-  const { tabletop = null } = await storedWorld()
-  assertSeatContext(begun)
-  const { status } = await runCommand({ kind: 'map-combat-transition', before, binding, beforeSession: tabletop })
-  return status === 'committed'
 }
 
 /** Takes a saved encounter onto a map, and starts it there. */
@@ -77,15 +66,6 @@ export async function startSavedEncounter(plan: EncounterPlan, ask = encounterRe
     isDone: false,
     notice: 'Preparation is pending. Submit your turn or resolve sync, then finish opening the battle map.',
   }
-}
-
-/** Takes the last fight off its map if its loot is given: nothing is left to do there. False while that waits. */
-async function makeRoom(begun: SeatContext, ask: typeof encounterRequest): Promise<boolean> {
-  const { combat } = await storedWorld()
-  if (!combat) return true
-  const { status } = await ask('encounters/detail', { id: combat.encounterId })
-  assertSeatContext(begun)
-  return status !== 'awarded' || turnTo(begun, combat, null)
 }
 
 /** Starts the encounter that was prepared, and opens its map; whatever of it is done stays as it is. */

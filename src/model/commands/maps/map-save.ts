@@ -94,7 +94,11 @@ function savedSettings(
 
 /** Refuses to take away a map on which somebody is, or is on the way. */
 function assertRemovable(table: CampaignTable, mapId: string): void {
-  const { partyPosition, journeys = [] } = readWorld(table.journal.world)
+  const { partyPosition, journeys = [], combat } = readWorld(table.journal.world)
+  must(
+    combat?.mapId !== mapId && combat?.returnMapId !== mapId,
+    'Return from the encounter map before removing its scene or return map.',
+  )
   must(partyPosition?.mapId !== mapId, 'Move or clear the free party position before removing this map.')
   must(
     activeGroups(table).every(({ position }) => position?.mapId !== mapId),
