@@ -5,6 +5,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { isCharacterVisible, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { listedByName } from '#model/view/listed-by-name.ts'
 import { type Account, assertStillSignedIn } from '../accounts/read-account.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { refuseStranger } from './admit-seat.ts'
@@ -27,7 +28,9 @@ export async function lookUpRoom(
   { code, sessionId }: z.output<typeof roomInputs.lookup>,
 ): Promise<RoomLookup> {
   const room = await service.rooms.read(code, await invitedRevision(service, code, sessionId))
-  const characters = room.table.purses.filter(({ id }) => isOffered(room, id) && isFree(playerOf(room, id), asker))
+  const characters = listedByName(room.table).purses.filter(
+    ({ id }) => isOffered(room, id) && isFree(playerOf(room, id), asker),
+  )
   return {
     characters: characters.map(({ id, name }) => ({ id, name })),
     ...(room.campaignName && { campaignName: room.campaignName }),
