@@ -191,6 +191,8 @@ test('a number field keeps what is being typed, and blows stay within what someb
   await press('Heal')
   expect((await hp).value).toBe('10')
   await press('Damage')
+  // The figures aren't where the button is: a screen reader tells them.
+  await screen.findByText(/: 3 of 10 hit points$/)
   await userEvent.type(await initiative, '12')
   await userEvent.clear(await initiative)
   await press('Save encounter')

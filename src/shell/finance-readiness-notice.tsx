@@ -1,12 +1,13 @@
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
-import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
+import { useSettledRoom } from './connection/use-settled-room.ts'
 import { AppLink } from './links/app-link.tsx'
 
-/** Stands above forms about money: why they have to wait, and what is still on its way to the room. */
+/** Stands above forms about money: why they have to wait, and what the room still doesn't have. */
 export function FinanceReadinessNotice({ pendingDowntime = false }: { pendingDowntime?: boolean }) {
   const { reason } = useFinanceReadiness(pendingDowntime)
-  const { joined, pending = 0, live } = useRoomLink()
+  const { joined, pending, live } = useSettledRoom()
   const { role } = useSeat()
   return (
     <>

@@ -11,6 +11,7 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { HeardHitPoints } from '#ui/heard-hit-points.tsx'
 import { FormEntry } from '../form-entry.tsx'
 
 /** How many hit points a press takes or gives, on every card. Cards don't draw anew when it changes, only their scales. */
@@ -43,7 +44,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
       <h4 className="combatant-name">
         {name} {hp === 0 && <span className="hint">· 0 HP</span>}
       </h4>
-      <Scales name={name} edit={edit} />
+      <Scales name={name} hp={hp} maxHp={maxHp} edit={edit} />
       <div className="form-entries">
         <FormEntry label="Conditions" width="all">
           <TextInput
@@ -113,13 +114,13 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
 })
 
 /** What is taken on the left, what is given on the right, and how much between them. */
-function Scales({ name, edit }: { name: string; edit: Edit }) {
+function Scales({ name, hp, maxHp, edit }: Pick<Combatant, 'name' | 'hp' | 'maxHp'> & { edit: Edit }) {
   const { step, setStep } = useContext(HitPointStep)
   // As much as was rolled for one hit: a hasty thumb means it once.
   const count: Edit = (next) => void onePress(async () => edit(next))
   return (
     <div className="combatant-scales" role="group" aria-label={`${name}: hit points`}>
-      <button type="button" className="loss" onClick={() => count(({ hp }) => ({ hp: Math.max(0, hp - step) }))}>
+      <button type="button" className="loss" onClick={() => count((now) => ({ hp: Math.max(0, now.hp - step) }))}>
         <Minus className="ico" aria-hidden />
         Damage
       </button>
@@ -135,11 +136,12 @@ function Scales({ name, edit }: { name: string; edit: Edit }) {
       <button
         type="button"
         className="gain"
-        onClick={() => count(({ hp, maxHp }) => ({ hp: Math.min(maxHp, hp + step) }))}
+        onClick={() => count((now) => ({ hp: Math.min(now.maxHp, now.hp + step) }))}
       >
         <Plus className="ico" aria-hidden />
         Heal
       </button>
+      <HeardHitPoints name={name} hp={hp} max={maxHp} />
     </div>
   )
 }

@@ -142,7 +142,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
                 <Sum price={price} payerId={payerId} quantity={quantity} />
               </p>
               <p className="small">
-                <span role="status">{doneText}</span>{' '}
+                {doneText}{' '}
                 <AppLink href="/party?section=funds" className="link">
                   Open inventory & ledger
                 </AppLink>

@@ -125,7 +125,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
       <ErrorLine>{fault}</ErrorLine>
       {doneText && (
         <p className="small">
-          <span role="status">{doneText}</span>{' '}
+          {doneText}{' '}
           <AppLink href="/party?section=funds" className="link">
             Open original inventory & ledger
           </AppLink>

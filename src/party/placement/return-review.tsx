@@ -8,6 +8,7 @@ import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { lootReturnFingerprint } from '#model/rules/treasure/loot-return.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { LateNotice } from '#ui/messages/late-notice.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { takeOver } from '#ui/take-over.ts'
 import type { ReturnPlan } from './plan-return.ts'
@@ -95,11 +96,9 @@ export function ReturnReview({ table, purse, plan, onDone, onBack }: ReturnRevie
         One transaction: everything moves or nothing does. Each item gets a ledger line naming {purse.name}.
         {isPooled && ' Items arrive in the pool unclaimed.'} Fairness totals don't change.
       </p>
-      {isBusy && (
-        <p role="status" className="small">
-          Waiting for the campaign to confirm. Pressing again can't move anything twice.
-        </p>
-      )}
+      <LateNotice isWaiting={isBusy}>
+        Waiting for the campaign to confirm. Pressing again can't move anything twice.
+      </LateNotice>
       <div className="return-foot">
         <Button variant="ghost" disabled={isBusy} onClick={() => onBack()}>
           Back to edit

@@ -91,7 +91,8 @@ export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
       >
         {isRolling ? 'Recording…' : idleText}
       </Button>
-      <output>
+      {/* The dice read it out. */}
+      <output aria-live="off">
         {result && (
           <RollSlip total={result.total} isLast={last === 'tray'} label={result.label}>
             {madeOf(result)}

@@ -109,7 +109,8 @@ export function QuickRoll({ open, label, kind, rollKey, isLine = false, isDisabl
           {modeIcons[mode]}
         </span>
       )}
-      <output>
+      {/* The dice read it out. */}
+      <output aria-live="off">
         {result &&
           (isLine ? (
             <LineResult roll={result} isLast={isLast} />

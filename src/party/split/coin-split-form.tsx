@@ -21,6 +21,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { LateNotice } from '#ui/messages/late-notice.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import type { LinkedActionProps } from '../actions/party-actions.ts'
 import { LeftoverRulePicker } from './leftover-rule-picker.tsx'
@@ -301,12 +302,10 @@ function SplitConfirmation({ plan, table, isBusy, onConfirm, onBack }: SplitConf
         This is one transaction: everyone is paid or nobody is. It appears once in Activity and the party chat. It can't
         be voided from the ledger; correct it with a Give or a payment.
       </p>
-      {isBusy && (
-        <p role="status" className="small">
-          Waiting for the campaign to confirm. Pressing again can't pay twice: the split keeps one command ID until it
-          succeeds.
-        </p>
-      )}
+      <LateNotice isWaiting={isBusy}>
+        Waiting for the campaign to confirm. Pressing again can't pay twice: the split keeps one command ID until it
+        succeeds.
+      </LateNotice>
       <DialogFoot>
         <Button variant="secondary" disabled={isBusy} onClick={onBack}>
           Back to edit

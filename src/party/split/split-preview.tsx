@@ -25,10 +25,10 @@ export function SplitPreview({ plan, table, you = [], title = 'Preview', note }:
   const nameOf = (id: string) => purseOf(id)?.name ?? 'the party fund'
   const source = purseOf(sourceId)
   return (
-    <section className="slip reckoning" data-tone="paper" aria-label="Split preview" aria-live="polite">
+    <section className="slip reckoning" data-tone="paper" aria-label="Split preview">
       <header>
         <h3 className="caps">{title}</h3>
-        <p>
+        <p role="status">
           {countOf(n, 'share')} of <strong>{formatCopper(share)}</strong>
         </p>
       </header>

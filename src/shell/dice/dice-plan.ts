@@ -68,14 +68,18 @@ function throwOf(sides: number, dice: readonly number[]): Pick<DicePlan, 'notati
 }
 
 /** The result in words, such as "Mira · Stealth: 18 ((7) + 15 + 3 · advantage)"; dice that don't count in parentheses. */
-export function rollCaption({ character, label, mode }: RollEvent, { results, modifier, total }: DicePlan): string {
-  const who = [character, label].filter(Boolean).join(' · ')
+export function rollCaption(roll: RollEvent, plan: DicePlan | undefined): string {
+  const who = [roll.character, roll.label].filter(Boolean).join(' · ')
+  return `${who && `${who}: `}${plan ? sumText(roll, plan) : roll.total}`
+}
+
+function sumText({ mode }: RollEvent, { results, modifier, total }: DicePlan): string {
   const dice = results.map(({ value, kept }) => (kept ? `${value}` : `(${value})`))
   const sum =
     mode === 'highest'
       ? `${dice.join(', ')} · highest wins`
       : dice.join(' + ') + signed(modifier) + (mode === 'normal' ? '' : ` · ${mode}`)
-  return `${who && `${who}: `}${total} (${sum})`
+  return `${total} (${sum})`
 }
 
 function signed(modifier: number): string {

@@ -14,20 +14,20 @@ interface DiceRollOverlayProps {
   colorId: string
 }
 
-/** Shows every recorded roll as dice that land on it, and reads its result out. */
+/** Shows every recorded roll as dice that land on it, and reads its result out; own rolls are also read without dice. */
 export function DiceRollOverlay({ enabled, colorId }: DiceRollOverlayProps) {
   const [show] = useState(() => createDiceShow(loadRoller))
   const shown = useSyncExternalStore(show.subscribe, show.current, () => undefined)
   const [heard, setHeard] = useState({ count: 0, text: '' })
 
-  const onRoll = useEffectEvent((roll: RollEvent) => {
+  const onRoll = useEffectEvent((roll: RollEvent, isOwn: boolean) => {
     const plan = enabled ? buildDicePlan(roll) : undefined
-    if (!plan) return
+    if (!plan && !isOwn) return
     const caption = rollCaption(roll, plan)
     setHeard(({ count }) => ({ count: count + 1, text: caption }))
-    if (!prefersReducedMotion()) void show.show(caption, plan, colorId)
+    if (plan && !prefersReducedMotion()) void show.show(caption, plan, colorId)
   })
-  useEffect(() => subscribeRolls((roll) => onRoll(roll)), [])
+  useEffect(() => subscribeRolls((roll, origin) => onRoll(roll, origin === 'own')), [])
   useEffect(() => show.close, [show])
 
   const isOpen = shown !== undefined

@@ -62,8 +62,11 @@ export interface ToolDesk {
   placing: Store<Placement | undefined>
   /** Goes back to selecting. */
   putAway: () => void
-  /** Sends what is built; what refuses to be built is told like any other refusal. */
-  act: (command: Sent | (() => Sent), onSuccess?: (outcome: CommandOutcome) => void) => void
+  /**
+   * Sends what is built; what refuses to be built is told like any other refusal. What is heard of its success is empty
+   * where the map tells more.
+   */
+  act: (command: Sent | (() => Sent), onSuccess?: (outcome: CommandOutcome) => void, doneText?: string) => void
 }
 
 /** What a press does until the pointer is lifted. */

@@ -123,6 +123,8 @@ export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], { seen, 
         undo: () => void reportCommand({ ...command, moves: back, ignoreWalls: true }, {}),
       })
     },
+    // `MapAnnouncer` says where they stand.
+    '',
   )
 }
 

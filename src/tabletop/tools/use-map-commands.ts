@@ -35,13 +35,14 @@ export function useMapCommands(map: MapRecord, isDm: boolean) {
   }
   const hush = () => setToldOn('')
   const told = toldOn === map.id ? { notice: form.notice, error: form.error } : silence
-  const act: ToolDesk['act'] = (command, onSuccess) => {
+  const act: ToolDesk['act'] = (command, onSuccess, doneText) => {
     if (isBusy) return
     error.write('')
     setToldOn(map.id)
     void send(
       () => (typeof command === 'function' ? command() : command),
       (_, outcome) => onSuccess?.(outcome),
+      doneText,
     )
   }
   return {

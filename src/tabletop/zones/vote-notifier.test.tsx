@@ -78,7 +78,7 @@ test.each<[string, Partial<WorldState>, string]>([
     act(() => history.push('/party'))
     await waitFor(() => expect(screen.queryByText(/^Ana wants to leave/)).toBeNull())
     const message = screen.getByText(verdict).closest('li') ?? expect.unreachable()
-    await userEvent.click(within(message).getByRole('button', { name: 'Close toast' }))
+    await userEvent.click(within(message).getByRole('button', { name: 'Close message' }))
     await waitFor(() => expect(screen.queryByText(verdict)).toBeNull())
   },
 )

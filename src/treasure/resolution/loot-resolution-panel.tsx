@@ -20,6 +20,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { LateNotice } from '#ui/messages/late-notice.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { purseNameOr, resolutionEvents } from '../pool/pool-texts.ts'
 import { AwardRows } from './award-rows.tsx'
@@ -233,12 +234,10 @@ function Outcome({ table, resolution }: PartProps) {
           {buttonText(resolution)}
         </Button>
         {isManual && <TakeOut resolution={resolution} />}
-        {isBusy && (
-          <p className="small hint">
-            Waiting for the campaign to confirm. Pressing again can't move items twice: the resolution keeps one command
-            ID until it succeeds.
-          </p>
-        )}
+        <LateNotice isWaiting={isBusy}>
+          Waiting for the campaign to confirm. Pressing again can't move items twice: the resolution keeps one command
+          ID until it succeeds.
+        </LateNotice>
       </div>
     </div>
   )

@@ -65,7 +65,7 @@ export function RouteToaster() {
         closeButton
         duration={4000}
         icons={icons}
-        toastOptions={{ unstyled: true, className: 'toast' }}
+        toastOptions={{ unstyled: true, className: 'toast', closeButtonAriaLabel: 'Close message' }}
       />
     </div>
   )

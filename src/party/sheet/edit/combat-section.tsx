@@ -4,6 +4,7 @@ import { abilityModifier, signedNumber } from '#model/records/characters/abiliti
 import { afterDamage, afterHealing } from '#model/rules/characters/hit-points.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { HeardHitPoints } from '#ui/heard-hit-points.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { AttackRows } from './attack-rows.tsx'
 import { EditGroup } from './edit-group.tsx'
@@ -118,6 +119,7 @@ function DamageHealControl({ sheet, change, disabled }: DamageHealControlProps) 
       >
         Heal
       </Button>
+      <HeardHitPoints name={sheet.name} hp={sheet.hp} max={sheet.maxHp} temporary={sheet.tempHp} />
     </div>
   )
 }

@@ -49,6 +49,7 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTra
   return (
     <div className="play">
       <Vitals
+        name={sheet.name}
         hp={sheet.hp}
         maxHp={sheet.maxHp}
         tempHp={sheet.tempHp}
@@ -67,7 +68,7 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTra
             <button type="button" className="link" onClick={onTray}>
               Jump to dice tray <span className="arrow arrow--down">↓</span>
             </button>
-            <p role="status" className="play-last">
+            <p className="play-last">
               {lastRoll && (
                 <>
                   <span>

@@ -1,11 +1,13 @@
 import { Heart, Shield, TriangleAlert } from 'lucide-react'
 import { memo } from 'react'
 import { clsx } from 'clsx'
-import { Button } from '#ui/controls/button.tsx'
+import { QuietButton } from '#ui/controls/quiet-button.tsx'
+import { HeardHitPoints } from '#ui/heard-hit-points.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import type { EditSection } from '../edit/edit-sections.ts'
 
 interface VitalsProps {
+  name: string
   hp: number
   maxHp: number
   tempHp: number
@@ -21,7 +23,7 @@ interface VitalsProps {
 
 /** What is looked at and pressed all evening: one ruled line that never leaves the view. */
 export const Vitals = memo(function Vitals(props: VitalsProps) {
-  const { hp, maxHp, tempHp, ac, speed, conditions, isEditable, isDirty, onHitPoints, onEdit } = props
+  const { name, hp, maxHp, tempHp, ac, speed, conditions, isEditable, isDirty, onHitPoints, onEdit } = props
   return (
     <div className="vitals">
       <div className="vital vital--hp">
@@ -62,23 +64,26 @@ export const Vitals = memo(function Vitals(props: VitalsProps) {
         </button>
       </div>
       <div className="vital-taps" role="group" aria-label="Quick hit points">
-        <Button
+        <QuietButton
           variant="secondary"
           className="tap tap--loss"
-          disabled={!isEditable || hp + tempHp <= 0}
+          disabled={!isEditable}
+          isOff={hp + tempHp <= 0}
           onClick={() => onHitPoints(-1)}
         >
           −1 HP
-        </Button>
-        <Button
+        </QuietButton>
+        <QuietButton
           variant="secondary"
           className="tap tap--gain"
-          disabled={!isEditable || hp >= maxHp}
+          disabled={!isEditable}
+          isOff={hp >= maxHp}
           onClick={() => onHitPoints(1)}
         >
           +1 HP
-        </Button>
+        </QuietButton>
         {isEditable && <span className={clsx('vital-note', isDirty && 'invisible')}>Saves at once</span>}
+        <HeardHitPoints name={name} hp={hp} max={maxHp} temporary={tempHp} />
       </div>
       {conditions && (
         <p className="vital-conditions">
