@@ -40,8 +40,8 @@ export function goOnFrom(id: string): void {
   const place = document.getElementById(id)
   if (!place) return
   const { activeElement } = document
-  // Anything else that has the focus was given it by the screen itself.
-  if (activeElement === document.body || activeElement instanceof HTMLAnchorElement) {
+  // The frame gives the focus to each new screen. Anything else that has it was given it by the screen itself.
+  if (activeElement === document.body || activeElement?.matches('a, main')) {
     if (place.tabIndex < 0) place.tabIndex = -1
     place.focus({ preventScroll: true })
   }

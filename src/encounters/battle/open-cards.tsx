@@ -70,7 +70,11 @@ export function Placed({ place, isFirst, isWanted, children }: PlacedProps) {
   }, [box, place, isFirst])
   useLayoutEffect(() => () => box.remove(), [box])
   useEffect(() => {
-    if (isWanted) box.scrollIntoView({ block: 'nearest' })
+    if (!isWanted) return
+    box.scrollIntoView({ block: 'nearest' })
+    // From a row to the card beside the roster, the keyboard would have to pass all other rows.
+    const row = document.activeElement?.closest('.combatant-row:focus-visible')
+    if (row && !row.parentElement?.contains(box)) box.querySelector('button')?.focus({ preventScroll: true })
   }, [box, isWanted])
   return createPortal(children, box)
 }

@@ -90,6 +90,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
       setPlace(code)
       reload()
       await show(id)
+      document.getElementById('encounter')?.focus()
     })
   }
   const create = (encounter: Encounter = newEncounter()) => add(() => createEncounter(code, encounter))

@@ -16,6 +16,7 @@ import { closeReceipt, getReceipt, subscribeReceipt } from '#platform/receipts.t
 import { getReportSummary, subscribeReportSummary } from '#storage/player-link/report-summary.ts'
 import { clsx } from 'clsx'
 import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
+import { goOnAfterPress } from '#ui/go-on-after-press.ts'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { useBackButton } from '../back/use-back-button.ts'
 import { AppLink } from '../links/app-link.tsx'
@@ -88,6 +89,7 @@ function MainShell({ children }: { children: ReactNode }) {
   useWindowTitle()
   useEffect(overlayStatusBar, [])
   useEffect(keepHelpInSight, [])
+  useEffect(goOnAfterPress, [])
   useEffect(() => recordExitPath(pathname, address), [pathname, address])
   return (
     <div

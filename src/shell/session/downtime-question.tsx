@@ -51,6 +51,7 @@ export function DowntimeQuestion(props: DowntimeQuestionProps) {
         )}
         <FormField label="Downtime days">
           <TextInput
+            data-autofocus
             type="number"
             inputMode="numeric"
             min={0}

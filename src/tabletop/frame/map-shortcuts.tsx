@@ -1,6 +1,9 @@
 /** The keys of a map, in their order. A tool that joins adds itself here. */
 const mapShortcuts: readonly { keys: string; action: string; dm?: boolean; quests?: boolean }[] = [
   { keys: 'V / S', action: 'Pan, Select / move' },
+  { keys: 'Tab, Enter', action: 'Go to a token, and select it (⇧Enter adds it)' },
+  { keys: 'Ctrl/⌘+A', action: 'Select all tokens', dm: true },
+  { keys: '← ↑ ↓ →', action: 'Move the selected tokens by a square; with nothing selected, move the map' },
   { keys: 'P', action: 'Ping (its options hold the colour)' },
   { keys: 'M / T', action: 'Measure, Area template' },
   { keys: 'D', action: 'Draw & notes' },
@@ -27,8 +30,7 @@ export function MapShortcuts({ dm, quests }: { dm: boolean; quests: boolean }) {
   return (
     <>
       <p className="small">
-        Drag to pan. Pinch or use the scroll wheel to zoom. Keyboard: arrows, +, − and Home. Markers update through the
-        shared campaign.
+        Drag to pan. Pinch or use the scroll wheel to zoom. Markers update through the shared campaign.
       </p>
       <dl className="map-shortcuts">
         {mapShortcuts

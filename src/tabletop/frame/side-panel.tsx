@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { clsx } from 'clsx'
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from 'react'
+import { createContext, type KeyboardEvent, type ReactNode, useContext, useEffect, useId, useRef } from 'react'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { useMapToolLayout } from './tool-layout.ts'
 import './map-panels.css'
@@ -26,6 +26,9 @@ interface SidePanelProps {
 
 const fields = 'input:not([type="radio"]:not(:checked)), select, textarea, button'
 
+/** A key of the map opened the panel: whoever pressed it goes on there. */
+export const OpenedByKey = createContext(false)
+
 /** Board that lies on the map and grows from the rail. On a phone it takes the lower half. */
 export function SidePanel({
   id,
@@ -42,10 +45,11 @@ export function SidePanel({
   const titleId = useId()
   const panel = useRef<HTMLElement>(null)
   const body = useRef<HTMLDivElement>(null)
+  const isByKey = useContext(OpenedByKey)
   useEffect(() => {
-    // It took the place of what it was opened from: whoever uses the keyboard goes on here.
-    if (document.activeElement === document.body) panel.current?.focus({ preventScroll: true })
-  }, [])
+    // It may also have taken the place of what it was opened from.
+    if (isByKey || document.activeElement === document.body) panel.current?.focus({ preventScroll: true })
+  }, [isByKey])
   const isPhone = useMapToolLayout() === 'phone'
   useEffect(() => {
     // On a phone, the keyboard would cover what was just pointed at.

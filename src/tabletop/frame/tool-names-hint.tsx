@@ -3,10 +3,14 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { setToolNames, useNamesShown, useToolNames } from './tool-names.ts'
 
 /** On the first evening the tools tell their names, and this tells how to find them later. */
-export function ToolNamesHint() {
+export function ToolNamesHint({ onChoice }: { onChoice: () => void }) {
   const isFirst = useToolNames() === 'first-use'
   const namesShown = useNamesShown()
   if (!isFirst || !namesShown) return null
+  const choose = (names: 'shown' | 'hidden') => {
+    setToolNames(names)
+    onChoice()
+  }
   return (
     <section className="sheet map-names-hint" data-tone="paper" aria-label="Tool names are showing">
       <h2 className="subheading">Tool names are showing</h2>
@@ -15,10 +19,10 @@ export function ToolNamesHint() {
         see its name later.
       </p>
       <div className="map-panel-actions">
-        <Button variant="secondary" onClick={() => setToolNames('hidden')}>
+        <Button variant="secondary" onClick={() => choose('hidden')}>
           Hide names
         </Button>
-        <Button onClick={() => setToolNames('shown')}>Keep showing</Button>
+        <Button onClick={() => choose('shown')}>Keep showing</Button>
       </div>
     </section>
   )

@@ -34,6 +34,6 @@ export function inspectorTool({ panels, actions }: GroupToolsInput, isDm: boolea
     icon: SearchCheck,
     expanded: panels.open === 'inspector',
     controls: 'map-inspector',
-    onClick: actions.inspect,
+    onClick: () => actions.inspect(),
   }
 }

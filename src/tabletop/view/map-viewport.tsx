@@ -21,7 +21,7 @@ import type { ShownKinds } from '../frame/layers-panel.tsx'
 import { useMapMenus } from '../actions/use-map-menus.tsx'
 import { PlayRail, SetupBar } from '../frame/map-rail.tsx'
 import { MapTitleBar } from '../frame/map-title-bar.tsx'
-import { SidePanel } from '../frame/side-panel.tsx'
+import { OpenedByKey, SidePanel } from '../frame/side-panel.tsx'
 import { MapWorkspaceFrame } from '../frame/map-workspace-frame.tsx'
 import { setupRailTools } from '../frame/setup-tools.ts'
 import { ToolNamesHint } from '../frame/tool-names-hint.tsx'
@@ -267,10 +267,12 @@ export function MapViewport(props: MapViewportProps) {
         getResetKey={() => panels.open ?? ''}
         errorComponent={() => <LostPanel onClose={() => void actions.closePanel()} />}
       >
-        <SidePanels {...{ ...hands, seat, actions, placed: records, shown, setShown, squares, gridMode }} />
+        <OpenedByKey value={panels.isByKey}>
+          <SidePanels {...{ ...hands, seat, actions, placed: records, shown, setShown, squares, gridMode }} />
+        </OpenedByKey>
       </CatchBoundary>
       {menus.element}
-      <ToolNamesHint />
+      <ToolNamesHint onChoice={() => camera.element?.focus({ preventScroll: true })} />
       <MapFoot {...{ ...hands, seat, actions, centre }} />
     </MapWorkspaceFrame>
   )

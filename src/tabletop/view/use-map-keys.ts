@@ -12,7 +12,7 @@ import { turned } from '../tools/use-group-tools.ts'
 import { type MapKeyActions, pressMapKey } from './map-keys.ts'
 import { tokenAt } from './use-map-pointer.ts'
 import type { MapFight } from '../turns/use-map-fight.ts'
-import type { Panels } from './use-panels.ts'
+import type { MapPanel, Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
@@ -63,20 +63,26 @@ export function useMapKeys({
   const { setup, parentMap, placementKind } = props
   const { planner } = travel
   const goParent = () => parentMap !== undefined && did(() => runWithContextGuard(props.goParent))
+  const togglePanel = (panel: MapPanel) =>
+    did(() => {
+      panels.toggle(panel, true)
+      // The key was pressed in the panel that goes.
+      if (panels.open === panel) camera.element?.focus({ preventScroll: true })
+    })
   const keys: MapKeyActions = {
     selectTool: (tool) => (tool !== 'template' || tools.placesAreas) && did(() => actions.selectTool(tool)),
     stepFog: tools.fog.step,
     sketch: () => did(actions.startSketching),
-    toggleLayers: () => did(() => panels.toggle('layers')),
-    toggleInitiative: () => (setup !== undefined || fight.isOn) && did(() => panels.toggle('initiative')),
-    toggleQuests: () => quests !== undefined && did(() => panels.toggle('quests')),
-    toggleHere: () => !props.placeBar && did(() => panels.toggle('here')),
+    toggleLayers: () => togglePanel('layers'),
+    toggleInitiative: () => (setup !== undefined || fight.isOn) && togglePanel('initiative'),
+    toggleQuests: () => quests !== undefined && togglePanel('quests'),
+    toggleHere: () => !props.placeBar && togglePanel('here'),
     togglePinging: () => !actions.isSilent && did(actions.togglePinging),
     arm: (tool) => setup !== undefined && did(() => actions.arm(tool)),
     reveal: (tool) => setup !== undefined && did(() => actions.selectTool(tool)),
     rotate: () => tools.group.form(turned),
     placeParty: () => setup !== undefined && props.map.grid !== undefined && did(actions.placeParty),
-    inspect: () => setup !== undefined && did(actions.inspect),
+    inspect: () => setup !== undefined && did(() => actions.inspect(true)),
     removeTokens() {
       const { tokens = [] } = props.map
       const chosen = tokens.filter(({ id }) => tools.selection.ids.includes(id))

@@ -25,9 +25,10 @@ interface Shown {
   records: readonly MapPlaceRecord[]
   /** The point of the map from which the panel was opened. */
   at: MapPoint | undefined
+  isByKey: boolean
 }
 
-const closed: Shown = { open: undefined, records: [], at: undefined }
+const closed: Shown = { open: undefined, records: [], at: undefined, isByKey: false }
 
 /** What lies open beside the map. Settings, layers, a journey and what was pressed on the map take each other's place. */
 export function usePanels(mapId: string) {
@@ -43,7 +44,7 @@ export function usePanels(mapId: string) {
     setState(shown)
     showOptions(false)
   }
-  const { open, records, at } = shown
+  const { open, records, at, isByKey } = shown
   const isEdited = useOwnStore(() => false)
   const turnTo = (next: Partial<Shown>) => {
     const go = () => {
@@ -57,9 +58,10 @@ export function usePanels(mapId: string) {
   }
   return {
     open,
-    toggle: (panel: MapPanel) => turnTo({ open: open === panel ? undefined : panel }),
+    toggle: (panel: MapPanel, byKey = false) => turnTo({ open: open === panel ? undefined : panel, isByKey: byKey }),
+    isByKey,
     /** Opens a panel, as it was asked for at a point of the map or by a button. */
-    show: (panel: MapPanel, from?: MapPoint) => turnTo({ open: panel, at: from }),
+    show: (panel: MapPanel, from?: MapPoint, byKey = false) => turnTo({ open: panel, at: from, isByKey: byKey }),
     isOfFight: ofFights.includes(open),
     at,
     /** Counts the panels that were opened at a point: each begins anew. */

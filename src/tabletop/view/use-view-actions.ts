@@ -134,8 +134,8 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     placeParty: () => !partyPlacement.isRunning && placeGroup(partyPlacement.first()),
     toggleParty: () => (partyPlacement.isRunning ? void tools.group.stop() : placeGroup(partyPlacement.first())),
     /** Opens the inspector. A refused move waits there; only the form of a setup tool makes room for it. */
-    inspect: () => {
-      const open = () => panels.show('inspector')
+    inspect: (byKey = false) => {
+      const open = () => panels.show('inspector', undefined, byKey)
       if (setup?.tool) runWithContextGuard(open)
       else open()
     },

@@ -1,0 +1,40 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { goOnAfterPress } from './go-on-after-press.ts'
+
+let end: () => void
+beforeEach(() => {
+  end = goOnAfterPress()
+})
+afterEach(() => end())
+
+const focused = () => document.activeElement?.id
+const press = (selector: string, then: (button: HTMLButtonElement) => void) => {
+  const button = document.querySelector<HTMLButtonElement>(selector) ?? expect.unreachable()
+  button.focus()
+  button.click()
+  then(button)
+}
+
+test.each([
+  [
+    '<p><button>Keep</button></p><section id="next"></section>',
+    (button: Element) => button.parentElement?.remove(),
+    'next',
+  ],
+  ['<button>Keep</button><button>Delete all</button>', (button: Element) => button.remove(), 'screen'],
+])('whoever pressed what is gone goes on after it, but never at another button: %s', async (html, then, id) => {
+  document.body.innerHTML = `<main id="screen">${html}</main>`
+  press('button', then)
+  await expect.poll(focused).toBe(id)
+})
+
+test('a button that was off for a while has the focus again, and one in a dialog gives it to the one that opened that', async () => {
+  document.body.innerHTML =
+    '<main><button id="open">Delete</button></main><div role="dialog"><button>Sure</button></div>'
+  press('#open', (button) => (button.disabled = true))
+  press('[role=dialog] button', (button) => button.parentElement?.remove())
+  await new Promise((done) => setTimeout(done, 100))
+  expect(focused()).toBe('')
+  document.querySelector('#open')?.removeAttribute('disabled')
+  await expect.poll(focused).toBe('open')
+})

@@ -1,0 +1,75 @@
+import { focusFirst } from './focus-around.ts'
+
+/** A control and all that it stands in, each with what followed it. */
+type Place = readonly { element: Element; next: Element | null }[]
+
+const layers = '[role="dialog"], [role="alertdialog"], [role="menu"]'
+const pressable = 'a, button, input, select, textarea, summary'
+/** Any other part of the page would be read out whole. And a hasty second Enter must never press something else. */
+const resting = `:is(section, article, main, form, fieldset, li, h1, h2, h3, h4, [role]):not(${pressable})`
+
+/**
+ * A press may take its own button out of the page, and the focus with it: whoever works by keyboard or by ear would begin
+ * at the top again. They go on with what followed it, or at the button once it can be pressed again. What knows better,
+ * such as a list whose next row it is (`stayInList`), has given the focus away by then.
+ */
+export function goOnAfterPress(): () => void {
+  // What was pressed in a dialog is gone with it: then the button counts that had opened it.
+  let places: readonly Place[] = []
+  let path = ''
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const goOn = () => {
+    // Another screen takes the focus as soon as it is there.
+    const isLeft = window.location.pathname !== path
+    if (!isLeft && document.activeElement === document.body) places.some(goOnAt)
+  }
+  const watch = new MutationObserver(() => {
+    clearTimeout(timer)
+    timer = setTimeout(goOn, 50)
+  })
+  const stop = () => {
+    watch.disconnect()
+    clearTimeout(timer)
+  }
+  const begin = ({ target, detail }: MouseEvent) => {
+    // Whoever points at things goes on anywhere.
+    const control = detail === 0 && target instanceof Element && target.closest(pressable)
+    if (!control) return
+    stop()
+    path = window.location.pathname
+    places = [placeOf(control), ...(control.closest(layers) ? places : [])]
+    watch.observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled'] })
+  }
+  const listening = new AbortController()
+  const options = { capture: true, passive: true, signal: listening.signal }
+  document.addEventListener('click', begin, options)
+  for (const deed of ['pointerdown', 'keydown']) document.addEventListener(deed, stop, options)
+  return () => {
+    listening.abort()
+    stop()
+  }
+}
+
+function placeOf(control: Element): Place {
+  const place = []
+  for (let element: Element | null = control; element && element !== document.body; element = element.parentElement)
+    place.push({ element, next: element.nextElementSibling })
+  return place
+}
+
+/** Says whether anything is left there. */
+function goOnAt(place: Place): boolean {
+  const left = place.findIndex(({ element }) => element.isConnected)
+  const [control] = place
+  if (left === 0 && control) {
+    // What can't be pressed just now is waited for.
+    if (!control.element.matches(':disabled')) focusElements([control.element])
+  } else if (left > 0) {
+    const around = [place[left - 1]?.next, ...place.slice(left).map(({ element }) => element)]
+    focusElements(around.filter((element) => element?.matches(resting)))
+  }
+  return left !== -1
+}
+
+const focusElements = (elements: readonly (Element | null | undefined)[]) =>
+  focusFirst(elements.filter((element) => element instanceof HTMLElement))
