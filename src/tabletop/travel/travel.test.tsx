@@ -249,14 +249,15 @@ test('the DM lets travellers in who have arrived, wherever their request is show
 
 const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 0 } as const
 
-function Ways({ table, seat }: { table: CampaignTable; seat: Seat }) {
+function Ways({ table, seat, here }: { table: CampaignTable; seat: Seat; here: readonly string[] }) {
   const world = { ...readWorld(table.journal.world), groups: [{ ...scouts, locationId: null }] }
   const pin = (id: string, at: number) => ({ id, point: { x: at, y: at } })
   const { planner: way, startRoute } = useTravel({
     props: {
       map: measured,
       table: { ...table, journal: { ...table.journal, world } },
-      groupPins: [pin('main', 0.15), pin('scouts', 0.85)],
+      party: { x: 0.5, y: 0.5 },
+      groupPins: [pin('main', 0.15), pin('scouts', 0.85)].filter(({ id }) => here.includes(id)),
     } as never,
     seat,
     camera,
@@ -268,10 +269,13 @@ function Ways({ table, seat }: { table: CampaignTable; seat: Seat }) {
   return <button onClick={() => startRoute(undefined, 'scouts')}>Plan</button>
 }
 
-test('a group’s journey begins where that group stands', async () => {
-  await open(measured, (table, seat) => <Ways table={table} seat={seat} />)
+test.each([
+  [['main', 'scouts'], '[{"x":0.85,"y":0.85}]'],
+  [['main'], '[]'],
+])('a group’s journey begins where that group stands, of %j on the map', async (here, way) => {
+  await open(measured, (table, seat) => <Ways table={table} seat={seat} here={here} />)
   await press('Plan')
-  await screen.findByText('[{"x":0.85,"y":0.85}]')
+  await screen.findByText(way)
 })
 
 test('the DM sets how fast the party travels', async () => {

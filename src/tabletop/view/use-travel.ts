@@ -3,6 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
+import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { isRefused, journeyGroupId, journeysOf } from '#model/rules/travel/journeys.ts'
 import { useOwnStore } from '#platform/store.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -49,7 +50,9 @@ const panelWidth = 432
 export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: TravelInput): Travel {
   const { map, table, party, groupPins } = props
   const [chosenGroup, setChosenGroup] = useState<string>()
-  const placeOf = (groupId: string | undefined) => groupPins.find(({ id }) => id === groupId)?.point ?? party
+  // Where a party has divided, a group that isn't on this map has no place here: others may.
+  const placeOf = (groupId: string | undefined) =>
+    groupPins.find(({ id }) => id === groupId)?.point ?? (isPartySplit(table) ? undefined : party)
   const groups = actorGroupIds(table, seat)
   const startOf = (groupId: string | undefined) => placeOf(groups.find((id) => id === groupId) ?? groups[0])
   const isPhone = useMapToolLayout() === 'phone'
