@@ -1,10 +1,11 @@
 import { useState, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
+import { failureText } from '#ledger/run.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { runMembershipSave } from '#rooms/membership-saves.ts'
-import type { RoomTools } from '#rooms/resume-room.ts'
+import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
@@ -14,6 +15,7 @@ import { signedInAccountId, subscribeVerifiedAccount } from '#storage/state/veri
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { tabPanel } from '#ui/menus/tabs.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useFault } from '#ui/messages/use-fault.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { EndedSession } from './ended-session.tsx'
 import { useClearInvitation, useInvitation } from './invitation.ts'
@@ -38,7 +40,7 @@ export function RoomControls() {
 
 function Room() {
   const { joined, viewOnly, error } = useRoomState()
-  const { isBusy, changeRoom } = useRoomActions()
+  const { isBusy, changeRoom, runRoomAction } = useRoomActions()
   const keepFocus = useKeptFocus(isBusy)
   const link = useInvitation()
   const clearLink = useClearInvitation()
@@ -47,6 +49,7 @@ function Room() {
   /** An invitation leads into another room, while the seat in this one stays. */
   const [isGoingOver, setGoingOver] = useState(false)
   const [isUnnamed, setUnnamed] = useState(false)
+  const [startFault, setStartFault] = useFault()
   // Each invitation opens the way into its room, and begins anew there.
   const linkKey = Object.values(link).join(' ')
   const [followed, setFollowed] = useState({ linkKey: '', joined })
@@ -73,12 +76,20 @@ function Room() {
     if (isSaved) toast.success('Room saved to My account. Resume this campaign on your other devices.')
   }
   const createRoom = (mode: RoomMode) =>
-    changeRoom((room) =>
-      runMembershipSave(async () => {
-        await room.setRoomMode(mode)
-        await saveRoomToAccount(room)
-      }),
-    )
+    runRoomAction(async () => {
+      setStartFault('')
+      try {
+        const room = await loadRoomTools()
+        const create = async () => {
+          await room.setRoomMode(mode)
+          await saveRoomToAccount(room)
+        }
+        await room.askIfLost(() => runMembershipSave(create))
+      } catch (error) {
+        // It may take a while to mend, such as a campaign that is too large.
+        setStartFault(failureText(error, 'The room could not be reached.'))
+      }
+    })
 
   const goOver = () => {
     setGoingOver(true)
@@ -138,7 +149,11 @@ function Room() {
           ) : panel === 'join' ? (
             <JoinPanel key={linkKey} link={link} lost={lost} onSeating={setSeating} onBack={goBack} />
           ) : panel === 'start' ? (
-            <StartPanel onBack={() => setPanel(undefined)} onCreate={(mode) => void createRoom(mode)} />
+            <StartPanel
+              fault={startFault}
+              onBack={() => setPanel(undefined)}
+              onCreate={(mode) => void createRoom(mode)}
+            />
           ) : (
             <Welcome onStart={() => setPanel('start')} onJoin={() => setPanel('join')} onSeating={setSeating} />
           )}

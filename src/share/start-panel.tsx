@@ -41,12 +41,14 @@ function savedCampaigns({ members }: AccountLibrary): AccountLibrary['members'] 
 }
 
 interface StartPanelProps {
+  /** Why the last try made no room. */
+  fault: string
   onBack: () => void
   onCreate: (mode: RoomMode) => void
 }
 
 /** Puts the campaign of this device online: at once, unless there is something to decide or to mend before. */
-export function StartPanel({ onBack, onCreate }: StartPanelProps) {
+export function StartPanel({ fault, onBack, onCreate }: StartPanelProps) {
   const { isBusy, isLocked } = useRoomActions()
   const [check, setCheck] = useState<AccountCheck>({ isRunning: true })
   const [isSeparate, setSeparate] = useState(false)
@@ -139,6 +141,7 @@ export function StartPanel({ onBack, onCreate }: StartPanelProps) {
       <Button disabled={isLocked || !mayCreate} onClick={() => onCreate(mode)}>
         {isBusy ? 'Starting…' : 'Create room'}
       </Button>
+      <ErrorLine>{fault}</ErrorLine>
     </>
   )
 }
