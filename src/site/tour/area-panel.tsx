@@ -4,6 +4,7 @@ import { buttonClass } from '#ui/controls/button.tsx'
 import { ProductShot } from '../product-shot.tsx'
 import { productShotAlts, productShotSize } from '../product-shots.ts'
 import { DmTag, SmallCaps } from '../site-marks.tsx'
+import { androidRelease } from '../site-settings.ts'
 import type { FeatureArea, MajorFeature } from './feature-area.ts'
 import { type Audience, matchesAudience } from './feature-search.ts'
 
@@ -38,7 +39,7 @@ export function AreaPanel({ area, audience, isShown, openCards, onCards }: AreaP
         </SmallCaps>
         <h2 id={area.id}>{area.title}</h2>
         <p className="site-lead">{area.lead}</p>
-        {area.id === 'platforms' && (
+        {area.id === 'platforms' && androidRelease && (
           <AppLink href="/downloads" className={buttonClass('secondary', 'justify-self-start')}>
             Compare Browser and Android
           </AppLink>
