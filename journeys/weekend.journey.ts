@@ -156,16 +156,28 @@ test('a device that an earlier build served takes this one along for a weekend w
   const inRoom = async () => {
     const { table } = await callServer('readCloudRoom', { code, token, tabletopProtocol, unsectioned: true }, send)
     const { holdings = [], purses = [] } = table
-    return [...holdings.map(({ name }) => name), ...purses.map(({ coins }) => coinsToCopper(coins))]
+    return [
+      ...holdings.map(({ name }) => name),
+      ...purses.flatMap(({ coins, sheet }) => [coinsToCopper(coins), sheet?.hp]),
+    ]
   }
-  expect(await inRoom()).toEqual(['Lantern', 'Lantern', 'Lantern', 8500])
+  expect(await inRoom()).toEqual(['Lantern', 'Lantern', 'Lantern', 8500, undefined])
 
   // Away again while the room is open, what is done waits for it, whatever becomes of the browser.
   line.cut()
   await goTo(after, '/market')
   await buy(after, 'this waits on your device')
+  await goTo(after, '/characters?id=party%3Aana')
+  await after.getByRole('button', { name: 'Edit sheet' }).click()
+  for (const [label, value] of [
+    ['Maximum HP', '20'],
+    ['Current HP', '12'],
+  ] as const)
+    await after.getByLabel(label).fill(value)
+  await after.getByRole('button', { name: 'Save character' }).click()
+  await after.getByRole('main').getByText('this waits on your device').waitFor()
   await crashBrowser(after)
   await line.mend()
   await open('/party')
-  await expect.poll(inRoom).toEqual(['Lantern', 'Lantern', 'Lantern', 'Lantern', 8000])
+  await expect.poll(inRoom).toEqual(['Lantern', 'Lantern', 'Lantern', 'Lantern', 8000, 12])
 })

@@ -2,10 +2,12 @@ import { toast } from '#platform/toasts.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetFieldNames } from '#model/records/characters/sheet-permissions.ts'
-import { isChangedElsewhere } from '#model/rules/characters/merge-sheet.ts'
+import { changedElsewhere, isChangedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { randomId } from '#contract/cryptography.ts'
+import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { roomLink } from '#storage/state/room-link.ts'
 import { isAnswered } from '../is-answered.ts'
 import { failureText } from '../run.ts'
 import {
@@ -42,7 +44,8 @@ const mostTries = 8
 /** How often it is tried again: no browser tells when a server is back that gave nothing but errors. */
 const retryTime = 5000
 
-type SheetSave = Required<Pick<SheetRequests['sheets/save']['request'], 'sheet' | 'before' | 'requestKey'>>
+type SaveRequest = SheetRequests['sheets/save']['request']
+type SheetSave = Required<Pick<SaveRequest, 'sheet' | 'before' | 'requestKey'>> & Pick<SaveRequest, 'pressed'>
 
 /** Where a sheet is kept. */
 interface SheetSource {
@@ -92,7 +95,7 @@ export function keepSheet(source: SheetSource) {
     const fields = changedFields(before, sheet)
     if (Object.keys(fields).length === 0) return show({ draft: emptyDraft })
     show({ draft: emptyDraft, sent: { draft, fields } })
-    await deliver({ before, sheet, requestKey: randomId() })
+    await deliver({ before, sheet, requestKey: randomId(), ...(draft.taps.length > 0 && { pressed: true }) })
   }
 
   async function deliver(save: SheetSave): Promise<void> {
@@ -100,9 +103,11 @@ export function keepSheet(source: SheetSource) {
     try {
       const { status } = await source.save(save)
       const notice =
-        status === 'pending'
-          ? 'Character changes saved in your pending turn. Submit the turn to share them.'
-          : source.savedText
+        status !== 'pending'
+          ? source.savedText
+          : roomLink().live
+            ? outcomeMessage({ status })
+            : 'Character changes saved in your pending turn. Submit the turn to share them.'
       unanswered = undefined
       show({ sent: undefined, notice })
     } catch (error) {
@@ -145,7 +150,9 @@ export function keepSheet(source: SheetSource) {
     } catch (error) {
       isAsked = false
       isCutOff = !isAnswered(error)
-      const reason = withFieldName(failureText(error, 'Unable to complete the request.'))
+      const fault = withFieldName(failureText(error, 'Unable to complete the request.'))
+      const isClash = isChangedElsewhere(error) && fault !== changedElsewhere
+      const reason = isClash ? `${fault} Put back the old value, and you can save the rest.` : fault
       show({ error: reason, notice: '' })
       // Quick buttons save while the user goes on to another screen, where nothing else tells.
       if (!isHeard()) toast.error(`${name} wasn't saved. ${reason}`)

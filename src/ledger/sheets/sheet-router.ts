@@ -26,11 +26,11 @@ const loadRolls = () => import('./campaign-roll-request.ts')
 
 /** What characters of the open campaign answer. */
 const answers: Answers = {
-  'sheets/save': async (purseId, { sheet, before = sheet }, isOwn) => {
+  'sheets/save': async (purseId, { sheet, before = sheet, pressed }, isOwn) => {
     must(isOwn, 'Only the DM can edit this NPC sheet.')
     const changed = withoutWeight(before, sheet)
     parseOrRefuse(characterSheetSchema, changed.sheet)
-    const { status } = await sendCommand({ kind: 'character', purseId, ...changed })
+    const { status } = await sendCommand({ kind: 'character', purseId, ...changed, ...(pressed && { pressed }) })
     return { id: partySheetId(purseId), status }
   },
   'sheets/roll': async (purseId, { id: _, ...request }, isOwn) => {
@@ -42,14 +42,16 @@ const answers: Answers = {
 }
 
 /**
- * Leaves out what is large and stays as it is: whatever is the same in both counts as left alone. With a portrait on
- * board, each hit point would be fifty times the size.
+ * Leaves out what is large and stays as it is: whatever is the same in both counts as left alone. With a portrait and all
+ * spells on board, each hit point would be a hundred times the size, and many may have to wait on this device.
  */
 function withoutWeight(before: CharacterSheet, sheet: CharacterSheet): Record<'before' | 'sheet', CharacterSheet> {
-  const left = {
-    ...(sameParts(before.portrait, sheet.portrait) && { portrait: '' }),
-    ...(sameParts(before.equipment, sheet.equipment) && { equipment: [] }),
-  }
+  const left = Object.fromEntries(
+    Object.entries(before).flatMap(([field, value]) => {
+      const nothing = Array.isArray(value) ? [] : typeof value === 'string' && value.length > 120 ? '' : undefined
+      return nothing !== undefined && sameParts(value, sheet[field as keyof CharacterSheet]) ? [[field, nothing]] : []
+    }),
+  )
   return { before: { ...before, ...left }, sheet: { ...sheet, ...left } }
 }
 

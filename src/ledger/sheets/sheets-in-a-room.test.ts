@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { openWindow, type TestWindow } from '#rooms/testing/open-window.ts'
@@ -82,27 +82,19 @@ test('what waits for the end of the turn comes before a roll', async () => {
 })
 
 test.each([
-  ['a broken line', 'cut', 'can’t be reached'],
-  ['a room that is out of order', 'fault', 'could not do this'],
-] as const)('presses that %s kept back are saved as soon as it is mended', async (_, line, told) => {
+  ['a broken line', 'cut'],
+  ['a room that is out of order', 'fault'],
+] as const)('what %s keeps back is saved on the device, and nothing is left to do for its screen', async (_, line) => {
   const { dm } = await openRoom('live')
   await dm.reload()
   const { stored, kept } = await sheetsOf(dm)
-  await dm.run(async () => {
-    const connection = new EventTarget()
-    vi.stubGlobal('window', connection)
-    onTestFinished(() => void vi.unstubAllGlobals())
-    const stop = kept.followConnection()
+  await dm.run(async ({ getRoomState }) => {
     dm.line = line
     kept.changeHitPoints(-1)
+    kept.change({ notes: 'Owes Ben' })
     await kept.save()
-    expect(kept.current().error).toContain(told)
-    dm.line = 'up'
-    // Of errors, no browser tells when they end.
-    if (line === 'cut') connection.dispatchEvent(new Event('online'))
-    await expect.poll(stored, { timeout: 10_000 }).toMatchObject({ sheet: { hp: 19 } })
-    // The room may have it before its answer is here.
-    await expect.poll(() => kept.current()).toMatchObject({ error: '', draft: { taps: [] } })
-    stop()
+    expect(kept.current()).toMatchObject({ error: '', notice: expect.stringMatching(/^Not in the room yet/) })
+    expect(kept.current().draft).toMatchObject({ taps: [], to: {} })
+    expect([stored()?.sheet, getRoomState().pending]).toMatchObject([{ hp: 19, notes: 'Owes Ben' }, 1])
   })
 })

@@ -57,7 +57,7 @@ export function keepPartySheet(purseId: string) {
       return table && storedSheet(table, purseId)?.sheet
     },
     refresh: showNewest,
-    save: ({ before, sheet }) => SheetRouter('sheets/save', { id, before, sheet }),
+    save: ({ before, sheet, pressed }) => SheetRouter('sheets/save', { id, before, sheet, pressed }),
     savedText: 'Character saved to this campaign.',
     isOfCampaign: true,
   })

@@ -26,10 +26,7 @@ export interface CommandTraits {
   anyTurn?: true | 'players'
   /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */
   goesAlone?: string | ((command: object) => string | undefined)
-  /**
-   * Without a connection it is refused instead of waiting: its screen keeps what was done, and counts it anew from what the
-   * room has by then.
-   */
+  /** Without a connection it is refused instead of waiting: it is made anew from what the room has by then. */
   needsConnection?: true
   /** Whether it counts what ended sessions tell: a server reads those before it holds up the room for the command. */
   readsArchives?: (command: object) => boolean
@@ -48,6 +45,13 @@ export interface CommandDefinition<
   schema: Fields
   /** What it does, for somebody who finds it unsent on a device: a line that needs no campaign to be understood. */
   describe?(command: z.output<Fields>): string
+  /** What was entered with it, to be entered again where a room refuses it. Without this, it is the texts in it. */
+  written?(command: z.output<Fields>): string[]
+  /**
+   * Makes it one with an earlier one that the room was never sent, of the last that wait. The earlier one's id stays.
+   * Undefined where it has to wait by itself.
+   */
+  joined?(waiting: readonly z.output<Fields>[], command: z.output<Fields>): z.output<Fields> | undefined
   /** Changes the draft in the context, or refuses with a sentence and leaves no trace. */
   run(context: CommandContext, command: z.output<Fields>): void | typeof nothingChanged
 }
@@ -57,6 +61,10 @@ export function isForAnyTurn(definition: CommandDefinition | undefined, { role }
   const anyTurn = definition?.anyTurn
   return anyTurn === true || (anyTurn === 'players' && role === 'player')
 }
+
+type Sent<Kind extends string, Shape extends z.core.$ZodLooseShape, Config extends z.core.$ZodObjectConfig> = z.output<
+  z.ZodObject<Shape, Config>
+> & { id: string; kind: Kind }
 
 /**
  * Defines a command by its own fields; `id` and `kind` are added here. Use `z.strictObject` where unknown fields must
@@ -70,11 +78,13 @@ export function defineCommand<
   command: CommandTraits & {
     kind: Kind
     schema: z.ZodObject<Shape, Config>
-    describe?(command: NoInfer<z.output<z.ZodObject<Shape, Config>> & { id: string; kind: Kind }>): string
-    run(
-      context: CommandContext,
-      command: z.output<z.ZodObject<Shape, Config>> & { id: string; kind: Kind },
-    ): void | typeof nothingChanged
+    describe?(command: NoInfer<Sent<Kind, Shape, Config>>): string
+    written?(command: NoInfer<Sent<Kind, Shape, Config>>): string[]
+    joined?(
+      waiting: readonly NoInfer<Sent<Kind, Shape, Config>>[],
+      command: NoInfer<Sent<Kind, Shape, Config>>,
+    ): Sent<Kind, Shape, Config> | undefined
+    run(context: CommandContext, command: Sent<Kind, Shape, Config>): void | typeof nothingChanged
   },
 ) {
   const schema = command.schema.extend({ id, kind: z.literal(command.kind) })

@@ -1,6 +1,6 @@
-import type { Command } from '#model/engine/vocabulary.ts'
+import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { expectRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { changeOnce } from '#storage/ops/change-once.ts'
 import { publishRoomState } from '../room-state-store.ts'
 import { rewriteDeviceCopy, syncStatus } from './apply-answer.ts'
@@ -32,9 +32,12 @@ export async function keepForRoom(show: (before: CampaignTable) => Shown, check:
   const keep = (before: CampaignTable) => {
     const { after, command } = show(before)
     const seat = expectRoomSeat()
-    const { pending } = seat
-    if (command) saveRoomSeat(withNewBatch(seat, [...pending, command]))
-    kept = { command, others: pending.length }
+    const others = seat.pending.length
+    if (command) {
+      const next = withWaiting(seat, command)
+      saveRoomSeat(next.seat)
+      kept = { command: next.command, others }
+    } else kept = { others }
     return after
   }
   try {
@@ -45,6 +48,20 @@ export async function keepForRoom(show: (before: CampaignTable) => Shown, check:
   }
   if (kept?.command) publishRoomState({ pending: expectRoomSeat().pending.length, status: 'pending', error: '' })
   return kept ?? { others: 0 }
+}
+
+/** The seat with one more action, or with an earlier one that this one has joined. */
+export function withWaiting(seat: RoomSeat, command: Command): { seat: RoomSeat; command: Command } {
+  const { pending, neverSent = [] } = seat
+  const definition = commandDefinition(command)
+  if (!definition?.joined) return { seat: withNewBatch(seat, [...pending, command]), command }
+  const isOther = ({ id, kind }: Command) => kind !== command.kind || !neverSent.includes(id)
+  const joined = definition.joined(pending.slice(pending.findLastIndex(isOther) + 1), command) as Command | undefined
+  if (joined) {
+    const next = pending.map((earlier) => (earlier.id === joined.id ? joined : earlier))
+    return { seat: withNewBatch(seat, next), command: joined }
+  }
+  return { seat: { ...withNewBatch(seat, [...pending, command]), neverSent: [...neverSent, command.id] }, command }
 }
 
 /** Takes actions back that the room refused. It did so by what it has by now: this device reads it anew. */

@@ -5,7 +5,7 @@ import { readJsonFile } from '#platform/read-json-file.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
-import { expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { closeWaiting, expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { getRoomState, publishRoomState } from '../room-state-store.ts'
@@ -27,7 +27,7 @@ export async function describePendingActions(): Promise<string[]> {
 
 /** Gives whether the user kept the file. */
 export function exportPendingActions(): Promise<boolean> {
-  const { code, seatId, batchId, pending: commands } = expectRoomSeat()
+  const { code, seatId, batchId, pending: commands } = closeWaiting()
   return downloadJson(`coinreckon-pending-${code}.json`, { code, seatId, batchId, commands, exportedAt: Date.now() })
 }
 

@@ -18,7 +18,7 @@ import { assertNotPreviewing } from '#storage/state/preview.ts'
 import type { CommandOutcome } from '../command-outcome.ts'
 import { getRoomState, hasRoomCampaign, markAttention } from '../room-state-store.ts'
 import { previewActor } from './apply-answer.ts'
-import { type Kept, keepForRoom, type Shown, takeBack } from './keep-for-room.ts'
+import { type Kept, keepForRoom, type Shown, takeBack, withWaiting } from './keep-for-room.ts'
 import { refreshRoom, refreshRoomState } from './refresh-room.ts'
 import { sendPending, sendWaiting, submitPending, tellRefused } from './send-pending.ts'
 import { isBusy, isRefusedByRoom, mostPending, submitAlone } from './submit.ts'
@@ -122,7 +122,9 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
     const seat = expectRoomSeat()
     assertPlaying(seat)
     if (!isForAnyTurn(definition, seat)) assertTurn()
-    must(seat.pending.length < mostPending, 'Submit your pending actions before adding more.')
+    const { length } = seat.pending
+    const hasPlace = length < mostPending || withWaiting(seat, command).seat.pending.length === length
+    must(hasPlace, 'Submit your pending actions before adding more.')
   }
   const show = (before: CampaignTable): Shown =>
     input.id !== undefined && commandAlreadyApplied(before, input.id)
@@ -146,11 +148,11 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
         return committed
       }
       const isAnyTurn = isForAnyTurn(definition, seat)
-      const silence = isAnyTurn ? undefined : await hearNews(seat, check, needsConnection)
-      if (silence && needsConnection) throw silence
+      // One that may join others is only sent where somebody hears it.
+      const silence = isAnyTurn ? undefined : await hearNews(seat, check, definition?.joined !== undefined)
       const known = await begin()
       if (known) return sendKept(known)
-      if (!isAnyTurn) return deliver(await keepForRoom(show, check), silence, needsConnection ? undefined : tell)
+      if (!isAnyTurn) return deliver(await keepForRoom(show, check), silence, tell)
       try {
         await submitAlone(command.id, [command])
         return committed

@@ -2,6 +2,8 @@ import { toast } from '#platform/toasts.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
 import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
@@ -181,18 +183,81 @@ test('what a player wrote without a connection is handed back when the room refu
   toast.dismiss()
 })
 
-test('without a connection a sheet stays with its screen, whatever else waits', async () => {
-  const dm = await openRoom('live', party())
+/** Changes a sheet as its screen does: by what this device shows. */
+const change = (window: TestWindow, purseId: string, edit: (sheet: CharacterSheet) => Partial<CharacterSheet>) =>
+  window.run(async ({ queueRoomCommand, readCampaign }) => {
+    const { purses, holdings } = await readCampaign()
+    const owner = purses.find(({ id }) => id === purseId)
+    const before = characterSheetView(owner ?? purse(), holdings, undefined)
+    const sheet = { ...before, ...edit(before) }
+    const pressed = sheet.notes === before.notes || undefined
+    return queueRoomCommand({ kind: 'character', purseId, before, sheet, pressed })
+  })
+
+const wounded = { ...blankCharacterSheet(), hp: 200, maxHp: 200 }
+const fighters = () =>
+  campaign({
+    purses: ['ana', 'ben', 'cleo'].map((id) => purse({ id, name: id, sheet: { ...wounded, name: id } })),
+    shops: [shop()],
+  })
+const hitPoints = async (window: TestWindow) => (await tableOf(window)).purses.map(({ sheet }) => sheet?.hp)
+
+test('a weekend of hits waits as one action a character, outlives the page, and counts beside what others did', async () => {
+  const dm = await openRoom('live', fighters())
   const ana = await join(dm, 'ana')
-  ana.run(({ stopRoomPolling }) => stopRoomPolling())
-  const before = characterSheetView(purse(), [], undefined)
-  const sheet = { ...before, tempHp: 3 }
-  ana.line = 'cut'
-  await buy(ana, 'torch', 'ana')
-  await expect(
-    ana.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'character', purseId: 'ana', before, sheet })),
-  ).rejects.toThrow('be reached')
-  expect(state(ana).pending).toBe(1)
+  dm.line = 'cut'
+  for (let round = 0; round < 60; round += 1)
+    for (const id of ['ana', 'ben']) await change(dm, id, ({ hp }) => ({ hp: hp - 1 }))
+  expect([state(dm).pending, await hitPoints(dm)]).toEqual([2, [140, 140, 200]])
+  await dm.reload()
+  await change(ana, 'ana', ({ hp }) => ({ hp: hp - 10 }))
+
+  // What may have reached the room stays as it was sent.
+  dm.line = (operation) => (operation === 'submitCloudBatch' ? 'answer lost' : 'up')
+  await dm.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  await expect.poll(() => state(dm).status).toBe('attention')
+  dm.line = 'cut'
+  await change(dm, 'ben', ({ hp }) => ({ hp: hp - 1 }))
+  expect(state(dm).pending).toBe(3)
+  dm.line = 'up'
+  await expect.poll(() => state(dm), { timeout: 10_000 }).toMatchObject({ pending: 0, status: 'synced' })
+  expect(await hitPoints(dm)).toEqual([130, 139, 200])
+})
+
+test('of what the DM did while away, the room refuses only what others overtook, and hands that back', async () => {
+  const dm = await openRoom('live', fighters())
+  const tablet = await openWindow(server.app)
+  const seat = dm.run(({ readRoomSeat }) => readRoomSeat())
+  tablet.run(({ saveRoomSeat }) => seat && saveRoomSeat({ ...seat, revision: 0 }))
+  await refresh(tablet)
+  const describeShop = (window: TestWindow, notes: string) =>
+    window.run(({ queueDirectEdit }) =>
+      queueDirectEdit(({ draft }) => {
+        for (const each of draft.shops) each.notes = notes
+      }),
+    )
+  dm.line = 'cut'
+  await describeShop(dm, 'Run by two sisters.')
+  await change(dm, 'ana', () => ({ hp: 12, notes: 'Owes Ben a boat' }))
+  await change(dm, 'cleo', ({ hp }) => ({ hp: hp - 1 }))
+  await change(dm, 'ben', () => ({ hp: 7, notes: 'Sworn to the river' }))
+  await change(tablet, 'ana', () => ({ hp: 90, notes: '' }))
+  await tablet.run(({ queueDirectEdit }) => queueDirectEdit(removePurse('cleo')))
+  await describeShop(tablet, 'Closed')
+  toast.dismiss()
+  dm.line = 'up'
+  await expect.poll(() => state(dm), { timeout: 10_000 }).toMatchObject({ pending: 0, status: 'synced' })
+  const title = expect.stringMatching(
+    /^The room refused 3 actions.* in shops.* change · ana: .*“Current HP”, too\. Character sheet change · cleo: .*no longer exists\.$/,
+  )
+  const description = 'Run by two sisters.\n\nana\nCurrent HP: 12\nNotes: Owes Ben a boat\n\ncleo\nCurrent HP: 199'
+  expect(toast.getToasts()).toMatchObject([{ title, description, duration: Infinity }])
+  toast.dismiss()
+  const { purses } = await tableOf(dm)
+  expect(purses.map(({ sheet }) => [sheet?.hp, sheet?.notes])).toEqual([
+    [90, ''],
+    [7, 'Sworn to the river'],
+  ])
 })
 
 test('what no longer fits is taken back alone, with its reason and what hung on it', async () => {

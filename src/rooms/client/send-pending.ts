@@ -5,7 +5,7 @@ import { isForAnyTurn } from '#model/commands/define-command.ts'
 import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
-import { expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { closeWaiting, expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { handBack } from '../hand-back.ts'
 import { getRoomState, hasPendingCommands, markAttention, publishRoomState } from '../room-state-store.ts'
 import { applyChange } from './apply-answer.ts'
@@ -58,7 +58,7 @@ interface SendOptions {
  * changes on this device: when the line breaks in between, all of it is sent again, and counts once.
  */
 async function sendAll({ endTurn = false, newest }: SendOptions): Promise<RefusedAction[]> {
-  const { code, token, seatId, batchId, pending } = expectRoomSeat()
+  const { code, token, seatId, batchId, pending } = closeWaiting()
   const stage = !endTurn && !getRoomState().live
   let answer: SavedChange | undefined
   let isEnded = false
@@ -131,9 +131,28 @@ export async function tellRefused(command: Command, reason: Error): Promise<void
 
 /** What somebody wrote is nowhere else any more, so it is handed back. */
 function tellTakenBack(refused: readonly RefusedAction[]): void {
-  const texts = refused.flatMap(({ command }) => ('text' in command && command.text ? [command.text] : []))
-  if (texts.length === 0) return void toast.warning(takenBackText(refused), { duration: 20_000 })
-  handBack(takenBackText(refused), texts.join('\n\n'))
+  if (!handBackWritten(refused, takenBackText(refused))) toast.warning(takenBackText(refused), { duration: 20_000 })
+}
+
+function handBackWritten(refused: readonly RefusedAction[], why: string): boolean {
+  const texts = refused.flatMap(({ command }) => commandDefinition(command)?.written?.(command) ?? writtenIn(command))
+  if (texts.length > 0) handBack(why, texts.join('\n\n'))
+  return texts.length > 0
+}
+
+/** The texts in an action that were written for it. */
+function writtenIn(command: Command): string[] {
+  if ('text' in command && command.text) return [command.text]
+  const seen = new Set<string>()
+  const written = new Set<string>()
+  const look = (value: unknown, texts: Set<string>): void => {
+    if (typeof value === 'string') texts.add(value)
+    // Lines of the ledger and of what happened write themselves.
+    else if (typeof value === 'object' && value !== null && !('summary' in value && 'at' in value))
+      for (const [name, part] of Object.entries(value)) look(part, /^(?:before|expect)/.test(name) ? seen : texts)
+  }
+  look(command, written)
+  return [...written].filter((text) => !seen.has(text) && /\S\s+\S+\s+\S/.test(text))
 }
 
 function takenBackText(refused: readonly RefusedAction[]): string {
@@ -151,6 +170,7 @@ export function endTurn(): Promise<void> {
     actAlone()
     publishRoomState({ status: 'saving', error: '' })
     const refused = await tellingFailure(() => sendAll({ endTurn: true }))
+    handBackWritten(refused, 'The room refused this. Copy it to keep it.')
     must(refused.length === 0, `${takenBackText(refused)} It is still your turn.`)
   })
 }

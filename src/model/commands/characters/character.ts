@@ -1,7 +1,9 @@
 import { must, refuse } from '../../base/refusal.ts'
+import { sameParts } from '../../base/same-parts.ts'
 import { z } from '../../base/schema.ts'
-import { characterSheetSchema } from '../../records/characters/character-sheet.ts'
+import { type CharacterSheet, characterSheetSchema } from '../../records/characters/character-sheet.ts'
 import { type ImportedSheet, normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
+import { sheetFieldNames } from '../../records/characters/sheet-permissions.ts'
 import { id } from '../../records/fields.ts'
 import { applyCharacterCommand } from '../../rules/characters/save-character.ts'
 import { applyLegacySheet } from '../../rules/characters/save-legacy-sheet.ts'
@@ -11,20 +13,59 @@ import { defineCommand } from '../define-command.ts'
 export const character = defineCommand({
   kind: 'character',
   forPlayers: true,
-  needsConnection: true,
-  schema: z.object({ purseId: id, before: characterSheetSchema, sheet: characterSheetSchema }),
+  schema: z.object({
+    purseId: id,
+    before: characterSheetSchema,
+    sheet: characterSheetSchema,
+    pressed: z.literal(true).optional(),
+  }),
   describe: ({ purseId }) => `Character sheet change · ${purseId}`,
-  run(context, { id: changeId, purseId, before, sheet }) {
+  written({ before, sheet }) {
+    // A picture is none to write again.
+    const fields = changedFields(before, sheet).filter((field) => field !== 'portrait')
+    const lines = fields.map((field) => `${sheetFieldNames[field]}: ${valueText(sheet[field], before[field])}`)
+    return lines.length > 0 ? [[before.name, ...lines].join('\n')] : []
+  },
+  joined(waiting, command) {
+    const earlier = waiting.findLast(({ purseId }) => purseId === command.purseId)
+    if (!earlier || ![earlier, command].every(({ before, sheet }) => changedFields(before, sheet).every(isFought)))
+      return undefined
+    const { pressed, ...later } = command
+    const isNext = [...foughtFields, 'maxHp' as const].every((field) => earlier.sheet[field] === later.before[field])
+    if (!isNext) return undefined
+    const begun = Object.fromEntries(foughtFields.map((field) => [field, earlier.before[field]]))
+    const before = { ...later.before, ...begun }
+    return { ...later, id: earlier.id, before, ...(pressed && earlier.pressed && { pressed }) }
+  },
+  run(context, { id: changeId, purseId, before, sheet, pressed }) {
     if (context.actor.role === 'player') {
       const purse = context.shownPurse(purseId)
       const isOpen = purse && (purse.control !== 'npc' || canViewSheet(context.before, purse, context.actor))
       must(isOpen, 'This character sheet is unavailable.')
     }
-    const save = { purseId, before, sheet, changeId, at: context.now }
+    const save = { purseId, before, sheet, pressed, changeId, at: context.now }
     applyCharacterCommand(context.before, context.draft, context.actor, save)
     context.writeEvent({ summary: `Character sheet updated: ${context.find('purses', purseId)?.name}`, purseId })
   },
 })
+
+/** What a fight changes blow by blow. */
+const foughtFields = ['hp', 'tempHp', 'deathSuccesses', 'deathFailures'] as const
+const isFought = (field: keyof CharacterSheet) => foughtFields.some((name) => name === field)
+
+function changedFields(before: CharacterSheet, sheet: CharacterSheet): (keyof CharacterSheet)[] {
+  const fields = Object.keys({ ...before, ...sheet }) as (keyof CharacterSheet)[]
+  return fields.filter((field) => !sameParts(before[field], sheet[field]))
+}
+
+/** A value as somebody can enter it again; of a list or a group, what differs. */
+function valueText(value: unknown, before: unknown = {}): string {
+  if (typeof value !== 'object' || value === null) return String((value as string | number | undefined) ?? '')
+  const changed = Object.entries(value).filter(
+    ([part, now]) => !sameParts(now, (before as typeof value)[part as never]),
+  )
+  return changed.map(([part, now]) => (Array.isArray(value) ? '' : `${part} `) + valueText(now)).join(', ')
+}
 
 /** A sheet that came as a file, as texts. */
 export const importedSheet = defineCommand({

@@ -34,6 +34,8 @@ function save(
   })
 }
 
+type HitPoints = readonly [hp: number, tempHp: number]
+
 describe('a player’s own sheet', () => {
   const table = campaign({ purses: [ana()], holdings: [holding({ quantity: 3 })] })
 
@@ -239,6 +241,22 @@ describe('two people who loaded the same sheet', () => {
   ])('may not both change %s, and hear what it is', (_, first, second, name) => {
     expect(() => both(first, second)).toThrow(`This character changed elsewhere. Somebody else changed “${name}”`)
   })
+})
+
+test.each<[string, now: HitPoints, from: HitPoints, to: HitPoints, left: HitPoints]>([
+  ['hits', [20, 0], [12, 0], [7, 0], [15, 0]],
+  ['more hits than there are points by now', [3, 0], [12, 0], [7, 0], [0, 0]],
+  ['hits that temporary ones take', [20, 4], [12, 0], [7, 0], [19, 0]],
+  ['healing', [20, 2], [12, 0], [17, 0], [25, 2]],
+  ['healing beyond the maximum', [28, 0], [12, 0], [17, 0], [30, 0]],
+  ['what went up and down', [20, 0], [12, 2], [13, 1], [20, 0]],
+])('%s that were pressed count from what the hit points are by now', (_, ...steps) => {
+  const [now, from, to, left] = steps.map(([hp, tempHp]) => ({ hp, tempHp })) as [object, object, object, object]
+  const table = save(campaign({ purses: [ana()] }), dm, () => ({ maxHp: 30, ...now }))
+  const seen = viewOf(table)
+  const sent = { before: { ...seen, ...from }, sheet: { ...seen, ...to }, pressed: true } as const
+  const after = applyCommand(table, dm, { id: 'late', kind: 'character', purseId: 'ana', ...sent })
+  expect(viewOf(after)).toMatchObject(left)
 })
 
 test('a hit point leaves the rest of the sheet the very same objects', () => {

@@ -18,3 +18,11 @@ export function afterDamage({ hp, tempHp }: HitPoints, amount: number): Pick<Hit
 export function afterHealing({ hp, maxHp }: HitPoints, amount: number): Pick<HitPoints, 'hp'> {
   return { hp: Math.min(maxHp, hp + amount) }
 }
+
+/** Hits and healing that were counted from other hit points than there are by now. */
+export function recounted(now: HitPoints, before: HitPoints, after: HitPoints): Pick<HitPoints, 'hp' | 'tempHp'> {
+  const { hp, tempHp } = now
+  if (hp === before.hp && tempHp === before.tempHp) return { hp: after.hp, tempHp: after.tempHp }
+  const gained = after.hp + after.tempHp - before.hp - before.tempHp
+  return gained < 0 ? afterDamage(now, -gained) : { tempHp, ...afterHealing(now, gained) }
+}

@@ -4,6 +4,7 @@ import { must } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import { sheetFieldNames } from '../../records/characters/sheet-permissions.ts'
 import type { CharacterSheet, SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
+import { recounted } from './hit-points.ts'
 
 const elsewhere = 'This character changed elsewhere.'
 export const changedElsewhere = `${elsewhere} Export your draft, reload and retry.`
@@ -16,6 +17,8 @@ interface SentSheet {
   before: CharacterSheet
   sheet: CharacterSheet
   changeId: string
+  /** The hit points were pressed up and down, not typed in: that counts from whatever they are now. */
+  pressed?: true | undefined
 }
 
 /**
@@ -51,15 +54,16 @@ type Versions<Value = unknown> = readonly [before: Value, sent: Value, current: 
  * `current`, as the very same object, so that a made-up baseline brings nothing in.
  */
 export function mergeSheet(current: CharacterSheet, sent: SentSheet): CharacterSheet {
-  const { before, sheet } = sent
-  const merged = { ...current }
+  const { before, sheet, pressed } = sent
+  const merged = { ...current, ...(pressed && recounted(current, before, sheet)) }
   const take = <Field extends keyof CharacterSheet>(field: Field) => {
     const value = mergeField(field, [before[field], sheet[field], current[field]]) as CharacterSheet[Field]
     if (value === undefined) delete merged[field]
     else merged[field] = value
   }
+  const isDone = (field: keyof CharacterSheet) => pressed && (field === 'hp' || field === 'tempHp')
   for (const field of Object.keys({ ...before, ...sheet }) as (keyof CharacterSheet)[])
-    if (field !== 'equipment' && field !== 'coins') take(field)
+    if (field !== 'equipment' && field !== 'coins' && !isDone(field)) take(field)
   return {
     ...merged,
     coins: mergeCoins(before.coins, sheet.coins, current.coins),
@@ -131,8 +135,7 @@ function isLeftAlone(name: string, [before, sent, current]: Versions, counts = f
   return false
 }
 
-const changedTwice = (name: string) =>
-  `${elsewhere} Somebody else changed “${name}”, too: put back the old value, and you can save the rest.`
+const changedTwice = (name: string) => `${elsewhere} Somebody else changed “${name}”, too.`
 
 /** What came and went here and elsewhere, taken together. */
 function addUp(name: string, [before, sent, current]: Versions<number>): number {

@@ -25,6 +25,7 @@ interface CharacterSave {
   /** The sheet as the client loaded it. */
   before: CharacterSheet
   sheet: CharacterSheet
+  pressed?: true | undefined
   changeId: string
   at: number
 }
@@ -32,6 +33,7 @@ interface CharacterSave {
 /** The character's purse, if the actor may act for it. */
 export function controlledCharacter(table: CampaignTable, actor: Actor, purseId: string): Purse {
   const purse = table.purses.find((candidate) => candidate.id === purseId)
+  must(purse ?? actor.role !== 'dm', 'This character no longer exists.')
   const controls = actor.role === 'dm' || actor.purseIds.includes(purseId)
   return purse?.kind === 'character' && controls ? purse : refuse('You do not control this character.')
 }

@@ -20,8 +20,10 @@ export const randomCharacterCommands = [
       ...before.equipment.slice(chance.below(2)).map((line) => ({ ...line, equipped: chance.below(2) === 0 })),
       ...(chance.below(3) ? [] : [torch]),
     ]
-    const sheet = { ...before, notes: `Round ${chance.below(99)}`, ...(chance.below(2) && { equipment }) }
-    return { kind: 'character', purseId: purse?.id, before, sheet }
+    const round = chance.below(99)
+    const hit = round % 3 === 0 && before.hp > 0 && { hp: before.hp - 1 }
+    const sheet = { ...before, ...hit, notes: `Round ${round}`, ...(chance.below(2) && { equipment }) }
+    return { kind: 'character', purseId: purse?.id, before, sheet, ...(hit && { pressed: true }) }
   },
   (table, chance) => {
     const purseId = chance.pick(table.purses.filter(({ kind }) => kind === 'character'))?.id ?? ''

@@ -28,6 +28,8 @@ export interface RoomSeat {
   pending: readonly Command[]
   /** What they are sent under, so that the room takes them once. */
   batchId: string
+  /** Ids of those that others may still join: no request has ever carried them, so the room can't have them. */
+  neverSent?: readonly string[]
   /** Ids of what a player's window had pending when it was reloaded or closed: gone, unless the room has it. */
   unsent?: readonly string[]
   /** The tab that a player's seat belongs to; tabs that it opened are one with it. */
@@ -92,6 +94,13 @@ export function readRoomSeat(): RoomSeat | null {
 export function readRoomSeatOf(campaignId: string): RoomSeat | null {
   const text = readValue(roomSeatKey(campaignId))
   return text === null ? null : readKeptSeat(text, campaignId)
+}
+
+/** Closes what waits against changes, before it goes anywhere. */
+export function closeWaiting(): RoomSeat {
+  const { neverSent, ...seat } = expectRoomSeat()
+  if (neverSent) saveRoomSeat(seat)
+  return seat
 }
 
 export function expectRoomSeat(): RoomSeat {
