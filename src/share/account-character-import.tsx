@@ -32,7 +32,7 @@ function GuestSeat() {
       <AppLink href="/account" className="link">
         My account
       </AppLink>{' '}
-      keeps this character for you on every device, with “Save current membership”.
+      keeps this character for you on every device, with “Keep this campaign in my account”.
     </p>
   )
 }

@@ -74,9 +74,9 @@ export function CampaignsPanel({ library: { user, members, hosting }, account }:
           </li>
         </ul>
         <p className="hint">
-          Signed-in room creation and joining save memberships automatically. Save current membership refreshes or
-          retries that link. DMs can resume or reopen saved rooms on another signed-in device; players need their
-          current assigned seat. This does not upload a local-only campaign.
+          Online campaigns that you host or join while signed in stand here by themselves. If one is missing, open it
+          and choose Keep this campaign in my account. DMs can resume or reopen theirs on another signed-in device;
+          players need their current assigned seat. This does not upload a local-only campaign.
         </p>
       </div>
       <section id="account-encounters" className="account-also">
@@ -98,7 +98,7 @@ export function CampaignsPanel({ library: { user, members, hosting }, account }:
       <section id="account-device-campaigns" className="account-device">
         <h2 className="heading">Campaigns on this device</h2>
         <p className="small hint">
-          These campaigns are stored on this device, separately from your shared memberships and cloud backups.
+          These campaigns are stored on this device, separately from your online campaigns and cloud backups.
         </p>
         <PagePart>
           <DeviceCampaigns />
@@ -143,8 +143,8 @@ function OpenCampaign({ account, isFirst }: { account: Account; isFirst: boolean
     await showChange(account.refresh())
     account.showStatus(
       hasPendingCommands()
-        ? 'This membership is saved. Your turn still has pending changes; submit it in Multiplayer to share those changes.'
-        : 'This membership is saved. You can resume it on another signed-in device.',
+        ? 'This campaign is kept in your account. Your turn still has pending changes; submit it in Multiplayer to share those changes.'
+        : 'This campaign is kept in your account. You can resume it on another signed-in device.',
     )
   }
 
@@ -164,7 +164,7 @@ function OpenCampaign({ account, isFirst }: { account: Account; isFirst: boolean
       {!startsFirst && (
         <Button variant="secondary" disabled={account.busy || !joined} onClick={() => void account.run(saveMembership)}>
           <Plus className="ico" aria-hidden />
-          Save current membership
+          Keep this campaign in my account
         </Button>
       )}
     </div>
@@ -196,7 +196,7 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
   if (members.length === 0)
     return (
       <p className="account-nothing">
-        No saved memberships yet.{' '}
+        No online campaigns yet.{' '}
         <AppLink href="/share" className="link">
           Open campaign sharing <span className="arrow">→</span>
         </AppLink>
@@ -233,7 +233,7 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
       </ul>
       <div className="account-campaigns-foot">
         <p role="status" className="small hint">
-          {shown.length} of {countOf(members.length, 'membership')} shown. Filters do not remove campaigns or recovery
+          {shown.length} of {countOf(members.length, 'campaign')} shown. Filters do not remove campaigns or recovery
           copies.
         </p>
         <CheckboxRow

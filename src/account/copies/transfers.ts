@@ -36,7 +36,7 @@ import type { FetchedCopy } from './copy-tasks.ts'
 export async function saveCloudBackup(replace?: string): Promise<void> {
   must(
     getSeat().role === 'dm',
-    'Only the DM can save a complete campaign backup. Players can save their campaign membership.',
+    'Only the DM can save a complete campaign backup. Players can keep the campaign in their account.',
   )
   must(
     !(await readSeatLock())?.protectSaves,

@@ -114,7 +114,7 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
             contents
             {legacyRecoveryChecked
               ? " could not be matched to this account's saved DM campaigns and remain private."
-              : " remain hidden until this account's saved DM memberships verify ownership."}{' '}
+              : " remain hidden until this account's saved DM campaigns verify ownership."}{' '}
             Unverified copies remain unchanged for device recovery.
           </p>
           <Button

@@ -1,6 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { Shield } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { clsx } from 'clsx'
 import { copyName } from '#ledger/duplicates.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
@@ -130,7 +131,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   }
 
   return (
-    <div className="encounters">
+    <div className={clsx('encounters', shownId && 'is-open')}>
       <section className="encounters-shelf" aria-labelledby="encounters-title">
         <header className="encounters-head">
           <div>

@@ -88,9 +88,11 @@ export function PropertyMarketplace() {
       >
         <div className="property-found">
           <p role="status">{countOf(found.length, 'property', 'properties')} found</p>
-          <button type="button" className="text-button" onClick={clear}>
-            Clear property filters
-          </button>
+          {found.length < visible.length && (
+            <button type="button" className="text-button" onClick={clear}>
+              Clear property filters
+            </button>
+          )}
         </div>
       </PropertyFilters>
       {saved && (
@@ -195,7 +197,7 @@ function NothingFound({ isDm, isFiltered, onClear }: NothingFoundProps) {
       title={isFiltered ? 'No deeds match your search' : 'No properties listed yet'}
       body={
         isDm
-          ? 'Post a property with its asking price, images and place in the campaign.'
+          ? 'Post a house, an inn or a ship with its asking price, images and place in the campaign.'
           : 'The DM can list properties in this area. Check again as the party travels.'
       }
       action={

@@ -1,6 +1,7 @@
 import type { Holding } from '#model/records/items/holding.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { useSteadyOrder } from '../use-steady-order.ts'
 import { PropertyJobCard } from './property-job-card.tsx'
 import { WorkPlanForm } from './work-plan-form.tsx'
@@ -18,15 +19,17 @@ export function PropertyWorkPlanner({ holding, site, state }: PropertyWorkPlanne
   return (
     <>
       <div className="work-records">
-        <p className="small hint">
-          Building work, repairs, gathering and production use DM-reviewed recipes. Assignments share a character's
-          usable hours per approved downtime day (16 by default). A 50% assignment uses half that allowance. Training
-          days use a separate conversion (8 hours by default). Materials are reserved and consumed at each completed
-          stage.
-        </p>
         {jobs.map((job) => (
           <PropertyJobCard key={job.id} job={job} />
         ))}
+        <Disclosure variant="inline" summary="How hours become work">
+          <p className="small hint">
+            Building work, repairs, gathering and production use DM-reviewed recipes. Assignments share a character's
+            usable hours per approved downtime day (16 by default). A 50% assignment uses half that allowance. Training
+            days use a separate conversion (8 hours by default). Materials are reserved and consumed at each completed
+            stage.
+          </p>
+        </Disclosure>
       </div>
       <WorkPlanForm holding={holding} site={site} state={state} />
     </>

@@ -1,4 +1,6 @@
+import { ChevronDown } from 'lucide-react'
 import { type SubmitEvent, useRef, useState } from 'react'
+import { clsx } from 'clsx'
 import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#ledger/run.ts'
@@ -14,7 +16,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
-/** Adds an item by hand. */
+/** Adds an item by hand. A phone has the form folded: the wares come first. */
 export function NewGoodForm() {
   const { addGoods } = useLedgerActions()
   const [name, setName] = useState('')
@@ -23,6 +25,7 @@ export function NewGoodForm() {
   const [category, setCategory] = useState<CatalogItem['category']>('general')
   const [fault, setFault] = useState('')
   const [isBusy, setBusy] = useState(false)
+  const [isOpen, setOpen] = useState(false)
   const nameField = useRef<HTMLInputElement>(null)
   useDraftGuard(Boolean(name.trim() || price.trim()), 'catalog item')
 
@@ -47,49 +50,55 @@ export function NewGoodForm() {
   }
 
   return (
-    <form
-      className="sheet new-good"
-      data-tone="paper"
-      onSubmit={(event) => void add(event)}
-      onInput={() => setFault('')}
-    >
-      <FormField label="New item">
-        <TextInput
-          ref={nameField}
-          autoComplete="off"
-          placeholder="New item"
-          value={name}
-          onChange={({ currentTarget }) => setName(currentTarget.value)}
-        />
-      </FormField>
-      <FormField label="List price">
-        <TextInput
-          autoComplete="off"
-          placeholder="List price, 2 gp"
-          value={price}
-          onChange={({ currentTarget }) => setPrice(currentTarget.value)}
-        />
-      </FormField>
-      <FormField label="Category">
-        <Select
-          value={category}
-          onChange={({ currentTarget }) => setCategory(currentTarget.value as CatalogItem['category'])}
-        >
-          <Options of={shopCategoryOptions} />
-        </Select>
-      </FormField>
-      <FormField label="Rarity">
-        <Select
-          value={rarity}
-          onChange={({ currentTarget }) => setRarity(currentTarget.value as CatalogItem['rarity'])}
-        >
-          <Options of={rarityOptions} />
-        </Select>
-      </FormField>
-      <ErrorLine>{fault}</ErrorLine>
-      <Button type="submit" disabled={isBusy}>
-        Add to the catalog
-      </Button>
-    </form>
+    <section className="disclosure disclosure-section new-good-fold">
+      <button type="button" className="disclosure-summary" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+        <span className="disclosure-title">New item</span>
+        <ChevronDown className="ico disclosure-chevron" aria-hidden />
+      </button>
+      <form
+        className={clsx('sheet new-good', isOpen && 'is-open')}
+        data-tone="paper"
+        onSubmit={(event) => void add(event)}
+        onInput={() => setFault('')}
+      >
+        <FormField label="New item">
+          <TextInput
+            ref={nameField}
+            autoComplete="off"
+            placeholder="New item"
+            value={name}
+            onChange={({ currentTarget }) => setName(currentTarget.value)}
+          />
+        </FormField>
+        <FormField label="List price">
+          <TextInput
+            autoComplete="off"
+            placeholder="List price, 2 gp"
+            value={price}
+            onChange={({ currentTarget }) => setPrice(currentTarget.value)}
+          />
+        </FormField>
+        <FormField label="Category">
+          <Select
+            value={category}
+            onChange={({ currentTarget }) => setCategory(currentTarget.value as CatalogItem['category'])}
+          >
+            <Options of={shopCategoryOptions} />
+          </Select>
+        </FormField>
+        <FormField label="Rarity">
+          <Select
+            value={rarity}
+            onChange={({ currentTarget }) => setRarity(currentTarget.value as CatalogItem['rarity'])}
+          >
+            <Options of={rarityOptions} />
+          </Select>
+        </FormField>
+        <ErrorLine>{fault}</ErrorLine>
+        <Button type="submit" disabled={isBusy}>
+          Add to the catalog
+        </Button>
+      </form>
+    </section>
   )
 }

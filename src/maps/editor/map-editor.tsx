@@ -7,6 +7,8 @@ import { MapImportForm } from './map-import-form.tsx'
 interface MapEditorProps {
   /** The map to edit; without one, a new map is brought in. */
   map?: MapRecord | undefined
+  /** What the new one begins with. */
+  file?: File | undefined
   table: CampaignTable
   /** Ends the editor; of a map that was saved it tells the id. */
   close: (savedId?: string) => void

@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
@@ -35,12 +36,15 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GridLines } from './grid-lines.tsx'
 import { CombatGridSettings } from './combat-grid-settings.tsx'
+import { mapFileTypes } from './map-file-types.ts'
 import { mergedMap } from './merged-map.ts'
 import { useMapIntake } from './use-map-intake.ts'
 
 interface MapImportFormProps {
   /** The map to edit; without one, a new map is brought in. */
   map?: MapRecord | undefined
+  /** What the new one begins with. */
+  file?: File | undefined
   table: CampaignTable
   /** Ends the editor; of a map that was saved it tells the id. */
   close: (savedId?: string) => void
@@ -79,10 +83,8 @@ function isBlackForPlayers(map: MapRecord): boolean {
   return needsProtectedPlayerView(settings) && settings.frames.length === 0
 }
 
-const fileTypes = 'image/png,image/jpeg,image/webp,video/mp4,video/webm,.uvtt,.dd2vtt,.df2vtt'
-
 /** All that the DM says about a map: its picture, what it shows, where it belongs and who may open it. */
-export function MapImportForm({ map, table, close }: MapImportFormProps) {
+export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
   const stored = map && findById(readWorld(table.journal.world).maps, map.id)
   const { draft, base, setDraft, isDirty, isClashing, decide } = useMergedDraft<MapRecord>({
     stored,
@@ -98,6 +100,10 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
     setDraft,
     table,
   )
+  const begin = useEffectEvent(() => {
+    if (file) choose(file)
+  })
+  useEffect(() => begin(), [])
   const change = (changes: Partial<MapRecord>) => setDraft((latest) => ({ ...latest, ...changes }))
   const market = readMarket(table.journal.market)
   const submit = async (): Promise<DeviceCommand> => {
@@ -244,7 +250,13 @@ function Artwork({ draft, notes, isBusy, choose, readLabels }: ArtworkProps) {
   return (
     <>
       <div>
-        <FileButton data-autofocus label="Map artwork or video" accept={fileTypes} disabled={isBusy} onChoose={choose}>
+        <FileButton
+          data-autofocus
+          label="Map artwork or video"
+          accept={mapFileTypes}
+          disabled={isBusy}
+          onChoose={choose}
+        >
           {draft.image ? 'Choose other artwork' : 'Choose artwork or video'}
         </FileButton>
       </div>

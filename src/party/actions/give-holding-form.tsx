@@ -92,11 +92,23 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
               </PurseSelect>
             </FormField>
             <FormField label="To">
-              <PurseSelect aria-label="Give to" data-autofocus purses={recipients} value={to?.id} onChange={setTo} />
+              <PurseSelect
+                aria-label="Give to"
+                data-autofocus={!to || undefined}
+                purses={recipients}
+                value={to?.id}
+                onChange={setTo}
+              />
             </FormField>
           </div>
           <FormField label="Coins" hint="Blank sends only a holding.">
-            <MoneyInput aria-label="Coins to give" placeholder="5 gp" value={coins} onChange={setCoins} />
+            <MoneyInput
+              aria-label="Coins to give"
+              data-autofocus
+              placeholder="5 gp"
+              value={coins}
+              onChange={setCoins}
+            />
           </FormField>
           <div className={item ? 'grid grid-cols-[1fr_6rem] gap-3' : 'grid'}>
             <FormField label="Holding">

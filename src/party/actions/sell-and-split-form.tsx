@@ -264,7 +264,12 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
         projected={!isDm}
       />
       {typeof plan === 'string' ? (
-        <ErrorLine role="status">{plan}</ErrorLine>
+        // Before anything is chosen, it only says what to do.
+        shop && lots.length === 0 ? (
+          <p role="status">{plan}</p>
+        ) : (
+          <ErrorLine role="status">{plan}</ErrorLine>
+        )
       ) : (
         <SplitPreview
           plan={plan.split}

@@ -40,7 +40,7 @@ function furtherScreens(dm: boolean): Screen[] {
 
 function featureScreens(dm: boolean): Screen[] {
   return featureIds
-    .map((id): Screen => [featureTitle(id, dm), `/features/${id}`, id])
+    .map((id): Screen => [featureTitle(id, dm), `/features/${id}`, id === 'properties' ? 'house ship voyage' : id])
     .filter(([, href]) => isOpenTo(href, dm))
 }
 

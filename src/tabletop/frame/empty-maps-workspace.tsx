@@ -1,6 +1,8 @@
 import { Map as MapIcon } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { mapFileTypes } from '#maps/editor/map-file-types.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { FileButton } from '#ui/controls/file-button.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { MapTitleBar } from './map-title-bar.tsx'
 import { MapWorkspaceFrame } from './map-workspace-frame.tsx'
@@ -11,6 +13,8 @@ interface EmptyMapsWorkspaceProps {
   dm: boolean
   /** A record waits for a map to stand on. */
   isPlacing: boolean
+  /** The DM chose the first map's picture. */
+  onFile: (file: File) => void
   settings: ReactNode
   /** The party's journey. */
   travel?: ReactNode
@@ -19,7 +23,7 @@ interface EmptyMapsWorkspaceProps {
 const none = () => []
 
 /** The maps of a campaign that has none for whoever looks. */
-export function EmptyMapsWorkspace({ dm, isPlacing, settings, travel }: EmptyMapsWorkspaceProps) {
+export function EmptyMapsWorkspace({ dm, isPlacing, onFile, settings, travel }: EmptyMapsWorkspaceProps) {
   const bar = useTitleBar(undefined)
   const [settingsOpen, setSettingsOpen] = useState(false)
   const [hidden, setHidden] = useState(false)
@@ -67,7 +71,24 @@ export function EmptyMapsWorkspace({ dm, isPlacing, settings, travel }: EmptyMap
                 : 'Import your first map to begin exploring.'
               : 'The Dungeon Master has not shared an accessible map yet.'
           }
-          action={dm && <Button onClick={() => setSettingsOpen(true)}>Open map library</Button>}
+          action={
+            dm && (
+              <>
+                <FileButton
+                  label="Artwork of the first map"
+                  variant="primary"
+                  accept={mapFileTypes}
+                  disabled={false}
+                  onChoose={onFile}
+                >
+                  Choose a map image
+                </FileButton>
+                <Button variant="ghost" onClick={() => setSettingsOpen(true)}>
+                  Open map library
+                </Button>
+              </>
+            )
+          }
         />
         {travel}
       </div>

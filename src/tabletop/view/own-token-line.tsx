@@ -40,7 +40,7 @@ export function OwnTokenLine({ character, claim }: OwnTokenLineProps) {
       </Button>
     )
   return (
-    <p role="status" className="map-notice">
+    <p role="status" className="map-notice map-claim">
       Tap a square to place {character.name}.
       <button type="button" className="link" onClick={claim.cancel}>
         Cancel

@@ -76,7 +76,7 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
   const shown = useShownMap({ table, maps, seat, scope, address })
   const { map, select } = shown
   const placing = usePlacing(map, select)
-  const [edited, setEdited] = useState<{ map?: MapRecord | undefined }>()
+  const [edited, setEdited] = useState<{ map?: MapRecord | undefined; file?: File }>()
   const edit = isDm ? (target?: MapRecord) => setEdited({ map: target }) : undefined
   const [saved, setSaved] = useState<{ mapId: string }>()
   const closeEditor = (mapId?: string) => {
@@ -109,6 +109,7 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
         <EmptyMapsWorkspace
           dm={isDm}
           isPlacing={address.place !== undefined}
+          onFile={(file) => setEdited({ file })}
           travel={
             !isDm &&
             journeysOf(table).some(({ status }) => toldJourneys.has(status)) && (
@@ -131,7 +132,13 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
       )}
       {isDm && edited && (
         <Suspense fallback={<p role="status">Opening the map editor…</p>}>
-          <MapEditor key={edited.map?.id ?? 'new'} map={edited.map} table={table} close={closeEditor} />
+          <MapEditor
+            key={edited.map?.id ?? 'new'}
+            map={edited.map}
+            file={edited.file}
+            table={table}
+            close={closeEditor}
+          />
         </Suspense>
       )}
     </>

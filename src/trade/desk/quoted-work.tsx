@@ -10,6 +10,7 @@ import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts
 import { readServices } from '#model/records/places/services-state.ts'
 import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
 import { quotedBaseline } from '#model/rules/trade/season/season-baseline.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -64,6 +65,18 @@ function budgetText({ totalMinutes, committedMinutes }: Budget): string {
   return `${free} · ${hoursText(committedMinutes)} committed to property work / away activities`
 }
 
+/** The party by name, and a village as a number. */
+function peopleIn(table: CampaignTable, budgets: readonly Budget[]): string[] {
+  const people = budgets.map(({ purseId }) => {
+    const purse = findById(table.purses, purseId)
+    return { name: purse?.name ?? 'Missing account', isNpc: purse !== undefined && !isPlayerCharacter(table, purse) }
+  })
+  const names = (some: typeof people) => some.map(({ name }) => name)
+  const npcs = people.filter(({ isNpc }) => isNpc)
+  if (npcs.length <= 3) return names(people)
+  return [...names(people.filter(({ isNpc }) => !isNpc)), `${npcs.length} NPCs`]
+}
+
 /** How many hours there are for activities of one's own: a line for all who get the same, since a village has many. */
 function ActivityHours({ table, window: { settings, budgets } }: { table: CampaignTable; window: DowntimeWindow }) {
   const { hoursPerDay, trainingHoursPerDay } = settings
@@ -74,8 +87,7 @@ function ActivityHours({ table, window: { settings, budgets } }: { table: Campai
       <ul className="small">
         {Array.from(groupBy(busyFirst, budgetText), ([text, alike]) => (
           <li key={text}>
-            <strong>{text}</strong>:{' '}
-            {joinNames(alike.map(({ purseId }) => findById(table.purses, purseId)?.name ?? 'Missing account'))}
+            <strong>{text}</strong>: {joinNames(peopleIn(table, alike))}
           </li>
         ))}
       </ul>

@@ -132,7 +132,7 @@ export function CommodityBoard(props: CommodityBoardProps) {
           </p>
         )}
         {rows.length > 0 && (
-          <div className="quotes" style={goldColumn(rows)}>
+          <div className={clsx('quotes', rows.every(isStill) && 'is-still')} style={goldColumn(rows)}>
             <QuoteHeads />
             {overview ? (
               <QuotesByCategory rows={listed} isNamed={isNamed} />
@@ -180,6 +180,9 @@ export function GlobalMarketHead({ titleId, state, children }: GlobalMarketHeadP
     </div>
   )
 }
+
+/** Nothing is known of earlier seasons: players aren't told, and a new campaign had none. */
+const isStill = ({ points, changePercent }: CommodityQuoteRow) => points.length < 2 && changePercent === null
 
 /** The same width in every row, however dear the dearest good is. */
 function goldColumn(rows: readonly CommodityQuoteRow[]): CSSProperties {

@@ -1,9 +1,10 @@
+import { clsx } from 'clsx'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, periodText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
@@ -17,6 +18,7 @@ import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { loanAnchorId, loanRequestAnchorId, propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
@@ -163,29 +165,42 @@ function termsText(loan: FinanceLoan, day: number): string {
 function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable }) {
   const { id, name, kind, copper, periodDays, carryDays, arrears, purseId, holdingId } = rule
   const active = rule.active && rentCollectible(table, rule)
-  const anchorId = `rule-${encodeURIComponent(id)}`
-  useAddressed(anchorId)
   const source = findById(table.holdings, holdingId)
   const isOwn = source?.kind === 'property' && source.purseId === purseId && source.quantity > 0
   const next = nextPeriodDay(parseFinance(table.journal.finance).day, rule)
   return (
-    <p id={anchorId} className="small hint owed-rule">
-      <strong>{name}</strong>
-      <span className="read-aloud"> · </span>
-      {kind} · {formatCopper(copper)} every {countOf(periodDays, 'day')} · {active ? 'Active' : 'Paused'} ·{' '}
-      {countOf(carryDays, 'day')} carried ·{' '}
-      {active
-        ? `Next full period at campaign day ${next}, conditional on approved in-game days`
-        : 'Pausing keeps carried days and unpaid amounts'}
-      {arrears > 0 && ` · Owed ${formatCopper(arrears)}`}
-      {isOwn && (
-        <>
-          {' · '}
-          <AppLink href={`/features/properties#${propertyAnchorId(source.id)}`} className="link">
-            View linked property
-          </AppLink>
-        </>
-      )}
-    </p>
+    <FoldSection
+      look="line"
+      anchorId={`rule-${encodeURIComponent(id)}`}
+      title={
+        <span className="owed-rule">
+          <span>{name}</span>{' '}
+          <span className={clsx('figure', kind === 'income' && 'gain')}>
+            {kind === 'income' ? '+' : '−'}
+            {formatCopper(copper)}
+          </span>
+          {(arrears > 0 || !active) && (
+            <small className={clsx(arrears > 0 && 'loss')}>
+              {[!active && 'Paused', arrears > 0 && `Owed ${formatCopper(arrears)}`].filter(Boolean).join(' · ')}
+            </small>
+          )}
+        </span>
+      }
+    >
+      <p className="small hint">
+        Every {periodText(periodDays)} · {countOf(carryDays, 'day')} carried ·{' '}
+        {active
+          ? `Next full period at campaign day ${next}, conditional on approved in-game days`
+          : 'Pausing keeps carried days and unpaid amounts'}
+        {isOwn && (
+          <>
+            {' · '}
+            <AppLink href={`/features/properties#${propertyAnchorId(source.id)}`} className="link">
+              View linked property
+            </AppLink>
+          </>
+        )}
+      </p>
+    </FoldSection>
   )
 }

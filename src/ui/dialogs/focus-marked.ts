@@ -1,8 +1,14 @@
-/** A field marked `data-autofocus` is where the user begins, and what it suggests is typed over; without one it is the first control. */
+/**
+ * A field marked `data-autofocus` is where the user begins, unless one before it has to be filled in; what it suggests is
+ * typed over. Without a mark it is the first control.
+ */
 export function focusMarked(event: Event): void {
-  const field = event.target instanceof Element ? event.target.querySelector<HTMLElement>('[data-autofocus]') : null
-  if (!field) return
+  if (!(event.target instanceof Element)) return
+  const marked = event.target.querySelector<HTMLElement>('[data-autofocus]')
+  if (!marked) return
   event.preventDefault()
-  field.focus()
+  const fields = event.target.querySelectorAll<HTMLInputElement | HTMLSelectElement>('[data-autofocus], [required]')
+  const field = Array.from(fields).find((each) => each === marked || each.value === '')
+  field?.focus()
   if (field instanceof HTMLInputElement) field.select()
 }

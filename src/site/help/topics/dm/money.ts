@@ -175,7 +175,7 @@ export const money: HelpGroup = {
       title: 'Ships and voyages',
       audience: 'DM / Players',
       paragraphs: [
-        'A ship is a property with a location. The DM opens it in “Property Management”, chooses “Configure this property as a ship” under “Deed” and saves its figures.',
+        'A ship is a property with a location. Whoever buys one from a listing with the template “Owned ship” can sail it at once. To make a ship of what somebody owns already, the DM opens it in “Property Management”, chooses “Configure this property as a ship” under “Deed” and saves its figures.',
         'From then on it has a crew, a hold, a berth and hit points. Repairs and upgrades need a shipyard.',
         'To sail, choose “Propose downtime voyage”: where to, who steers, what it may cost. The DM approves it, and the ship moves while downtime passes, not during an evening.',
         'Everybody aboard and all cargo come along. A ship without enough crew, with too much damage or without money for the day stays where it is and says why. It then waits in the Review Inbox, where “Resume voyage” gives it a larger budget.',

@@ -10,7 +10,7 @@ export const world: HelpGroup = {
       title: 'Maps and places',
       audience: 'DM / Players',
       paragraphs: [
-        'To add a map, open Maps, then “Map settings”, and choose “Import map”. For the very first one, “Open map library” leads there. It takes pictures and short videos up to 20 MB. A Universal VTT file also brings its grid, walls and lights.',
+        'To add a map, open Maps, then “Map settings”, and choose “Import map”. For the very first one, press “Choose a map image”. It takes pictures and short videos up to 20 MB. A Universal VTT file also brings its grid, walls and lights.',
         'A new map is yours alone. Players can open it once you tick “Share this map image with players” in its editor (“Edit map & anchors”).',
         'The setup tools beside the map put things on it: “Marker” for a note, “Entrance” for the way to another map, “Place record” for a shop, a person or any other record you already have. Choose the tool, then tap the map.',
         'A pin only says where something is drawn. Whether the party can use a shop depends on the shop’s location and on where the party is, not on the pin.',
