@@ -10,6 +10,8 @@ import { stage } from './stage.ts'
 import { blank, byKeyboard, goTo, likeOldestSafari, phone, travel, wide } from './travel.ts'
 
 const sizes = [wide, phone, { width: phone.height, height: phone.width }]
+/** As many letters to a line as a phone has with text at 20 px instead of 16. */
+const largeText = { width: phone.width / 1.25, height: phone.height }
 
 /** Every screen and page there is. Those of single records come last: by then, others have shown links to some. */
 const addresses = [
@@ -116,7 +118,28 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
       await page.evaluate(unfold)
       await loaded()
     }
+    await page.setViewportSize(largeText)
+    await page.evaluate(drawn)
+    for (const fault of await page.evaluate(unreadable)) faults.push([tab, 'with large text', fault])
     await page.setViewportSize(wide)
+  }
+  return faults
+}
+
+/** What has too little room: it leaves the screen, or stands there letter by letter. */
+function unreadable(): string[] {
+  const overflow = document.documentElement.scrollWidth - window.innerWidth
+  const faults = overflow > 0 ? [`is ${overflow} px too wide`] : []
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  while (texts.nextNode()) {
+    const { parentElement: parent, textContent } = texts.currentNode
+    const text = textContent?.trim() ?? ''
+    // What is only read aloud is a pixel wide.
+    if (!parent?.checkVisibility({ visibilityProperty: true }) || parent.clientWidth === 1) continue
+    range.selectNodeContents(texts.currentNode)
+    const lines = new Set(Array.from(range.getClientRects(), ({ top }) => Math.round(top))).size
+    if (lines > text.split(/[\s/–—-]+/).length + 1) faults.push(`breaks its words: ${text.slice(0, 60)}`)
   }
   return faults
 }

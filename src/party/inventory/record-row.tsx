@@ -50,7 +50,7 @@ export function RecordRow(props: RecordRowProps) {
           {today && (
             <>
               {' · '}
-              <span className="whitespace-nowrap">{today}</span>
+              <span className="inline-block">{today}</span>
             </>
           )}
           {notes}
