@@ -17,9 +17,10 @@ export function Select({ tone, className, children, ...rest }: ComponentPropsWit
   /** What the box says of it; nothing while it is listed. */
   const [missing, setMissing] = useState('')
   useLayoutEffect(() => {
+    if (value === undefined) return
     const select = box.current?.querySelector('select')
     // An empty list is on its way.
-    if (!select?.length || value === undefined) return
+    if (!select?.length) return
     const [shown] = select.selectedOptions
     const isListed = value === '' || (select.value === String(value) && !shown?.hasAttribute('data-missing'))
     if (isListed) last.current = { value, name: shown?.text ?? '' }
