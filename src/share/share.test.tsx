@@ -128,6 +128,16 @@ describe('joining', () => {
     await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('tabpanel')))
   })
 
+  test('whoever said at the gate to go on needn’t say it twice', async () => {
+    setGuestSession(true)
+    keepSeat()
+    const message = 'This browser is not seated at that table.'
+    answers['readCloudRoom'] = () => Response.json({ message }, { status: 403 })
+    await openHub('/share#go-on')
+    await screen.findByText('Kaito has no seat there any more. Join again.')
+    expect(asked.map(({ path }) => path)).toEqual(['readCloudRoom'])
+  })
+
   test('an invitation for another character is not answered with the old one', async () => {
     keepSeat()
     await openHub('/share?join=K7MQ2P&character=hemi')

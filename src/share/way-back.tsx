@@ -1,11 +1,11 @@
-import { useNavigate } from '@tanstack/react-router'
+import { useLocation, useNavigate } from '@tanstack/react-router'
 import { clsx } from 'clsx'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { failureText } from '#ledger/run.ts'
 import { sharedCampaignLabel } from '#rooms/campaign-names.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
-import { type LastSeat, readLastSeat } from '#storage/device/room/last-seats.ts'
+import { type LastSeat, listLastSeats, readLastSeat } from '#storage/device/room/last-seats.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -92,6 +92,14 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
         onSeating?.(false)
       }
     })
+  // Whoever came from the gate to go on has said so already. After a failure, the button is there to try again.
+  const isWanted = useLocation({ select: ({ hash }) => hash === 'go-on' }) && listLastSeats()[0]?.code === code
+  const hasBegun = useRef(false)
+  useEffect(() => {
+    if (!isWanted || isLocked || hasBegun.current) return
+    hasBegun.current = true
+    void goOn()
+  })
   return (
     <div className={clsx('join-slip join-slip--back', isNamed && 'join-slip--listed')} data-tone="paper">
       <p>

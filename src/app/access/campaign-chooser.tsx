@@ -47,7 +47,7 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
       }
     >
       {lastSeat && (
-        <AppLink href="/share" className={buttonClass()}>
+        <AppLink href="/share#go-on" className={buttonClass()}>
           Go back to the table as {lastSeat.character}
         </AppLink>
       )}
