@@ -1,11 +1,14 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { nextTurn } from '#model/rules/encounters/turns.ts'
 import { campaign, money, purse } from '#model/testing/campaign.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { followCampaign, getSnapshot } from '../snapshot.ts'
 import { createEncounter } from './create-encounter.ts'
 import { keepEncounter } from './encounter-keeper.ts'
 import { encounterRequest } from './encounter-request.ts'
@@ -62,6 +65,43 @@ test('damage typed while the turn passes elsewhere is saved on top of it; the sa
   expect((await read(id)).body).toMatchObject({ activeId: 'a', combatants: [{ hp: 3 }, { hp: 9 }] })
   tracker.close()
   other.close()
+})
+
+test('a figure that is called like its fighter gets the new name as well', async () => {
+  const id = await createEncounter('device', goblins('wolf', 'guest'))
+  const figure = (combatantId: string, label: string) => {
+    return {
+      id: combatantId,
+      combatantId,
+      encounterId: id,
+      label,
+      kind: 'creature',
+      column: 1,
+      row: 1,
+      visibility: 'party',
+    }
+  }
+  const map = mapRecordSchema.parse({
+    id: 'vale',
+    name: 'Vale',
+    image: 'data:image/png;base64,AAAA',
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    grid: { columns: 9, rows: 9 },
+    tokens: [figure('wolf', newCustomEnemy('wolf').name), figure('guest', 'A stranger')],
+  })
+  await changeCampaign(() => campaign({ purses: [purse()], journal: { world: { ...emptyWorld(), maps: [map] } } }))
+  onTestFinished(followCampaign())
+  const tracker = await openWindow(id)
+  await expect.poll(() => getSnapshot().ready).toBe(true)
+  tracker.type('wolf', { name: 'Greyback' })
+  tracker.type('guest', { name: 'Vampire lord' })
+  expect(await tracker.save()).toBe(true)
+  const [vale] = readWorld((await readCampaign()).journal.world).maps
+  expect(vale?.tokens?.map(({ label }) => label)).toEqual(['Greyback', 'A stranger'])
+  tracker.close()
 })
 
 test('a hit whose answer was lost counts once, with what was typed since', async () => {

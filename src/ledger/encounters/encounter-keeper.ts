@@ -19,6 +19,7 @@ import { withFieldName } from './encounter-fault.ts'
 import { encounterDetailPoller, encounterRequest } from './encounter-request.ts'
 import { keepRolls, type KeptRolls, type RollInput } from './encounter-rolls.ts'
 import { withKnownParts } from './known-parts.ts'
+import { renameFigures } from './rename-figures.ts'
 
 export interface KeptEncounter extends KeptRolls {
   /** The encounter as its place has it; undefined until the first answer. */
@@ -170,6 +171,8 @@ export function keepEncounter(id: string, ask = encounterRequest) {
       else show({ changed: undefined })
       keepNow()
     }
+    // The encounter is saved all the same; whoever plays out of turn names the figures on the map.
+    await renameFigures(id, before, encounter).catch(() => undefined)
     const notice = await done('Encounter saved.')
     // What was typed after a save without an answer is to be saved, too.
     return kept.saved && !sameParts(draft, encounter) ? (await sendChanges(kept.saved)) || notice : notice
