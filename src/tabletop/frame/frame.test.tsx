@@ -11,6 +11,7 @@ import { runBackHandlers } from '#shell/back/back-layers.ts'
 import { PlayRail, type RailTool } from './map-rail.tsx'
 import { findOnMaps, type MapSearchResult } from './map-search.tsx'
 import { MapTitleBar } from './map-title-bar.tsx'
+import { SoughtContext } from '#ui/controls/fold-section.tsx'
 import { SettingsDrawer } from './settings-drawer.tsx'
 import { mapToolLayout } from './tool-layout.ts'
 import { setToolNames } from './tool-names.ts'
@@ -128,7 +129,15 @@ test('one tool of a rail is a tab stop, and keys pass over those that can’t be
 })
 
 test('the drawer shows the groups that hold a word, and all again for a jump', async () => {
-  const groups = ['Combat', 'View'].map((title) => ({ id: title, title, content: `${title} and grid` }))
+  const groups = ['Combat', 'View'].map((title) => ({
+    id: title,
+    title,
+    content: (
+      <>
+        {title} and grid <SoughtContext.Consumer>{(isSought) => isSought && `folded ${title}`}</SoughtContext.Consumer>
+      </>
+    ),
+  }))
   const drawer = (jump?: { group: string }) => <SettingsDrawer open groups={groups} onClose={() => {}} jump={jump} />
   const { rerender } = render(drawer())
   const shown = () => screen.queryAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)
@@ -141,6 +150,7 @@ test('the drawer shows the groups that hold a word, and all again for a jump', a
   expect(await search('GRID')).toBe('2 groups match.')
   expect(await search('comb')).toBe('1 group matches.')
   expect(shown()).toEqual(['Combat'])
+  expect(await search('folded v')).toBe('1 group matches.')
   expect(await search('dragon')).toBe('No settings match. Try another word.')
   rerender(drawer({ group: 'View' }))
   expect(shown()).toEqual(['Combat', 'View'])

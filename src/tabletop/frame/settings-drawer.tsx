@@ -1,5 +1,7 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { SoughtContext } from '#ui/controls/fold-section.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { plainText } from '#model/base/plain-text.ts'
@@ -42,7 +44,8 @@ export function SettingsDrawer({ open, groups, onClose, jump }: SettingsDrawerPr
   const search = (next: string) => {
     const wanted = plainText(next.trim())
     const holds = ({ textContent }: HTMLElement) => plainText(textContent).includes(wanted)
-    setQuery(next)
+    // The first letter brings what is folded onto the page.
+    flushSync(() => setQuery(next))
     setFound(wanted === '' ? undefined : sections().flatMap((section) => (holds(section) ? section.id : [])))
   }
   // The search may have hidden where it leads.
@@ -107,19 +110,21 @@ export function SettingsDrawer({ open, groups, onClose, jump }: SettingsDrawerPr
             {foundText(found.length)}
           </p>
         )}
-        {groups.map(({ id, title, content }) => (
-          <section
-            key={id}
-            id={sectionId(id)}
-            aria-labelledby={`${sectionId(id)}-title`}
-            hidden={found && !found.includes(sectionId(id))}
-          >
-            <h3 id={`${sectionId(id)}-title`} className="subheading">
-              {title}
-            </h3>
-            {content}
-          </section>
-        ))}
+        <SoughtContext value={query !== ''}>
+          {groups.map(({ id, title, content }) => (
+            <section
+              key={id}
+              id={sectionId(id)}
+              aria-labelledby={`${sectionId(id)}-title`}
+              hidden={found && !found.includes(sectionId(id))}
+            >
+              <h3 id={`${sectionId(id)}-title`} className="subheading">
+                {title}
+              </h3>
+              {content}
+            </section>
+          ))}
+        </SoughtContext>
       </div>
     </section>
   )

@@ -1,6 +1,9 @@
 import { ChevronDown } from 'lucide-react'
-import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from 'react'
+import { createContext, type ReactNode, type Ref, use, useImperativeHandle, useRef, useState } from 'react'
 import { useAddressed } from '../use-addressed.ts'
+
+/** While somebody searches all that is around it, what is folded away is on the page, too. */
+export const SoughtContext = createContext(false)
 
 /** For a button elsewhere on the screen that leads to the section. */
 export interface FoldHandle {
@@ -43,7 +46,8 @@ export function FoldSection(props: FoldSectionProps) {
   } = props
   const [isOpen, setOpen] = useState(defaultOpen)
   const [wasOpen, setWasOpen] = useState(isOpen)
-  if (isOpen && !wasOpen) setWasOpen(true)
+  const isSought = use(SoughtContext)
+  if ((isOpen || isSought) && !wasOpen) setWasOpen(true)
   const summary = useRef<HTMLButtonElement>(null)
   useImperativeHandle(props.ref, () => ({
     show: () => {
