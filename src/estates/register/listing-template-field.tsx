@@ -1,5 +1,4 @@
 import type { Ref } from 'react'
-import { clsx } from 'clsx'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -26,10 +25,7 @@ export function ListingTemplateField(props: ListingTemplateFieldProps) {
     <div className="is-wide" ref={props.ref}>
       <FormField
         label="Property operations template"
-        hint={clsx(
-          templates?.length === 0 && 'No saved operations templates yet. Choose a preset to review and save one.',
-          'For a ship, choose “Owned ship”.',
-        )}
+        hint={`${templates?.length === 0 ? 'No saved operations templates yet. Choose a preset to review and save one. ' : ''}For a ship, choose “Owned ship”.`}
       >
         <TemplateSelect
           label="Property operations template"
