@@ -82,6 +82,19 @@ const ask = async <Path extends SentPath>({ token }: Device, path: Path, body: S
   if (status !== 200) throw new Error(JSON.stringify(answer))
   return answer
 }
+
+/** From another device, which has to know the room's last change: it may still be on its way. */
+async function deleteRoom(from: Device): Promise<void> {
+  const { token } = from
+  const { code } = openRoom(from)
+  await expect
+    .poll(async () => {
+      const { members } = (await server.ask('library', { token })).answer
+      const revision = members.find((member) => member.code === code)?.room_revision ?? 0
+      return (await server.ask('campaign', { token, body: { action: 'delete', code, confirm: code, revision } })).answer
+    })
+    .not.toHaveProperty('error')
+}
 const written = async (save: Promise<unknown>) => {
   await save
   return saved.at(-1) ?? ''
@@ -185,10 +198,7 @@ const copiesOfCampaigns: Record<string, Way[]> = {
   'server/accounts/copies/pack-room.ts': [
     {
       out: async (from) => {
-        const { code } = openRoom(from)
-        const { members } = (await server.ask('library', from)).answer
-        const revision = members.find((member) => member.code === code)?.room_revision ?? 0
-        await ask(from, 'campaign', { action: 'delete', code, confirm: code, revision })
+        await deleteRoom(from)
         return payloadOf(from)
       },
       in: [
@@ -454,9 +464,7 @@ test('a DM who goes on alone has what was played in the room, and what never wen
 
 test('what a room handed out isn’t handed out again once another device has deleted it', async () => {
   const dm = await playInRoom()
-  const { code } = openRoom(dm)
-  const { members } = (await server.ask('library', dm)).answer
-  await ask(dm, 'campaign', { action: 'delete', code, confirm: code, revision: members[0]?.room_revision ?? 0 })
+  await deleteRoom(dm)
   await dm.run(({ refreshRoom }) => refreshRoom())
   const { encounters } = await dm.run(({ encounterRequest }) => encounterRequest('encounters', { code: 'device' }))
   expect(encounters).toMatchObject([{ id: 'local-ambush', status: 'awarded' }])

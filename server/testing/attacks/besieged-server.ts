@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join as joinPath } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { createPostgres } from '../create-postgres.ts'
@@ -27,6 +28,17 @@ export interface Target {
   player: TestSeat
   /** Somebody whom its DM has banned, and who still has what their device kept. */
   banned: TestSeat
+}
+
+/** Whoever asked for too much in the attack before is let in again after ten seconds at most. */
+export async function onceLetIn<T>(ask: () => Promise<T>): Promise<T> {
+  for (const start = Date.now(); ; await setTimeout(500)) {
+    try {
+      return await ask()
+    } catch (error) {
+      if (!/Too many requests/.test(String(error)) || Date.now() > start + 15_000) throw error
+    }
+  }
 }
 
 /** The small machine that people rent for a hobby. */

@@ -2,13 +2,13 @@ import { rejects } from 'node:assert/strict'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { host, send } from '../play.ts'
-import type { Attack, Target } from './besieged-server.ts'
+import { type Attack, onceLetIn, type Target } from './besieged-server.ts'
 
 /** Sends the same batch until the room has had enough of it. */
 async function flood({ server, player }: Target, command: object): Promise<void> {
   const commands = Array.from({ length: 50 }, () => command)
   await rejects(async () => {
-    for (let round = 0; round < 200; round += 1) await send(server, player, commands)
+    for (let round = 0; round < 200; round += 1) await onceLetIn(() => send(server, player, commands))
   }, /nothing was changed/)
 }
 

@@ -5,7 +5,7 @@ import { request } from 'node:http'
 import { setTimeout } from 'node:timers/promises'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import { read, signUp, type TestSeat } from '../play.ts'
-import type { Attack } from './besieged-server.ts'
+import { type Attack, onceLetIn } from './besieged-server.ts'
 import { sendBody, slowList } from './large-bodies.ts'
 
 const slowBody = slowList(4300)
@@ -45,7 +45,7 @@ export const manyRequests: Attack[] = [
         )
       const asked = Array.from({ length: 8 * 300 }, (_, at) => ask(seats[at % 3] ?? banned, at % 8))
       ok((await Promise.allSettled(asked)).every(({ status }) => status === 'rejected'))
-      equal((await read(server, player)).seatId, seatId)
+      equal((await onceLetIn(() => read(server, player))).seatId, seatId)
     },
   },
   {
