@@ -9,6 +9,7 @@ import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { Schema } from '../database/schema.ts'
+import { FewAtATime } from '../few-at-a-time.ts'
 import { briefly } from '../thread-time.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
 import { earlierPages } from './recent-view.ts'
@@ -16,7 +17,6 @@ import type { Seat } from './room.ts'
 import { archiveReader, viewOf } from './seat-view.ts'
 import { countLarge, type RoomService } from './room-service.ts'
 import { readSnapshot } from './store/ended-sessions.ts'
-import { OneAtATime } from './store/one-at-a-time.ts'
 import { fillAnswer, withImagesInText } from './store/room-images.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 
@@ -59,7 +59,7 @@ function readPages(
 }
 
 /** Each is a whole campaign that is read, checked and written: one at a time for each room. */
-const readings = new OneAtATime()
+const readings = new FewAtATime(Infinity)
 
 async function readReport(
   { db }: RoomService,

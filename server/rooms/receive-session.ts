@@ -16,7 +16,6 @@ import type { Room } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
 import { timesCopied, withPacked } from './store/ended-sessions.ts'
-import { OneAtATime } from './store/one-at-a-time.ts'
 import { assertSpaceInAccount } from './store/space-of-account.ts'
 import { saveArchivedImages, withoutImages } from './store/room-images.ts'
 
@@ -32,8 +31,7 @@ const mostUnpacked = 64_000_000
 const longestText = 16_000_000
 
 /** One at a time, with as long a pause: what is packed tightly costs its sender nothing and takes long to read. */
-const turns = new OneAtATime()
-const senders = new FewAtATime(20)
+const turns = new FewAtATime(1)
 
 const damaged = 'This archived session arrived damaged. It stays on the device that has it.'
 
@@ -74,7 +72,7 @@ export async function receiveSession(
       await pause(performance.now() - start)
     }
   }
-  return senders.run(caller.code, () => turns.run('', receive))
+  return turns.run(caller.code, receive)
 }
 
 /** Waits for no more ended sessions: the device that has them is lost, say. */

@@ -3,9 +3,9 @@ import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
 import { remembered } from '#model/base/remembered.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { FewAtATime } from '../../few-at-a-time.ts'
 import { readSession } from '../../rooms/read-history.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
-import { OneAtATime } from '../../rooms/store/one-at-a-time.ts'
 import { findRecord, type FoundRecord } from '../reports/records.ts'
 import { readMedia } from './account-media.ts'
 import { namedMedia } from './named-media.ts'
@@ -25,7 +25,7 @@ export async function answerSessionMedia(
 /** By seat, the files that it finds in an ended session: one is fetched in many requests, each session a whole campaign. */
 const foundIn = remembered((_report: CampaignReport) => new Map<string, ReadonlySet<string>>())
 
-const readings = new OneAtATime()
+const readings = new FewAtATime(Infinity)
 
 function mediaIn({ db }: RoomService, { room, seat, report }: FoundRecord): Promise<ReadonlySet<string>> {
   return readings.run(seat.id, async () => {

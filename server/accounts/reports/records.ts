@@ -5,11 +5,11 @@ import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { Schema } from '../../database/schema.ts'
+import { FewAtATime } from '../../few-at-a-time.ts'
 import { readSession } from '../../rooms/read-history.ts'
 import type { Seat } from '../../rooms/room.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
 import { readSessionNames } from '../../rooms/store/ended-sessions.ts'
-import { OneAtATime } from '../../rooms/store/one-at-a-time.ts'
 import { fillAnswer, withImages } from '../../rooms/store/room-images.ts'
 import type { StoredRoom } from '../../rooms/store/stored-room.ts'
 
@@ -77,7 +77,7 @@ export async function listRecords(
 }
 
 /** Each is a whole campaign that is read, checked and written: one at a time for each account. */
-const readings = new OneAtATime()
+const readings = new FewAtATime(Infinity)
 
 /** One of them as the account's seat may read it. */
 export function readRecord(

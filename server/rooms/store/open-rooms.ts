@@ -2,10 +2,10 @@ import { getHeapStatistics } from 'node:v8'
 import type { Kysely, Transaction } from 'kysely'
 import { Refusal } from '#model/base/refusal.ts'
 import type { Schema } from '../../database/schema.ts'
+import { FewAtATime } from '../../few-at-a-time.ts'
 import { sharedWork } from '../../thread-time.ts'
 import type { Room } from '../room.ts'
 import { totalBytes } from './changed-campaign.ts'
-import { OneAtATime } from './one-at-a-time.ts'
 import { loadRoom } from './load-room.ts'
 import { bytesOf } from './record-body.ts'
 import { saveRoom } from './save-room.ts'
@@ -52,7 +52,8 @@ export class OpenRooms {
   /** Those unused for the longest time come first. */
   readonly #rooms = new Map<string, { room: StoredRoom; usedAt: number }>()
   readonly #readings = new Map<string, Promise<StoredRoom>>()
-  readonly #writes = new OneAtATime((code) => this.#known(code)?.seats.length ?? 0)
+  /** One for each room: otherwise those that wait for a busy one would take every connection from the others. */
+  readonly #writes = new FewAtATime(Infinity)
 
   readonly #triesFirst: boolean
 
