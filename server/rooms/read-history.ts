@@ -9,7 +9,6 @@ import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { Schema } from '../database/schema.ts'
-import { FewAtATime } from '../few-at-a-time.ts'
 import { briefly } from '../thread-time.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
 import { earlierPages } from './recent-view.ts'
@@ -58,18 +57,15 @@ function readPages(
   return answered.length > 0 ? { pages: answered } : { missing: true }
 }
 
-/** Each is a whole campaign that is read, checked and written: one at a time for each room. */
-const readings = new FewAtATime(Infinity)
-
 async function readReport(
   { db }: RoomService,
   { room, seat, id }: { room: StoredRoom; seat: Seat; id: string },
 ): Promise<HistoryAnswer> {
   const report = findById(room.table.journal.reports ?? [], id)
   if (!report || !findById(viewOf(room, seat).journal.reports ?? [], id)) return { missing: true }
-  return readings.run(room.code, async () => {
+  return fillAnswer(room.code, async (most) => {
     const value = await readSession(db, { room, seat, report })
-    const whole = await fillAnswer(room.code, (most) => withImagesInText(db, room.code, value.snapshot, most))
+    const whole = await withImagesInText(db, room.code, value.snapshot, most)
     return { report: id, hash: hashText(value.snapshot), value: { ...value, snapshot: whole } }
   })
 }

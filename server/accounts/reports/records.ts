@@ -5,7 +5,6 @@ import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { Schema } from '../../database/schema.ts'
-import { FewAtATime } from '../../few-at-a-time.ts'
 import { readSession } from '../../rooms/read-history.ts'
 import type { Seat } from '../../rooms/room.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
@@ -76,22 +75,18 @@ export async function listRecords(
   }
 }
 
-/** Each is a whole campaign that is read, checked and written: one at a time for each account. */
-const readings = new FewAtATime(Infinity)
-
 /** One of them as the account's seat may read it. */
-export function readRecord(
+export async function readRecord(
   service: RoomService,
   userId: string,
   record: { code: string; id: string },
 ): Promise<AccountReport> {
-  return readings.run(userId, async () => {
-    const { room, seat, own, report } = await findRecord(service, userId, record)
+  const { room, seat, own, report } = await findRecord(service, userId, record)
+  return fillAnswer(userId, async (most) => {
     const { snapshot, error } = await readSession(service.db, { room, seat, report })
     if (error !== undefined) return { ...named(report, own), error }
     const read = JSON.parse(snapshot) as CampaignTable
-    const table = await fillAnswer(room.code, (most) => withImages(service.db, room.code, read, most))
-    return { ...named(report, own), snapshot: table }
+    return { ...named(report, own), snapshot: await withImages(service.db, room.code, read, most) }
   })
 }
 

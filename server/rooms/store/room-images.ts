@@ -84,9 +84,12 @@ export async function withImagesInText(
 const mostInAnswer = 64_000_000
 const answers = new FewAtATime(1)
 
-/** Fills in pictures for an answer that has a whole campaign in it. That takes much memory, so rooms take turns. */
-export function fillAnswer<T>(code: string, fill: (most: number) => Promise<T>): Promise<T> {
-  return answers.run(code, () => fill(mostInAnswer))
+/**
+ * Puts together an answer that has a whole campaign in it, with its pictures. That takes much memory, so the rooms and
+ * accounts that ask take turns.
+ */
+export function fillAnswer<T>(sender: string, fill: (most: number) => Promise<T>): Promise<T> {
+  return answers.run(sender, () => fill(mostInAnswer))
 }
 
 export async function readImage(db: Kysely<Schema>, code: string, ref: string): Promise<string | undefined> {
