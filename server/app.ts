@@ -11,7 +11,7 @@ import { refuse } from '#model/base/refusal.ts'
 import { deleteUnfinishedCopy } from './accounts/copies/kept-copies.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
-import { clientAddress, networkOf } from './client-address.ts'
+import { networkAt } from './client-address.ts'
 import { readPortrait } from './community/portraits.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
@@ -197,8 +197,7 @@ export async function startApp(
   const portraits = new FewAtATime(1, 100)
   app.get('/api/portrait/:name', etag(), async (context) => {
     const name = context.req.param('name')
-    const network = networkOf(clientAddress(context, settings.trustedProxies))
-    const portrait = await portraits.run(network, async () => {
+    const portrait = await portraits.run(networkAt(context, settings.trustedProxies), async () => {
       const read = await readPortrait(db, hash, name)
       // Node takes in one new connection between two pieces of work: those of everybody else would wait for a thousand.
       await pause(betweenPortraits)

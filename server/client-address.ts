@@ -37,6 +37,11 @@ export function clientAddress(context: Context, trusted: TrustedProxies): string
   return address
 }
 
+/** The network that a request comes from: whoever has proven nothing counts with all others there. */
+export function networkAt(context: Context, trusted: TrustedProxies): string {
+  return networkOf(clientAddress(context, trusted))
+}
+
 /** Whose connection it is, or nothing when it is a trusted proxy's: that one speaks for many. */
 export function callingNetwork(socket: Pick<Socket, 'remoteAddress'>, trusted: TrustedProxies): string | undefined {
   const address = plainAddress(socket.remoteAddress ?? '')

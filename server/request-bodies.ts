@@ -2,7 +2,7 @@ import { BlockList } from 'node:net'
 import type { Context } from 'hono'
 import { Refusal } from '#model/base/refusal.ts'
 import { type ArrivingBody, receiveBody } from './arriving-body.ts'
-import { clientAddress, networkOf, type TrustedProxies } from './client-address.ts'
+import { networkAt, type TrustedProxies } from './client-address.ts'
 import { HeldBytes } from './held-bytes.ts'
 import { HttpRefusal, refuseBusy } from './http-refusal.ts'
 import { RequestMeter } from './request-meter.ts'
@@ -52,7 +52,7 @@ export class RequestBodies {
   ): Promise<T> {
     const values = new ValueCount(mostValues)
     const workIn = async (take: TakeBody) => {
-      this.#valuesRead.count(this.#networkOf(context), values.count)
+      this.#valuesRead.count(networkAt(context, this.#trustedProxies), values.count)
       return work(take())
     }
     return this.receive(context, expected, workIn, values)
@@ -67,7 +67,7 @@ export class RequestBodies {
   ): Promise<T> {
     const announced = announcedLength(context)
     if (announced > most) refuseTooLarge()
-    const network = this.#networkOf(context)
+    const network = networkAt(context, this.#trustedProxies)
     const body = new GrowingBuffer(announced || most)
     let arriving: ArrivingBody | undefined
     const giveWay = () => {
@@ -95,10 +95,6 @@ export class RequestBodies {
     } finally {
       held.end()
     }
-  }
-
-  #networkOf(context: Context): string {
-    return networkOf(clientAddress(context, this.#trustedProxies))
   }
 }
 

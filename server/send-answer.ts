@@ -3,7 +3,7 @@ import { constants, gzip } from 'node:zlib'
 import type { HttpBindings } from '@hono/node-server'
 import type { Context, MiddlewareHandler } from 'hono'
 import { Refusal } from '#model/base/refusal.ts'
-import { clientAddress, networkOf, type TrustedProxies } from './client-address.ts'
+import { networkAt, type TrustedProxies } from './client-address.ts'
 import { type Held, HeldBytes } from './held-bytes.ts'
 import { statusOf } from './http-refusal.ts'
 
@@ -113,8 +113,7 @@ export function sendFiles(trustedProxies: TrustedProxies): MiddlewareHandler {
 
 function holdFor(context: Context, heldBytes: HeldBytes, trustedProxies: TrustedProxies): Held {
   const { incoming, outgoing } = (context.env ?? {}) as Partial<HttpBindings>
-  const network = networkOf(clientAddress(context, trustedProxies))
-  const held = heldBytes.hold(network, () => incoming?.socket.destroy())
+  const held = heldBytes.hold(networkAt(context, trustedProxies), () => incoming?.socket.destroy())
   if (!outgoing || outgoing.destroyed) held.end()
   else outgoing.once('close', held.end).on('drain', () => held.move(pieceLength))
   return held

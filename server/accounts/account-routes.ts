@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono'
 import { accountOperations } from '#contract/accounts/account-operations.ts'
 import { type Answers, answerOperations, type Requests } from '../answer-operations.ts'
-import { clientAddress, networkOf } from '../client-address.ts'
+import { clientAddress, networkAt } from '../client-address.ts'
 import type { Bodies } from '../request-bodies.ts'
 import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
@@ -64,9 +64,8 @@ const openToAll = new Set<string>([
 /** The account service: everything below /api/account/. */
 export function accountRoutes(service: AccountService, bodies: Bodies, rooms: RoomService | Workers): Hono {
   const { db, auth, hash, readAccount, signedIn, settings } = service
-  const networkAt = (context: Context) => networkOf(clientAddress(context, settings.trustedProxies))
   const countFrom = (context: Context, kind: keyof typeof requestLimits) =>
-    countRequest(db, hash(kind, networkAt(context)), requestLimits[kind])
+    countRequest(db, hash(kind, networkAt(context, settings.trustedProxies)), requestLimits[kind])
   /**
    * An answer for which something is hashed. `admit` comes before its turn: it may ask a service outside, and nobody else
    * should wait for that.
@@ -78,7 +77,7 @@ export function accountRoutes(service: AccountService, bodies: Bodies, rooms: Ro
     ) =>
     async (input: Input, context: Context) => {
       const admitted = await admit(input, context)
-      return hashInTurn(networkAt(context), () => answer(input, context, admitted))
+      return hashInTurn(networkAt(context, settings.trustedProxies), () => answer(input, context, admitted))
     }
   const assertHumanIn = async (context: Context) => {
     if (settings.humanCheck) await assertHuman(settings.humanCheck.secret, context.req.header('x-captcha-response'))

@@ -1,7 +1,7 @@
 import type { MiddlewareHandler } from 'hono'
 import { type AccountReader, assertSignedIn } from '../accounts/read-account.ts'
 import type { Requests } from '../answer-operations.ts'
-import { clientAddress, networkOf } from '../client-address.ts'
+import { networkAt } from '../client-address.ts'
 import { RequestMeter } from '../request-meter.ts'
 import type { Settings } from '../settings.ts'
 import type { ProvenSeats } from './proven-seats.ts'
@@ -13,7 +13,7 @@ const mostOfNetwork = 100
 export function admitRequests({ trustedProxies }: Settings): MiddlewareHandler {
   const meter = new RequestMeter(mostOfNetwork)
   return (context, next) => {
-    meter.count(networkOf(clientAddress(context, trustedProxies)))
+    meter.count(networkAt(context, trustedProxies))
     return next()
   }
 }

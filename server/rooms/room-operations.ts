@@ -3,7 +3,7 @@ import type { ServerFunctions } from '#contract/server-functions.ts'
 import { countRequest } from '../accounts/limits.ts'
 import { type AccountReader, assertSignedIn } from '../accounts/read-account.ts'
 import type { Answers } from '../answer-operations.ts'
-import { clientAddress, networkOf } from '../client-address.ts'
+import { networkAt } from '../client-address.ts'
 import type { RulesOperations } from '../open-rules/rules-operations.ts'
 import type { Settings } from '../settings.ts'
 import { actOnSeat } from './act-on-seat.ts'
@@ -36,8 +36,7 @@ export function roomOperations(
   { trustedProxies }: Settings,
 ): Omit<Answers<ServerFunctions>, keyof RulesOperations> {
   const account = (context: Context) => readAccount(context.req.header('authorization'))
-  const networkAt = (context: Context) => networkOf(clientAddress(context, trustedProxies))
-  const countTry = (context: Context) => countRequest(db, hash('room', networkAt(context)), mostTries)
+  const countTry = (context: Context) => countRequest(db, hash('room', networkAt(context, trustedProxies)), mostTries)
   return {
     createCloudRoom: async (input, context, service) => {
       const host = await account(context)
