@@ -173,7 +173,7 @@ export async function startApp(
   app.use('/api/*', sent)
   app.use('/_serverFn/*', sent)
   const admit = admitRequests(settings)
-  app.use('/api/account/*', admit)
+  app.use('/api/*', admit)
   const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin), worker?.noteRules)
   const answers = {
     ...roomOperations({ db, hash }, readAccount, settings),
@@ -183,7 +183,6 @@ export async function startApp(
   app.use('/api/room-image/:code/*', seats.watch)
   const admission = { before: admit, bodies, rooms, admit: admitSenders(seats, readAccount) }
   app.route('/', answerServerFunctions(serverFunctions, answers, admission))
-  app.use('/api/room-image/*', admit)
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header(seatHeader) ?? ''
     const { code, fingerprint } = context.req.param()
@@ -192,7 +191,6 @@ export async function startApp(
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return sendText(context, image, { 'content-type': 'text/plain; charset=UTF-8', 'cache-control': 'no-store' })
   })
-  app.use('/api/portrait/*', admit)
   // Anybody may ask for them, and each is read whole: one after the other, and networks take turns.
   const portraits = new FewAtATime(1, 100)
   app.get('/api/portrait/:name', etag(), async (context) => {
