@@ -55,8 +55,7 @@ export function receiveBody(context: Context, take: (piece: Uint8Array) => void)
   return { whole, stop }
 }
 
-/** What nobody wants is let go by for so long, and as long as it keeps its pace: a drip would never end. */
-const longest = 5 * 60_000
+/** What nobody wants is let go by as long as it keeps its pace, looked at more often than what somebody waits for. */
 const droppedBytes = new HeldBytes(Infinity, 3000)
 /** Of all that is let go by, the next piece comes after so many milliseconds. There is no hurry, and others have work for us. */
 const betweenPieces = 1
@@ -70,7 +69,6 @@ export async function dropRest(context: Context): Promise<void> {
   const source = incomingOf(context)
   if (!source || context.req.method === 'GET' || source.readableEnded || source.destroyed) return
   const { promise: over, resolve: end } = Promise.withResolvers<void>()
-  const timeout = setTimeout(end, longest)
   const held = droppedBytes.hold('', end)
   source.on('data', (piece: Uint8Array) => {
     held.move(piece.length)
@@ -83,6 +81,5 @@ export async function dropRest(context: Context): Promise<void> {
   source.once('close', end)
   source.resume()
   await over
-  clearTimeout(timeout)
   held.end()
 }
