@@ -50,8 +50,7 @@ export class WorkerProcess {
   #ended: WorkerEnded | undefined
   #last = 0
 
-  /** `hangs` is how long it may work before it could begin with something else: nothing ends what it does then. */
-  constructor(starting: Starting, hangs: number, noteRules: (fault?: RulesFault) => void) {
+  constructor(starting: Starting, noteRules: (fault?: RulesFault) => void) {
     this.#process = workerProcess()
     this.#process.on('message', (message) => {
       if (message === 'ping') return this.#heard.splice(0).forEach((heard) => heard())
@@ -67,7 +66,7 @@ export class WorkerProcess {
       for (const { failed } of this.#waiting.values()) failed(ended)
     })
     this.#process.send(starting)
-    void this.#watch(hangs)
+    void this.#watch(starting.patience)
   }
 
   /** Whether it can answer already: on a busy machine, reading its code alone may take longer than any answer. */
@@ -121,7 +120,7 @@ export class WorkerProcess {
     await ended
   }
 
-  async #watch(hangs: number): Promise<void> {
+  async #watch({ hangs }: Starting['patience']): Promise<void> {
     await this.responds()
     this.#hasBegun = !this.#ended
     const { pid } = this.#process

@@ -14,7 +14,10 @@ import { type Effort, type Patience, setPatience, timed } from '../thread-time.t
 /** What a worker begins with. */
 export interface Starting {
   settings: Omit<Settings, 'trustedProxies' | 'tls'>
-  patience: Patience
+  patience: Patience & {
+    /** For how many milliseconds it may work without ever being free for something else: then it does what nobody ends. */
+    hangs: number
+  }
   /** Those that are played: they are read before anybody waits for them. */
   rooms: readonly string[]
   /** Whether nobody else answers until then. */

@@ -59,10 +59,10 @@ test('a page from before an update, which shows its seat in no header, plays on'
 
 test('a worker that has more to do before it begins than it may take for anything else is waited for', async () => {
   const { trustedProxies: _, ...settings } = readSettings({ DATA_DIR: folder })
-  const patience = { atMost: 1000, copies: Infinity }
-  const starting = { settings, patience, rooms: [], isAwaited: true, countsRooms: false }
   // Nobody reads its code so fast.
-  const worker = new WorkerProcess(starting, 10, () => {})
+  const patience = { atMost: 1000, copies: Infinity, hangs: 10 }
+  const starting = { settings, patience, rooms: [], isAwaited: true, countsRooms: false }
+  const worker = new WorkerProcess(starting, () => {})
   const request = { method: 'GET', path: '/api/account/human-check', headers: [], address: '192.0.2.1' }
   const asked = worker.ask(request).catch(() => {})
   await worker.responds()

@@ -8,7 +8,6 @@ import type { RulesFault } from '../monitor/components.ts'
 import type { ProvenSeats } from '../rooms/proven-seats.ts'
 import { bodyOf } from '../send-answer.ts'
 import type { Settings } from '../settings.ts'
-import type { Patience } from '../thread-time.ts'
 import { playingWorkers } from './first-workers.ts'
 import { PlayingWorker, type TakeRequest } from './playing-worker.ts'
 import type { PassedAnswer, Starting } from './worker.ts'
@@ -34,13 +33,9 @@ import { WorkerEnded, WorkerProcess } from './worker-process.ts'
 const large = 1_000_000
 
 /** Others wait while this lasts, and while a longer answer than this is on its way out. */
-const quick: Patience = { atMost: 250, copies: 4_000_000 }
+const quick = { atMost: 250, copies: 4_000_000, hangs: 2500 }
 /** Only those wait who are slow themselves. */
-const patient: Patience = { atMost: 8000, copies: Infinity }
-
-/** A worker that works for so long without ever being free for something else does what nobody ends. */
-const hangs = 2500
-const hangsForGood = 30_000
+const patient = { atMost: 8000, copies: Infinity, hangs: 30_000 }
 
 /** Whoever keeps a worker busy for a moment is slow for twenty times as long, so they have a twentieth of its time. */
 const timesAsLong = 20
@@ -96,7 +91,7 @@ export class Workers {
       { length: playingWorkers },
       (_, index) =>
         new PlayingWorker((rooms, isAwaited) =>
-          this.#start({ patience: quick, rooms, isAwaited, countsRooms: index === 0 }, hangs),
+          this.#start({ patience: quick, rooms, isAwaited, countsRooms: index === 0 }),
         ),
     )
   }
@@ -187,7 +182,7 @@ export class Workers {
     const request = take()
     clearTimeout(this.#idling)
     if (!this.#patient || this.#patient.isRetired)
-      this.#patient = this.#start({ patience: patient, rooms: [], isAwaited: true, countsRooms: false }, hangsForGood)
+      this.#patient = this.#start({ patience: patient, rooms: [], isAwaited: true, countsRooms: false })
     const worker = this.#patient
     let time = 2 * tooSlow
     try {
@@ -206,8 +201,8 @@ export class Workers {
     }
   }
 
-  #start(starting: Omit<Starting, 'settings'>, longestWork: number): WorkerProcess {
+  #start(starting: Omit<Starting, 'settings'>): WorkerProcess {
     const { trustedProxies: _, tls: __, ...settings } = this.#settings
-    return new WorkerProcess({ settings, ...starting }, longestWork, this.#noteRules)
+    return new WorkerProcess({ settings, ...starting }, this.#noteRules)
   }
 }
