@@ -52,22 +52,18 @@ async function answer({ app }: RunningApp, request: PassedRequest): Promise<Pass
     const response = await app.fetch(passed, { incoming: { socket: { remoteAddress: address } } })
     return { status: response.status, headers: [...response.headers], body: await bytesOf(response) }
   }
-  const { result, ...effort } = await timed(work)
+  const { result, ...effort } = await timed(() => work().catch(faultOf))
   return { id, ...result, ...effort }
 }
 
 /** Whatever goes wrong with one request, the worker goes on: everybody would wait for the next one. */
-function faultOf({ id }: PassedRequest, error: unknown): PassedAnswer {
+function faultOf(error: unknown): Pick<PassedAnswer, 'status' | 'headers' | 'body'> {
   const { message } = refusalOf(error, 'A worker could not answer')
   return {
-    id,
     status: 500,
     headers: [['content-type', 'application/json']],
     // Server functions and the account service have different names for it.
     body: Buffer.from(JSON.stringify({ message, error: message })),
-    time: 0,
-    tookTooLong: false,
-    isLong: false,
   }
 }
 
@@ -81,8 +77,7 @@ process.on('message', (message) => {
   if (running)
     return void running.then(async (app) => {
       if (message === 'ping') return tell(message)
-      const request = message as PassedRequest
-      tell(await answer(app, request).catch((error: unknown) => faultOf(request, error)))
+      tell(await answer(app, message as PassedRequest))
     })
   const { settings, patience, rooms, isAwaited, countsRooms } = message as Starting
   setPatience(patience)
