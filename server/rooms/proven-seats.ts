@@ -9,7 +9,9 @@ const mostVersions = 15
 
 /** Whoever was refused for their seat counts for their network for so long: that may have been for a while only. */
 const lostTime = 10 * 60_000
-const mostLost = 10_000
+
+/** Of those about whom something is remembered, the latest: however many come, memory has room for them. */
+export const mostRemembered = 10_000
 
 /** The seat that a request shows in its headers. */
 export function shownSeat({ req }: Context): SeatCredential | undefined {
@@ -49,7 +51,7 @@ export class ProvenSeats {
     this.#lostUntil.delete(token)
     this.#lostUntil.set(token, Date.now() + lostTime)
     const [first = ''] = this.#lostUntil.keys()
-    if (this.#lostUntil.size > mostLost) this.#lostUntil.delete(first)
+    if (this.#lostUntil.size > mostRemembered) this.#lostUntil.delete(first)
   }
 
   #isSigned({ code, token }: SeatCredential): boolean {

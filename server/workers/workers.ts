@@ -5,7 +5,7 @@ import { clientAddress, networkOf } from '../client-address.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
-import type { ProvenSeats } from '../rooms/proven-seats.ts'
+import { mostRemembered, type ProvenSeats } from '../rooms/proven-seats.ts'
 import { bodyOf } from '../send-answer.ts'
 import type { Settings } from '../settings.ts'
 import { playingWorkers } from './first-workers.ts'
@@ -45,7 +45,6 @@ const unnoticed = 50
 const slow = 400
 /** A room that is slow on a small machine plays on; one that was made to be slow rests. */
 const tooSlow = 3000
-const mostSenders = 10_000
 
 /** An answer that waits for something else, such as another service, lets the same sender's next one begin. */
 const longestTurn = 500
@@ -174,7 +173,7 @@ export class Workers {
     this.#slowUntil.delete(sender)
     this.#slowUntil.set(sender, Math.max(known, until))
     const [first = ''] = this.#slowUntil.keys()
-    if (this.#slowUntil.size > mostSenders) this.#slowUntil.delete(first)
+    if (this.#slowUntil.size > mostRemembered) this.#slowUntil.delete(first)
   }
 
   async #askPatient(sender: string, take: TakeRequest, isLarge: boolean): Promise<PassedAnswer> {
