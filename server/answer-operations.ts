@@ -79,12 +79,10 @@ export function answerOperations<Table extends Operations>(
     const { method, path } = requests.route(name)
     const answerTo = async (context: Context, asker: Asker) => {
       const isProven = (asker.account ?? asker.room) !== undefined
-      const expected = {
-        most: isProven ? most : Math.min(most, requests.mostOfStranger ?? most),
-        isProven,
-        mostValues: typeof answer === 'function' ? Math.min(mostValuesSent, most / leastBytesOfValue) : mostValuesHere,
-      }
+      const expected = { most: isProven ? most : Math.min(most, requests.mostOfStranger ?? most), isProven }
       if ('toUnread' in answer) return bodies.receive(context, expected, (take) => answer.toUnread(take, context))
+      const mostValues =
+        typeof answer === 'function' ? Math.min(mostValuesSent, most / leastBytesOfValue) : mostValuesHere
       const work = async (body?: Buffer) => {
         const isPassed = rooms instanceof Workers
         if (isPassed && typeof answer === 'function') return rooms.answer(asker, context, body)
@@ -93,7 +91,7 @@ export function answerOperations<Table extends Operations>(
         if (!('when' in answer) || answer.when(given)) return answer.here(given, context)
         return isPassed ? rooms.answer(asker, context, body) : answer.otherwise(given, context, rooms)
       }
-      return method === 'GET' ? work() : bodies.read(context, expected, work)
+      return method === 'GET' ? work() : bodies.receive(context, { ...expected, mostValues }, (take) => work(take()))
     }
     const respond = async (context: Context, asker: Asker) => {
       const answered = await answerTo(context, asker)

@@ -23,6 +23,8 @@ interface Expected {
   most: number
   /** Whether it is known who sends it: strangers have less room, all together. */
   isProven: boolean
+  /** The most values that its JSON may have, where somebody reads that. */
+  mostValues?: number
 }
 
 /** Gives a body that waited for its turn, unless it had to make room meanwhile: then it refuses. */
@@ -44,31 +46,16 @@ export class RequestBodies {
     this.#ofStrangers = new HeldBytes(mostOfStrangers, patience)
   }
 
-  /** Works with a request's JSON. */
-  async read<T>(
-    context: Context,
-    { mostValues, ...expected }: Expected & { mostValues: number },
-    work: (body: Buffer) => Promise<T>,
-  ): Promise<T> {
-    const values = new ValueCount(mostValues)
-    const workIn = async (take: TakeBody) => {
-      this.#valuesRead.count(networkAt(context, this.#trustedProxies), values.count)
-      return work(take())
-    }
-    return this.receive(context, expected, workIn, values)
-  }
-
-  /** Receives what isn't read here, but by a process of its own. */
   async receive<T>(
     context: Context,
-    { most, isProven }: Expected,
+    { most, isProven, mostValues }: Expected,
     work: (take: TakeBody) => Promise<T>,
-    values?: ValueCount,
   ): Promise<T> {
     const announced = announcedLength(context)
     if (announced > most) refuseTooLarge()
     const network = networkAt(context, this.#trustedProxies)
     const body = new GrowingBuffer(announced || most)
+    const values = mostValues === undefined ? undefined : new ValueCount(mostValues)
     let arriving: ArrivingBody | undefined
     const giveWay = () => {
       body.take()
@@ -87,6 +74,7 @@ export class RequestBodies {
       })
       await arriving.whole
       held.become('waits')
+      if (values) this.#valuesRead.count(network, values.count)
       const take = () => {
         held.become('works')
         return body.take() ?? refuseBusy()
@@ -99,13 +87,10 @@ export class RequestBodies {
 }
 
 /** How an operation gets its request. */
-export type Bodies = Pick<RequestBodies, 'read' | 'receive'>
+export type Bodies = Pick<RequestBodies, 'receive'>
 
 /** In a worker, all of a request is there: the server has received it, and counts it until it is answered. */
 export const receivedBodies: Bodies = {
-  async read({ req }, _, work) {
-    return work(Buffer.from(await req.arrayBuffer()))
-  },
   async receive({ req }, _, work) {
     const body = Buffer.from(await req.arrayBuffer())
     return work(() => body)
