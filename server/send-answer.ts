@@ -65,7 +65,6 @@ export function sendAnswers(heldBytes: HeldBytes, trustedProxies: TrustedProxies
     const headers = new Headers(res.headers)
     const held = holdFor(context, heldBytes, trustedProxies)
     try {
-      held.resize(Number(length))
       held.become('works')
       let body: Uint8Array<ArrayBuffer> | ReadableStream
       if (headers.has('transfer-encoding')) {
