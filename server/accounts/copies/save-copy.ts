@@ -21,7 +21,7 @@ interface SentCopy {
 const mostCharacters = 400_000_000
 
 /** Devices hold more than a room does: only what no campaign has is too much. */
-const mostValues = 5_000_000
+const mostValuesOfCopy = 5_000_000
 
 const none = z.array(z.unknown()).length(0)
 const list = z.array(z.unknown())
@@ -63,7 +63,7 @@ export async function saveCopy(db: Kysely<Schema>, { userId, body, isPacked }: S
 }
 
 async function textOf(body: Uint8Array, isPacked: boolean): Promise<string> {
-  if (!isPacked) new ValueCount(mostValues).add(body)
+  if (!isPacked) new ValueCount(mostValuesOfCopy).add(body)
   const text = Buffer.from(isPacked ? await unpacked(body) : body).toString()
   must(text.length <= mostCharacters, tooLarge)
   return text
@@ -71,7 +71,7 @@ async function textOf(body: Uint8Array, isPacked: boolean): Promise<string> {
 
 /** Unpacks a JSON text. A few bytes may stand for many gigabytes: it ends where no campaign could be as large. */
 export async function unpacked(body: Uint8Array): Promise<Buffer> {
-  const values = new ValueCount(mostValues)
+  const values = new ValueCount(mostValuesOfCopy)
   const pieces: Buffer[] = []
   let length = 0
   try {
