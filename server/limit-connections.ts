@@ -8,10 +8,10 @@ import type { Settings } from './settings.ts'
 const mostFromOne = 1000
 
 /**
- * A quiet table asks every half a minute. For a new connection a phone sends twice before it asks anything, and waits
- * behind all others that are opened at that moment.
+ * So long may a connection be quiet: a quiet table asks every half a minute. For a new connection a phone sends twice
+ * before it asks anything, and waits behind all others that are opened at that moment.
  */
-const quietTime = 65_000
+export const quietTime = 65_000
 
 /** Browsers and proxies ask the next question when the last one is answered. */
 const mostUnanswered = 10

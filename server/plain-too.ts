@@ -1,11 +1,9 @@
 import type { Socket } from 'node:net'
 import type { ServerType } from '@hono/node-server'
+import { quietTime } from './limit-connections.ts'
 
 /** What every connection for https begins with. */
 const handshake = 22
-
-/** Whoever opens a connection has so long to say something. */
-const longestSilence = 60_000
 
 /** Has a server for https answer plain http at the same port: browsers keep campaigns by address, and some are there. */
 export function answerPlainToo(server: ServerType): void {
@@ -13,7 +11,7 @@ export function answerPlainToo(server: ServerType): void {
   server.removeAllListeners('connection')
   server.on('connection', (socket: Socket) => {
     const giveUp = () => socket.destroy()
-    socket.once('error', giveUp).setTimeout(longestSilence, giveUp)
+    socket.once('error', giveUp).setTimeout(quietTime, giveUp)
     socket.once('readable', () => {
       const begin = socket.read() as Buffer | null
       socket.off('error', giveUp).off('timeout', giveUp).setTimeout(0)
