@@ -3,10 +3,13 @@ import { FewAtATime } from '../few-at-a-time.ts'
 import type { PassedAnswer, PassedRequest } from './worker.ts'
 import { WorkerEnded, type WorkerProcess } from './worker-process.ts'
 
-/** Those who may be slow begin when all others have their answers, or after so long. */
-const longestCourtesy = 500
+/**
+ * Whoever has to wait for an answer under way, to the same sender or to those who are quick, begins after so long: it may
+ * wait for something else, such as another service.
+ */
+export const longestWait = 500
 
-/** So long may one of them wait for another service before the next one begins. */
+/** So long may one of those who may be slow wait for another service before the next one begins. */
 const longestSlowTurn = 2000
 
 /** A worker in which something was ended may keep half of it for ever, so it is replaced; but not again and again. */
@@ -55,7 +58,7 @@ export class PlayingWorker {
   async ask(sender: string, take: TakeRequest, isQuick: boolean): Promise<PassedAnswer | undefined> {
     if (isQuick) return this.#ask(take())
     return this.#turns.run(sender, async () => {
-      await Promise.race([this.#process?.rests(), pause(longestCourtesy)])
+      await Promise.race([this.#process?.rests(), pause(longestWait)])
       return this.#ask(take())
     })
   }

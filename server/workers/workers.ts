@@ -9,7 +9,7 @@ import { mostRemembered, type ProvenSeats } from '../rooms/proven-seats.ts'
 import { bodyOf } from '../send-answer.ts'
 import type { Settings } from '../settings.ts'
 import { playingWorkers } from './first-workers.ts'
-import { PlayingWorker, type TakeRequest } from './playing-worker.ts'
+import { longestWait, PlayingWorker, type TakeRequest } from './playing-worker.ts'
 import type { PassedAnswer, Starting } from './worker.ts'
 import { WorkerEnded, WorkerProcess } from './worker-process.ts'
 
@@ -46,9 +46,6 @@ const slow = 400
 /** A room that is slow on a small machine plays on; one that was made to be slow rests. */
 const tooSlow = 3000
 
-/** An answer that waits for something else, such as another service, lets the same sender's next one begin. */
-const longestTurn = 500
-
 /** No device gives up sooner. */
 const givingUp = 14_000
 
@@ -75,7 +72,7 @@ export class Workers {
   readonly #noteRules: (fault?: RulesFault) => void
   readonly #playing: readonly PlayingWorker[]
   /** One thing after the other for each sender, who is judged anew each time. */
-  readonly #lines = new FewAtATime(Infinity, Infinity, longestTurn)
+  readonly #lines = new FewAtATime(Infinity, Infinity, longestWait)
   readonly #turns = new FewAtATime(1, Infinity)
   /** Until when somebody counts as slow: nothing else remembers that. Whoever isn't here has yet to show it. */
   readonly #slowUntil = new Map<string, number>()
