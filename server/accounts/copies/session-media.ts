@@ -3,7 +3,6 @@ import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
 import { remembered } from '#model/base/remembered.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
-import { FewAtATime } from '../../few-at-a-time.ts'
 import { readSession } from '../../rooms/read-history.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
 import { findRecord, type FoundRecord } from '../reports/records.ts'
@@ -25,15 +24,11 @@ export async function answerSessionMedia(
 /** By seat, the files that it finds in an ended session: one is fetched in many requests, each session a whole campaign. */
 const foundIn = remembered((_report: CampaignReport) => new Map<string, ReadonlySet<string>>())
 
-const readings = new FewAtATime(Infinity)
-
-function mediaIn({ db }: RoomService, { room, seat, report }: FoundRecord): Promise<ReadonlySet<string>> {
-  return readings.run(seat.id, async () => {
-    const known = foundIn(report).get(seat.id)
-    if (known) return known
-    const reports = [await readSession(db, { room, seat, report })]
-    const found = new Set(namedMedia({ journal: { reports } }).map(({ id }) => id))
-    foundIn(report).set(seat.id, found)
-    return found
-  })
+async function mediaIn({ db }: RoomService, { room, seat, report }: FoundRecord): Promise<ReadonlySet<string>> {
+  const known = foundIn(report).get(seat.id)
+  if (known) return known
+  const reports = [await readSession(db, { room, seat, report })]
+  const found = new Set(namedMedia({ journal: { reports } }).map(({ id }) => id))
+  foundIn(report).set(seat.id, found)
+  return found
 }
