@@ -1,11 +1,11 @@
 import type { Context, Hono } from 'hono'
 import type { AnswerOf, Operation, Operations, ParsedInputOf } from '#contract/operation.ts'
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
-import { dropRest } from './arriving-body.ts'
 import { refusalOf } from './http-refusal.ts'
-import type { Bodies, TakeBody } from './request-bodies.ts'
+import type { ArrivedBody, ReceiveBody } from './request-bodies.ts'
 import { inPieces, sendText } from './send-answer.ts'
 import { assertShort, counted } from './thread-time.ts'
+import { mostValues } from './value-count.ts'
 import type { RoomService } from './rooms/room-service.ts'
 import { type Asker, Workers } from './workers/workers.ts'
 
@@ -36,7 +36,7 @@ type Answer<Asked extends Operation> =
   | { here: Answerer<Asked, []> }
   | { here: Answerer<Asked, []>; when: (input: ParsedInputOf<Asked>) => boolean; otherwise: InRooms<Asked> }
   /** The same, with a request that isn't read at all. */
-  | { toUnread: (take: TakeBody, context: Context) => Promise<AnswerOf<Asked>> }
+  | { toUnread: (take: ArrivedBody['take'], context: Context) => Promise<AnswerOf<Asked>> }
 
 /** The server's side of a table of operations: what it answers to each, given what that operation's schema read. */
 export type Answers<Table extends Operations> = { [Name in keyof Table]: Answer<Table[Name]> }
@@ -59,9 +59,6 @@ export interface Requests {
   read(context: Context, sent?: unknown): unknown
 }
 
-/** A whole shared campaign: it has 4 MB, and a value takes 19 bytes on average, 11 in the tersest lists. */
-const mostValuesSent = 350_000
-const leastBytesOfValue = 16
 /** What the server reads itself is short: nobody waits for it. */
 const mostValuesHere = 1000
 
@@ -71,53 +68,57 @@ export function answerOperations<Table extends Operations>(
   operations: Table,
   answers: Answers<Table>,
   requests: Requests,
-  bodies: Bodies,
+  receive: ReceiveBody,
   rooms: RoomService | Workers,
 ): void {
   for (const [name, { input, bodyLimit: most }] of Object.entries(operations)) {
     const answer = answers[name] as Answer<Operation>
     const { method, path } = requests.route(name)
-    const answerTo = async (context: Context, asker: Asker) => {
-      const isProven = (asker.account ?? asker.room) !== undefined
-      const expected = { most: isProven ? most : Math.min(most, requests.mostOfStranger ?? most), isProven }
-      if ('toUnread' in answer) return bodies.receive(context, expected, (take) => answer.toUnread(take, context))
-      const mostValues =
-        typeof answer === 'function' ? Math.min(mostValuesSent, most / leastBytesOfValue) : mostValuesHere
-      const work = async (body?: Buffer) => {
-        const isPassed = rooms instanceof Workers
-        if (isPassed && typeof answer === 'function') return rooms.answer(asker, context, body)
-        const given = parseOrRefuse(input, requests.read(context, body && counted(() => parseJson(body.toString()))))
-        if (typeof answer === 'function') return answer(given, context, rooms as RoomService)
-        if (!('when' in answer) || answer.when(given)) return answer.here(given, context)
-        return isPassed ? rooms.answer(asker, context, body) : answer.otherwise(given, context, rooms)
-      }
-      return method === 'GET' ? work() : bodies.receive(context, { ...expected, mostValues }, (take) => work(take()))
-    }
-    const respond = async (context: Context, asker: Asker) => {
-      const answered = await answerTo(context, asker)
-      if (answered instanceof Response) return answered
-      if (answered instanceof PackedJson) return sendPacked(context, answered)
-      return counted(() => {
-        const text = JSON.stringify(answered)
-        // All other answers of a worker wait while this one is on its way out: 13 s for a library that is read on and on.
-        if (method === 'GET') assertShort(text.length)
-        return sendText(context, text, { 'content-type': 'application/json' })
-      })
+    const answerTo = async (context: Context, asker: Asker, sent?: ArrivedBody) => {
+      const isPassed = rooms instanceof Workers
+      if (isPassed && typeof answer === 'function') return rooms.answer(asker, context, sent)
+      if ('toUnread' in answer) return sent ? answer.toUnread(sent.take, context) : refuse(unreadable)
+      const body = sent?.take()
+      const given = parseOrRefuse(input, requests.read(context, body && counted(() => parseJson(body.toString()))))
+      if (typeof answer === 'function') return answer(given, context, rooms as RoomService)
+      if (!('when' in answer) || answer.when(given)) return answer.here(given, context)
+      return isPassed
+        ? rooms.answer(asker, context, body && { length: body.length, take: () => body })
+        : answer.otherwise(given, context, rooms)
     }
     app.on(method, path, async (context) => {
       try {
-        return await respond(context, (await requests.admit?.(name, context)) ?? {})
+        const asker = (await requests.admit?.(name, context)) ?? {}
+        const isProven = (asker.account ?? asker.room) !== undefined
+        const expected = {
+          isProven,
+          most: isProven ? most : Math.min(most, requests.mostOfStranger ?? most),
+          ...(!('toUnread' in answer) && { mostValues: typeof answer === 'function' ? mostValues : mostValuesHere }),
+        }
+        const answered = await (method === 'GET'
+          ? answerTo(context, asker)
+          : receive(context, expected, (sent) => answerTo(context, asker, sent)))
+        return respond(context, answered)
       } catch (error) {
-        const refusal = refusalOf(error, `The operation ${name} failed`)
-        await dropRest(context)
-        throw refusal
+        throw refusalOf(error, `The operation ${name} failed`)
       }
     })
   }
 }
 
+function respond(context: Context, answered: unknown): Response {
+  if (answered instanceof Response) return answered
+  if (answered instanceof PackedJson) return sendPacked(context, answered)
+  return counted(() => {
+    const text = JSON.stringify(answered)
+    // All other answers of a worker wait while this one is on its way out: 13 s for a library that is read on and on.
+    if (context.req.method === 'GET') assertShort(text.length)
+    return sendText(context, text, { 'content-type': 'application/json' })
+  })
+}
+
 function sendPacked(context: Context, { stream }: PackedJson): Response {
-  const headers = { 'content-type': 'application/json', ...inPieces }
+  const headers = { 'content-type': 'application/json', [inPieces]: '' }
   if (!/\bgzip\b/.test(context.req.header('accept-encoding') ?? ''))
     return context.body(stream.pipeThrough(new DecompressionStream('gzip')), 200, headers)
   return context.body(stream, 200, { ...headers, 'content-encoding': 'gzip' })

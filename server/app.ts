@@ -1,6 +1,7 @@
 import { resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { Hono } from 'hono'
+import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
@@ -39,8 +40,8 @@ import { giveUpUnfinishedRooms } from './rooms/store/new-rooms.ts'
 import { deleteUnusedImage } from './rooms/store/room-images.ts'
 import { nameUnsentTurn } from './rooms/unsent-turns.ts'
 import { roomCounter } from './staff/count-rooms.ts'
-import { receivedBodies, RequestBodies } from './request-bodies.ts'
-import { sendAnswers, sendText } from './send-answer.ts'
+import { letRestGoBy, receiveBodies } from './request-bodies.ts'
+import { holdAnswers, sendJson, sendText } from './send-answer.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 import { Workers } from './workers/workers.ts'
@@ -106,8 +107,8 @@ export async function startApp(
     if (played) rooms.begin(played.code)
   }
   const held = new HeldBytes()
-  const bodies = worker ? receivedBodies : new RequestBodies(settings.trustedProxies, held)
-  const accounts = startAccounts(database, rooms, secret, settings, monitor, bodies)
+  const receive = receiveBodies(held, settings.trustedProxies)
+  const accounts = startAccounts(database, rooms, secret, settings, monitor, receive)
   const { readAccount } = accounts
   const steps = [
     accounts.clean,
@@ -126,7 +127,7 @@ export async function startApp(
   const countsRooms = !(rooms instanceof Workers) && worker?.countsRooms !== false
   const counting = startCleaning(countsRooms ? [roomCounter(rooms)] : [], 60_000)
 
-  const app = new Hono()
+  const app = new Hono().use(letRestGoBy)
   // Pages of the phone's application have another origin. It stands first, or the headers below would win.
   app.use('/api/portrait/*', async (context, next) => {
     await next()
@@ -169,9 +170,11 @@ export async function startApp(
   app.use(releaseIdentityPath, fromOtherOrigins)
   // PostgreSQL knows every character but this one, and would fail over it. What is posted loses it on the way in.
   app.use('/api/*', ({ req }, next) => (req.url.includes('%00') ? refuse('This address is unreadable.') : next()))
-  const sent = sendAnswers(held, settings.trustedProxies)
-  app.use('/api/*', sent)
-  app.use('/_serverFn/*', sent)
+  for (const path of ['/api/*', '/_serverFn/*']) {
+    // Workers pack their own answers, so that less of them has to be passed on.
+    app.use(path, compress())
+    if (!worker) app.use(path, holdAnswers(held, settings.trustedProxies))
+  }
   const admit = admitRequests(settings)
   app.use('/api/*', admit)
   const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin), worker?.noteRules)
@@ -181,7 +184,7 @@ export async function startApp(
   }
   app.use('/_serverFn/*', seats.watch)
   app.use('/api/room-image/:code/*', seats.watch)
-  const admission = { before: admit, bodies, rooms, admit: admitSenders(seats, readAccount) }
+  const admission = { before: admit, receive, rooms, admit: admitSenders(seats, readAccount) }
   app.route('/', answerServerFunctions(serverFunctions, answers, admission))
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header(seatHeader) ?? ''
@@ -192,7 +195,7 @@ export async function startApp(
     return sendText(context, image, { 'content-type': 'text/plain; charset=UTF-8', 'cache-control': 'no-store' })
   })
   // Anybody may ask for them, and each is read whole: one after the other, and networks take turns.
-  const portraits = new FewAtATime(1, 100)
+  const portraits = new FewAtATime(1)
   app.get('/api/portrait/:name', etag(), async (context) => {
     const name = context.req.param('name')
     const portrait = await portraits.run(networkAt(context, settings.trustedProxies), async () => {
@@ -209,11 +212,11 @@ export async function startApp(
     })
   })
   app.route('/api/account', accounts.routes)
-  app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
+  app.all('/api/*', (context) => sendJson(context, { error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {
     const refusal = refusalOf(error, 'A request failed')
     const accountId = refusal instanceof RestrictedAccount ? refusal.accountId : undefined
-    return context.json({ error: refusal.message, accountId }, statusOf(refusal))
+    return sendJson(context, { error: refusal.message, accountId }, statusOf(refusal))
   })
   return {
     app,

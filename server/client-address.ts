@@ -1,6 +1,7 @@
 import { BlockList, isIP, isIPv6, type Socket } from 'node:net'
 import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
+import { expandIPv6 } from 'hono/utils/ipaddr'
 
 /** The proxies whose word about a caller's address counts. */
 export type TrustedProxies = BlockList
@@ -60,8 +61,5 @@ function plainAddress(address: string): string {
 /** Whoever has one IPv6 address usually has the 2⁶⁴ beside it too, so they count as one. */
 export function networkOf(address: string): string {
   if (!isIPv6(address)) return address
-  const [head = '', tail = ''] = address.split('::')
-  const [first, last] = [head, tail].map((part) => part.split(':').filter(Boolean)) as [string[], string[]]
-  const zeros = Array<string>(Math.max(0, 8 - first.length - last.length)).fill('0')
-  return [...first, ...zeros, ...last].slice(0, 4).join(':')
+  return expandIPv6(address).split(':').slice(0, 4).join(':')
 }

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { HttpRefusal } from './http-refusal.ts'
+import { refuseBusy } from './http-refusal.ts'
 
 /**
  * Lets through what takes much of the server: a few at a time, and one for each sender. The others wait, and senders take
@@ -14,7 +14,7 @@ export class FewAtATime {
   readonly #lines = new Map<string, (() => void)[]>()
 
   /** What takes longer than a turn may wait for something else, such as another service: it lets the next one begin. */
-  constructor(most: number, mostWaiting = 20, longestTurn?: number) {
+  constructor(most: number, mostWaiting = 100, longestTurn?: number) {
     this.#most = most
     this.#mostWaiting = mostWaiting
     this.#longestTurn = longestTurn
@@ -22,7 +22,7 @@ export class FewAtATime {
 
   async run<T>(sender: string, work: () => Promise<T>): Promise<T> {
     const line = this.#lines.get(sender) ?? []
-    if (line.length >= this.#mostWaiting) throw new HttpRefusal(429, 'The campaign is busy. Try again in a moment.')
+    if (line.length >= this.#mostWaiting) refuseBusy()
     const turn = new Promise<void>((begin) => line.push(begin))
     this.#lines.set(sender, line)
     this.#beginNext()

@@ -1,51 +1,35 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { HeldBytes } from './held-bytes.ts'
 
-beforeEach(() => void vi.useFakeTimers())
-afterEach(() => void vi.useRealTimers())
-
-/** Holds so many megabytes for a network, and notes when they had to go. */
-function holder(held: HeldBytes) {
+/** Holds so many bytes, and notes what had to go. */
+function holder(most: number) {
+  const held = new HeldBytes(most)
   const gone: string[] = []
-  const hold = (network: string, megabytes: number, name = network) => {
+  const hold = (network: string, bytes: number, name = network) => {
     const holding = held.hold(network, () => gone.push(name))
-    holding.resize(megabytes * 1_000_000)
+    holding.resize(bytes)
     return holding
   }
   return { gone, hold }
 }
 
-test('the network that has most makes room, with what lies there for longest', () => {
-  const { gone, hold } = holder(new HeldBytes(100_000_000))
+test('whoever has most makes room, with what has been there for longest', () => {
+  const { gone, hold } = holder(100)
   hold('greedy', 40, 'old')
-  vi.advanceTimersByTime(500)
-  hold('greedy', 40, 'new')
-  vi.advanceTimersByTime(100)
   hold('honest', 30)
+  hold('greedy', 40, 'new')
   expect(gone).toEqual(['old'])
+  hold('greedy', 20, 'newest')
+  hold('other', 20)
+  expect(gone).toEqual(['old', 'new'])
 })
 
-test('who has most is refused unless they left something lying; who has little is let in', () => {
-  const { gone, hold } = holder(new HeldBytes(100_000_000))
-  hold('greedy', 60, 'first').become('works')
-  const second = hold('greedy', 40, 'second')
-  expect(() => hold('greedy', 10)).toThrow('The campaign is busy.')
-  vi.advanceTimersByTime(1500)
-  hold('greedy', 10)
-  expect(gone).toEqual(['second'])
+test('what is larger than all the room that others leave is refused, and what ends leaves its room', () => {
+  const { gone, hold } = holder(100)
+  const [first, second] = [hold('a', 30), hold('b', 30)]
+  expect(() => hold('c', 50)).toThrow('The campaign is busy.')
+  first.end()
   second.end()
-  expect(() => hold('other', 40)).toThrow('The campaign is busy.')
-  hold('honest', 10)
-})
-
-test('what moves has a pace, unless it waits for us', () => {
-  const { gone, hold } = holder(new HeldBytes())
-  const phone = hold('phone', 1)
-  hold('waiting', 1).become('waits')
-  hold('drip', 1)
-  for (let second = 0; second < 60; second += 1) {
-    phone.move(3000)
-    vi.advanceTimersByTime(1000)
-  }
-  expect(gone).toEqual(['drip'])
+  hold('d', 40)
+  expect(gone).toEqual([])
 })

@@ -13,6 +13,9 @@ const mostFromOne = 1000
  */
 export const quietTime = 65_000
 
+/** Whoever neither sends nor takes anything for so long is gone. No answer takes longer. */
+const longestSilence = 10 * 60_000
+
 /** Browsers and proxies ask the next question when the last one is answered. */
 const mostUnanswered = 10
 
@@ -37,8 +40,8 @@ export function listen(
  * to give is closed to everybody.
  */
 export function limitConnections(server: ServerType, trustedProxies: TrustedProxies, most = mostFromOne): void {
-  // A slow phone may need an hour for a campaign of many evenings. What arrives too slowly, `HeldBytes` ends.
-  if ('requestTimeout' in server) Object.assign(server, { requestTimeout: 0, keepAliveTimeout: quietTime })
+  // A slow phone may need an hour for a campaign of many evenings.
+  Object.assign(server, { requestTimeout: 0, keepAliveTimeout: quietTime, timeout: longestSilence })
   const counts = new Map<string, number>()
   server.on('connection', (socket: Socket) => {
     const network = callingNetwork(socket, trustedProxies)

@@ -9,7 +9,8 @@ import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
 import { addressForOthers } from './reach.ts'
 import { admitRequests } from './rooms/admit-request.ts'
-import { sendFiles } from './send-answer.ts'
+import { HeldBytes } from './held-bytes.ts'
+import { holdAnswers } from './send-answer.ts'
 import { SettingFault, type Settings } from './settings.ts'
 
 /** Tells which sources the application was built from (`scripts/lib/build.mjs`). */
@@ -46,7 +47,7 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   }
   // Each page is put together and packed anew, and nobody opens a hundred in a second.
   const admit = admitRequests(settings)
-  app.use(sendFiles(settings.trustedProxies))
+  app.use(holdAnswers(new HeldBytes(), settings.trustedProxies, true))
   // Any other file under /assets/ carries its content's hash in its name and never changes; nor does one under /ocr/,
   // whose folder is named after the engine's version.
   app.on('GET', ['/assets/*', '/ocr/*'], async (context, next) => {

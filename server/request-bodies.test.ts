@@ -1,10 +1,14 @@
-import { request } from 'node:http'
+import { once } from 'node:events'
+import { type IncomingMessage, request } from 'node:http'
+import { BlockList } from 'node:net'
+import { setTimeout } from 'node:timers/promises'
 import { serve } from '@hono/node-server'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import { takes } from '#contract/operation.ts'
 import { z } from '#model/base/schema.ts'
-import { RequestBodies } from './request-bodies.ts'
+import { HeldBytes } from './held-bytes.ts'
+import { receiveBodies } from './request-bodies.ts'
 import type { RoomService } from './rooms/room-service.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import { ValueCount } from './value-count.ts'
@@ -16,7 +20,7 @@ const app = answerServerFunctions(
   { save: async ({ text }) => text.length },
   {
     rooms: {} as RoomService,
-    bodies: new RequestBodies(undefined, undefined, 200),
+    receive: receiveBodies(new HeldBytes(1_000_000), new BlockList()),
     async before(context, next) {
       await next()
       heard(context.res.status)
@@ -51,24 +55,22 @@ test.each([
   heard.mockClear()
   const log = vi.spyOn(console, 'error').mockReturnValue()
   const sent = begin(headers)
-  setTimeout(() => sent.destroy(), 50)
+  await setTimeout(50)
+  sent.destroy()
   await expect.poll(() => heard.mock.calls).toContainEqual([400])
   expect(log).not.toHaveBeenCalled()
   log.mockRestore()
 })
 
-test('an upload that goes on arrives, and one that dawdles ends', async () => {
-  const answerTo = (sent: ReturnType<typeof begin>) =>
-    new Promise<number | undefined>((done) => void sent.once('response', ({ statusCode }) => done(statusCode)))
-  const [slow, drip] = [begin(), begin()]
-  const pieces = setInterval(() => {
-    slow.write('more'.repeat(100))
-    drip.write('m')
-  }, 50)
-  setTimeout(() => slow.end('"}}'), 500)
-  const shortOne = begin({ 'content-length': 6000 })
-  expect(await Promise.all([slow, drip, begin(), shortOne].map(answerTo))).toEqual([200, 400, 400, 400])
-  clearInterval(pieces)
+test('where there is no more room, what lay there for longest goes, and the rest arrives', async () => {
+  const [still, alive] = [begin({ 'content-length': 1_500_000 }), begin()]
+  const closed = new Promise((close) => still.once('close', close))
+  still.write('x'.repeat(600_000))
+  await setTimeout(100)
+  alive.end(`${'x'.repeat(500_000)}"}}`)
+  const [{ statusCode }] = (await once(alive, 'response')) as [IncomingMessage]
+  expect(statusCode).toBe(200)
+  await closed
 })
 
 test('values are counted as they arrive, but not what texts say', () => {

@@ -1,135 +1,133 @@
-import { BlockList } from 'node:net'
-import type { Context } from 'hono'
+import { IncomingMessage } from 'node:http'
+import { Readable } from 'node:stream'
+import type { HttpBindings } from '@hono/node-server'
+import type { Context, MiddlewareHandler } from 'hono'
 import { Refusal } from '#model/base/refusal.ts'
-import { type ArrivingBody, receiveBody } from './arriving-body.ts'
 import { networkAt, type TrustedProxies } from './client-address.ts'
-import { HeldBytes } from './held-bytes.ts'
+import type { HeldBytes } from './held-bytes.ts'
 import { HttpRefusal, refuseBusy } from './http-refusal.ts'
-import { RequestMeter } from './request-meter.ts'
 import { ValueCount } from './value-count.ts'
 
-/** All that strangers are sending: a thousand requests at once. Each takes more memory than its bytes. */
-const mostOfStrangers = 64_000_000
-const bytesOfRequest = 16_000
-
-/**
- * The values that one network may have read: five of the largest campaigns in ten seconds. What is made to be slow takes
- * a third of the server's time at that pace, in a few large bodies as in many small ones.
- */
-const mostValuesASecond = 150_000
-
 interface Expected {
-  /** The most bytes that it may have. */
+  /** The most bytes that it may have, and the most values of its JSON where somebody reads that. */
   most: number
-  /** Whether it is known who sends it: strangers have less room, all together. */
-  isProven: boolean
-  /** The most values that its JSON may have, where somebody reads that. */
   mostValues?: number
+  /** Whether it is known who sends it: all strangers together have as much room as one network of others. */
+  isProven: boolean
 }
 
-/** Gives a body that waited for its turn, unless it had to make room meanwhile: then it refuses. */
-export type TakeBody = () => Buffer
+/** What arrived of a request, for when its turn comes. */
+export interface ArrivedBody {
+  length: number
+  /** Gives it, unless it had to make room meanwhile: then this refuses. */
+  take: () => Buffer<ArrayBuffer>
+}
+
+/** How an operation gets its request. */
+export type ReceiveBody = <T>(
+  context: Context,
+  expected: Expected,
+  work: (body: ArrivedBody) => Promise<T>,
+) => Promise<T>
 
 /**
  * Receives what requests carry. A body counts for what has arrived of it: announcing one, or sending it slowly, keeps
  * nobody else from sending theirs.
  */
-export class RequestBodies {
-  readonly #trustedProxies: TrustedProxies
-  readonly #held: HeldBytes
-  readonly #ofStrangers: HeldBytes
-  readonly #valuesRead = new RequestMeter(mostValuesASecond)
-
-  constructor(trustedProxies: TrustedProxies = new BlockList(), held = new HeldBytes(), patience?: number) {
-    this.#trustedProxies = trustedProxies
-    this.#held = held
-    this.#ofStrangers = new HeldBytes(mostOfStrangers, patience)
-  }
-
-  async receive<T>(
-    context: Context,
-    { most, isProven, mostValues }: Expected,
-    work: (take: TakeBody) => Promise<T>,
-  ): Promise<T> {
-    const announced = announcedLength(context)
+export function receiveBodies(heldBytes: HeldBytes, trustedProxies: TrustedProxies): ReceiveBody {
+  return async (context, { most, mostValues, isProven }, work) => {
+    const announced = Number(context.req.header('content-length') ?? most)
     if (announced > most) refuseTooLarge()
-    const network = networkAt(context, this.#trustedProxies)
-    const body = new GrowingBuffer(announced || most)
+    const source = incomingOf(context) ?? Readable.from(context.req.raw.body ?? [])
+    let body: Buffer<ArrayBuffer> | undefined = Buffer.alloc(0)
+    let length = 0
     const values = mostValues === undefined ? undefined : new ValueCount(mostValues)
-    let arriving: ArrivingBody | undefined
-    const giveWay = () => {
-      body.take()
-      arriving?.stop(new Refusal('This took too long to arrive. Try again.'))
-    }
-    const held = (isProven ? this.#held : this.#ofStrangers).hold(network, giveWay)
+    const held = heldBytes.hold(isProven ? networkAt(context, trustedProxies) : 'strangers', () => {
+      body = undefined
+      source.destroy()
+    })
     try {
-      held.resize(bytesOfRequest)
-      arriving = receiveBody(context, (piece) => {
-        const length = body.length + piece.length
-        if (length > most) refuseTooLarge()
+      await receive(source, (piece) => {
+        const next = length + piece.length
+        if (next > most) refuseTooLarge()
         values?.add(piece)
-        held.resize(bytesOfRequest + length)
-        held.move(piece.length)
-        body.add(piece)
+        held.resize(next)
+        // As its pieces may be no longer than a byte, they aren't kept: each would take a hundred times as much.
+        if (body && next > body.length) {
+          const longer = Buffer.allocUnsafe(Math.max(next, Math.min(announced, 2 * next)))
+          longer.set(body)
+          body = longer
+        }
+        body?.set(piece, length)
+        length = next
       })
-      await arriving.whole
-      held.become('waits')
-      if (values) this.#valuesRead.count(network, values.count)
       const take = () => {
-        held.become('works')
-        return body.take() ?? refuseBusy()
+        held.end()
+        return body?.subarray(0, length) ?? refuseBusy()
       }
-      return await work(take)
+      return await work({ length, take })
     } finally {
       held.end()
     }
   }
 }
 
-/** How an operation gets its request. */
-export type Bodies = Pick<RequestBodies, 'receive'>
-
-/** In a worker, all of a request is there: the server has received it, and counts it until it is answered. */
-export const receivedBodies: Bodies = {
-  async receive({ req }, _, work) {
-    const body = Buffer.from(await req.arrayBuffer())
-    return work(() => body)
-  },
+/** The line's own end, where there is one: through the request's web stream, each piece would take ten times as long. */
+function incomingOf({ env }: Context): IncomingMessage | undefined {
+  const { incoming } = (env ?? {}) as Partial<HttpBindings>
+  return incoming instanceof IncomingMessage ? incoming : undefined
 }
 
-/** Brings together what may arrive in pieces of a byte. */
-class GrowingBuffer {
-  length = 0
-  readonly #most: number
-  #memory: Buffer | undefined = Buffer.alloc(0)
+/** Reading a piece takes as long however short it is. Only who wants to keep a server busy sends so many crumbs. */
+const mostPieces = 1000
+const leastOfPiece = 100
 
-  constructor(most: number) {
-    this.#most = most
-  }
-
-  add(piece: Uint8Array): void {
-    const length = this.length + piece.length
-    if (!this.#memory) return
-    if (length > this.#memory.length) {
-      const longer = Buffer.allocUnsafe(Math.max(length, Math.min(this.#most, 2 * length)))
-      longer.set(this.#memory.subarray(0, this.length))
-      this.#memory = longer
+function receive(source: Readable, take: (piece: Uint8Array) => void): Promise<void> {
+  return new Promise((resolve, reject) => {
+    let [pieces, length] = [0, 0]
+    const add = (piece: Uint8Array) => {
+      pieces += 1
+      length += piece.length
+      if (pieces > mostPieces && length < pieces * leastOfPiece) source.destroy()
+      try {
+        take(piece)
+      } catch (error) {
+        source.off('data', add)
+        reject(error as Error)
+      }
     }
-    this.#memory.set(piece, this.length)
-    this.length = length
-  }
-
-  /** Gives it away, once. */
-  take(): Buffer | undefined {
-    const bytes = this.#memory?.subarray(0, this.length)
-    this.#memory = undefined
-    return bytes
-  }
+    const close = () => {
+      // A page that is left may have sent all of it before.
+      if (!('complete' in source && source.complete)) return reject(new Refusal('The connection broke off. Try again.'))
+      const rest = source.read() as Uint8Array | null
+      if (rest) add(rest)
+      resolve()
+    }
+    source.on('data', add).once('end', resolve).once('error', close).once('close', close)
+    if (source.destroyed) close()
+  })
 }
 
-/** What a request says of its body's length; not a number where it leaves that open. */
-function announcedLength({ req }: Context): number {
-  return Number(req.header('transfer-encoding') ? undefined : req.header('content-length'))
+/** What nobody wants goes by in no hurry: of all of it, the next piece comes after so many milliseconds. */
+const betweenPieces = 1
+/** If it takes longer than this, nobody waits for it. */
+const longestSilence = 3000
+let nextPieceAt = 0
+
+/** Lets go by what nobody read of a request: before they have sent everything, browsers and proxies don't hear the answer. */
+export const letRestGoBy: MiddlewareHandler = async (context, next) => {
+  await next()
+  const source = incomingOf(context)
+  if (!source || source.method === 'GET' || source.readableEnded || source.destroyed) return
+  const { promise: over, resolve: end } = Promise.withResolvers<void>()
+  source.on('data', () => {
+    source.pause()
+    const now = performance.now()
+    nextPieceAt = Math.max(now, nextPieceAt) + betweenPieces
+    setTimeout(() => source.resume(), nextPieceAt - now)
+  })
+  source.resume().once('end', end).once('close', end).setTimeout(longestSilence, end)
+  await over
 }
 
 function refuseTooLarge(): never {

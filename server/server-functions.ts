@@ -4,14 +4,15 @@ import type { Operations } from '#contract/operation.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { type Answers, answerOperations, parseJson, type Requests } from './answer-operations.ts'
 import { HttpRefusal, refusalOf, statusOf } from './http-refusal.ts'
-import { type Bodies, RequestBodies } from './request-bodies.ts'
+import type { ReceiveBody } from './request-bodies.ts'
 import { shownSeat } from './rooms/proven-seats.ts'
 import type { RoomService } from './rooms/room-service.ts'
+import { sendJson } from './send-answer.ts'
 import type { Workers } from './workers/workers.ts'
 
 interface Admission extends Pick<Requests, 'admit'> {
   before?: MiddlewareHandler
-  bodies?: Bodies
+  receive: ReceiveBody
   /** Who works on campaigns. */
   rooms: RoomService | Workers
 }
@@ -20,7 +21,7 @@ interface Admission extends Pick<Requests, 'admit'> {
 export function answerServerFunctions<Table extends Operations>(
   operations: Table,
   answers: Answers<Table>,
-  { before, bodies = new RequestBodies(), rooms, ...admission }: Admission,
+  { before, receive, rooms, ...admission }: Admission,
 ): Hono {
   const app = new Hono()
   if (before) app.use('/_serverFn/*', before)
@@ -32,13 +33,13 @@ export function answerServerFunctions<Table extends Operations>(
         ? parseJson(context.req.query('data') ?? '')
         : fromShownSeat(context, (sent as { data?: unknown } | null)?.data),
   }
-  answerOperations(app, operations, answers, requests, bodies, rooms)
+  answerOperations(app, operations, answers, requests, receive, rooms)
   app.on(['GET', 'POST'], '/_serverFn/:id', () => {
     throw new HttpRefusal(404, 'This version of the application is too old or too new for its server. Reload the page.')
   })
   app.onError((error, context) => {
     const refusal = refusalOf(error, 'A server function failed')
-    return context.json({ message: refusal.message }, statusOf(refusal))
+    return sendJson(context, { message: refusal.message }, statusOf(refusal))
   })
   return app
 }

@@ -3,7 +3,7 @@ import { HttpRefusal } from './http-refusal.ts'
 const [quote, backslash, comma, list, record] = Buffer.from('"\\,[{')
 
 /** The largest campaign has 300,000. */
-export const mostValuesOfSession = 1_000_000
+export const mostValues = 1_000_000
 
 /**
  * Counts the values in a JSON text before it is read, piece by piece as it arrives: a list of tiny ones takes up to

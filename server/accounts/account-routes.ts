@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono'
 import { accountOperations } from '#contract/accounts/account-operations.ts'
 import { type Answers, answerOperations, type Requests } from '../answer-operations.ts'
 import { clientAddress, networkAt } from '../client-address.ts'
-import type { Bodies } from '../request-bodies.ts'
+import type { ReceiveBody } from '../request-bodies.ts'
 import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
@@ -62,7 +62,7 @@ const openToAll = new Set<string>([
 ] satisfies (keyof typeof accountOperations)[])
 
 /** The account service: everything below /api/account/. */
-export function accountRoutes(service: AccountService, bodies: Bodies, rooms: RoomService | Workers): Hono {
+export function accountRoutes(service: AccountService, receive: ReceiveBody, rooms: RoomService | Workers): Hono {
   const { db, auth, hash, readAccount, signedIn, settings } = service
   const countFrom = (context: Context, kind: keyof typeof requestLimits) =>
     countRequest(db, hash(kind, networkAt(context, settings.trustedProxies)), requestLimits[kind])
@@ -281,6 +281,6 @@ export function accountRoutes(service: AccountService, bodies: Bodies, rooms: Ro
     mostOfStranger: 64_000,
     read: ({ req }, sent) => (req.method === 'GET' ? { ...req.query(), ...req.param() } : sent),
   }
-  answerOperations(app, accountOperations, answers, requests, bodies, rooms)
+  answerOperations(app, accountOperations, answers, requests, receive, rooms)
   return app
 }

@@ -4,9 +4,9 @@ import { FewAtATime } from '../few-at-a-time.ts'
 
 /**
  * A hash takes a tenth of a second on one of the four threads on which answers are packed and files are read, too: half of
- * them stay free. One network may try to sign in some hundred times in half an hour.
+ * them stay free.
  */
-const turns = new FewAtATime(2, 100)
+const turns = new FewAtATime(2)
 const hasTurn = new AsyncLocalStorage<true>()
 
 /** Answers somebody whose password or recovery key is hashed for it. Networks take turns, with all that this writes. */

@@ -3,7 +3,7 @@ import type { Database } from '../database/connect.ts'
 import { keyedHash } from '../keyed-hash.ts'
 import type { CleaningStep } from '../cleaning.ts'
 import type { Monitor } from '../monitor/monitor.ts'
-import type { Bodies } from '../request-bodies.ts'
+import type { ReceiveBody } from '../request-bodies.ts'
 import type { RoomService } from '../rooms/room-service.ts'
 import type { Settings } from '../settings.ts'
 import type { Workers } from '../workers/workers.ts'
@@ -26,7 +26,7 @@ export function startAccounts(
   secret: string,
   settings: Settings,
   monitor: Monitor,
-  bodies: Bodies,
+  receive: ReceiveBody,
 ): RunningAccounts {
   const auth = createAuth(database, secret)
   const readAccount = accountReader(database.db, secret)
@@ -39,7 +39,7 @@ export function startAccounts(
   return {
     routes: accountRoutes(
       { db, auth, hash: keyedHash(secret), readAccount, signedIn, settings, monitor },
-      bodies,
+      receive,
       rooms,
     ),
     readAccount,

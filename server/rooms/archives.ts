@@ -4,7 +4,7 @@ import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { recordStores } from '#model/records/record-stores.ts'
-import { mostValuesOfSession, ValueCount } from '../value-count.ts'
+import { mostValues, ValueCount } from '../value-count.ts'
 import type { Room } from './room.ts'
 import { seated } from './seats.ts'
 
@@ -14,7 +14,7 @@ const unreadable = 'This archived session holds no campaign that can be read. Ke
 
 /** The campaign in the text of an ended session; undefined where there is none, whatever else it is. */
 export function campaignIn(snapshot: string): object | undefined {
-  new ValueCount(mostValuesOfSession).add(Buffer.from(snapshot))
+  new ValueCount(mostValues).add(Buffer.from(snapshot))
   try {
     const value: unknown = JSON.parse(snapshot)
     const isCampaign =

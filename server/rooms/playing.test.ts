@@ -92,7 +92,7 @@ describe.each(testDatabases)('playing on %s', (database) => {
 
   test('a flood of changes keeps to its room, and what gets through is done once', async () => {
     const [{ dm, ana }, other] = [await sit(), await sit()]
-    const flood = Promise.allSettled(Array.from({ length: 40 }, () => send(server, ana, [give(1)])))
+    const flood = Promise.allSettled(Array.from({ length: 120 }, () => send(server, ana, [give(1)])))
     await send(server, other.ana, [give(1)])
     const answers = await flood
     const refused = answers.flatMap((one) => (one.status === 'rejected' ? [(one.reason as Error).message] : []))

@@ -58,7 +58,7 @@ test('a request counts for the room whose seat it proves, until the room says th
   expect([await ask(first, 403), await ask(first, 403), await ask(later)]).toEqual(['TABLE', '', 'TABLE'])
   // Whatever else they are answered. But an account may have been restricted for a while only.
   expect([await ask(first), await ask(first)]).toEqual(['', ''])
-  vi.useFakeTimers({ now: Date.now() + 11 * 60_000, toFake: ['Date'] })
-  onTestFinished(() => void vi.useRealTimers())
-  expect(await ask(first)).toBe('TABLE')
+  const elevenMinutesLater = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 11 * 60_000)
+  onTestFinished(() => elevenMinutesLater.mockRestore())
+  await expect.poll(() => ask(first)).toBe('TABLE')
 })

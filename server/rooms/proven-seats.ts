@@ -1,4 +1,5 @@
 import type { Context, MiddlewareHandler } from 'hono'
+import { LRUCache } from 'lru-cache'
 import { seatHeader } from '#contract/call-server.ts'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
@@ -25,10 +26,8 @@ export function shownSeat({ req }: Context): SeatCredential | undefined {
  */
 export class ProvenSeats {
   readonly #hash: KeyedHash
-  /** What was given to those who have lost their seat since is signed all the same: until when it proves nothing. */
-  readonly #lostUntil = new Map<string, number>()
-  /** Each is looked at once. */
-  readonly #looked = new WeakMap<Context, boolean>()
+  /** What was given to those who have lost their seat since is signed all the same. */
+  readonly #lost = new LRUCache<string, true>({ max: mostRemembered, ttl: lostTime })
 
   constructor(hash: KeyedHash) {
     this.#hash = hash
@@ -37,21 +36,15 @@ export class ProvenSeats {
   /** The room that a request speaks for; nothing where it proves none. */
   roomOf(context: Context): string | undefined {
     const seat = shownSeat(context)
-    if (!seat || (this.#lostUntil.get(seat.token) ?? 0) > Date.now()) return undefined
-    const isSigned = this.#looked.get(context) ?? this.#isSigned(seat)
-    this.#looked.set(context, isSigned)
-    return isSigned ? seat.code : undefined
+    return seat && !this.#lost.has(seat.token) && this.#isSigned(seat) ? seat.code : undefined
   }
 
   /** Hears how rooms answer. */
   readonly watch: MiddlewareHandler = async (context, next) => {
     await next()
-    const { token } = shownSeat(context) ?? {}
-    if (token === undefined || context.res.status !== 403 || this.roomOf(context) === undefined) return
-    this.#lostUntil.delete(token)
-    this.#lostUntil.set(token, Date.now() + lostTime)
-    const [first = ''] = this.#lostUntil.keys()
-    if (this.#lostUntil.size > mostRemembered) this.#lostUntil.delete(first)
+    if (context.res.status !== 403 || this.roomOf(context) === undefined) return
+    const { token = '' } = shownSeat(context) ?? {}
+    this.#lost.set(token, true)
   }
 
   #isSigned({ code, token }: SeatCredential): boolean {

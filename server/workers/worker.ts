@@ -1,8 +1,7 @@
 import { BlockList } from 'node:net'
-import { type RunningApp, startApp } from '../app.ts'
+import { startApp } from '../app.ts'
 import { refusalOf } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
-import { bytesOf } from '../send-answer.ts'
 import type { Settings } from '../settings.ts'
 import { type Effort, type Patience, setPatience, timed } from '../thread-time.ts'
 
@@ -14,10 +13,7 @@ import { type Effort, type Patience, setPatience, timed } from '../thread-time.t
 /** What a worker begins with. */
 export interface Starting {
   settings: Omit<Settings, 'trustedProxies' | 'tls'>
-  patience: Patience & {
-    /** For how many milliseconds it may work without ever being free for something else: then it does what nobody ends. */
-    hangs: number
-  }
+  patience: Patience
   /** Those that are played: they are read before anybody waits for them. */
   rooms: readonly string[]
   /** Whether nobody else answers until then. */
@@ -34,60 +30,54 @@ export interface PassedRequest {
   headers: [string, string][]
   /** The network address that it comes from. */
   address: string
-  body?: Uint8Array
+  body?: Uint8Array<ArrayBuffer>
 }
 
-export interface PassedAnswer extends Effort {
-  id: number
+interface Answered {
   status: number
   headers: [string, string][]
-  body: Uint8Array
+  body: Uint8Array<ArrayBuffer>
 }
 
-async function answer({ app }: RunningApp, request: PassedRequest): Promise<PassedAnswer> {
-  const { id, method, path, headers, address, body } = request
-  const work = async () => {
-    const init = { method, headers, body: body as Uint8Array<ArrayBuffer> | undefined }
-    const passed = new Request(`http://localhost${path}`, init)
-    const response = await app.fetch(passed, { incoming: { socket: { remoteAddress: address } } })
-    return { status: response.status, headers: [...response.headers], body: await bytesOf(response) }
-  }
-  const { result, ...effort } = await timed(() => work().catch(faultOf))
-  return { id, ...result, ...effort }
-}
+export type PassedAnswer = Answered & Effort & { id: number }
 
-/** Whatever goes wrong with one request, the worker goes on: everybody would wait for the next one. */
-function faultOf(error: unknown): Pick<PassedAnswer, 'status' | 'headers' | 'body'> {
-  const { message } = refusalOf(error, 'A worker could not answer')
-  return {
-    status: 500,
-    headers: [['content-type', 'application/json']],
-    // Server functions and the account service have different names for it.
-    body: Buffer.from(JSON.stringify({ message, error: message })),
-  }
-}
+/** What the server hears of it. Each ping has its pong, once it could begin with something. */
+export type FromWorker = PassedAnswer | { rulesFault?: RulesFault } | 'pong'
 
 /** A server that has just ended hears nothing any more. */
-function tell(message: unknown): void {
+function tell(message: FromWorker): void {
   process.send?.(message, undefined, undefined, () => {})
 }
 
-let running: Promise<RunningApp> | undefined
-process.on('message', (message) => {
-  if (running)
-    return void running.then(async (app) => {
-      if (message === 'ping') return tell(message)
-      tell(await answer(app, message as PassedRequest))
-    })
-  const { settings, patience, rooms, isAwaited, countsRooms } = message as Starting
+async function start({ settings, patience, rooms, isAwaited, countsRooms }: Starting) {
   setPatience(patience)
   const worker = { countsRooms, noteRules: (rulesFault?: RulesFault) => tell({ rulesFault }) }
-  const begin = async () => {
-    const app = await startApp({ ...settings, trustedProxies: new BlockList() }, undefined, { worker })
-    await app.readAhead(rooms, isAwaited)
-    return app
+  const running = await startApp({ ...settings, trustedProxies: new BlockList() }, undefined, { worker })
+  await running.readAhead(rooms, isAwaited)
+  return async ({ path, address, ...init }: PassedRequest): Promise<Answered> => {
+    const env = { incoming: { socket: { remoteAddress: address } } }
+    const response = await running.app.fetch(new Request(`http://localhost${path}`, init), env)
+    return { status: response.status, headers: [...response.headers], body: await response.bytes() }
   }
-  running = begin()
+}
+
+/** Whatever goes wrong with one request, the worker goes on: everybody would wait for the next one. */
+function faultOf(error: unknown): Answered {
+  const { message } = refusalOf(error, 'A worker could not answer')
+  // Server functions and the account service have different names for it.
+  const body = Buffer.from(JSON.stringify({ message, error: message }))
+  return { status: 500, headers: [['content-type', 'application/json']], body }
+}
+
+let answering: ReturnType<typeof start> | undefined
+process.on('message', (message: Starting | PassedRequest | 'ping') => {
+  if (message !== 'ping' && 'settings' in message) answering = start(message)
+  else
+    void answering?.then(async (answer) => {
+      if (message === 'ping') return tell('pong')
+      const { result, ...effort } = await timed(() => answer(message).catch(faultOf))
+      tell({ id: message.id, ...result, ...effort })
+    })
 })
 // Without the server, nobody waits for an answer.
 process.once('disconnect', () => process.exit())

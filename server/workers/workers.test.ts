@@ -7,8 +7,6 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { host, join, read, send } from '../testing/play.ts'
 import { ServerProcess } from '../testing/server-process.ts'
 import { askThrough } from '../testing/test-server.ts'
-import { readSettings } from '../settings.ts'
-import { WorkerProcess } from './worker-process.ts'
 
 let folder = ''
 let running: ServerProcess
@@ -55,18 +53,4 @@ test('a page from before an update, which shows its seat in no header, plays on'
   const older = askThrough((path, { body }) => fetch(`${running.origin}${path}`, { method: 'POST', body }))
   const { table } = await read(older, dm)
   expect(table).toMatchObject({ purses: campaign().purses })
-})
-
-test('a worker that has more to do before it begins than it may take for anything else is waited for', async () => {
-  const { trustedProxies: _, ...settings } = readSettings({ DATA_DIR: folder })
-  // Nobody reads its code so fast.
-  const patience = { atMost: 1000, copies: Infinity, hangs: 10 }
-  const starting = { settings, patience, rooms: [], isAwaited: true, countsRooms: false }
-  const worker = new WorkerProcess(starting, () => {})
-  const request = { method: 'GET', path: '/api/account/human-check', headers: [], address: '192.0.2.1' }
-  const asked = worker.ask(request).catch(() => {})
-  await worker.responds()
-  expect(worker.isRetired).toBe(false)
-  await asked
-  await worker.retire()
 })

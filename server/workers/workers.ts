@@ -1,26 +1,28 @@
 import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
+import { LRUCache } from 'lru-cache'
 import { seatHeader } from '#contract/call-server.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
+import type { ArrivedBody } from '../request-bodies.ts'
 import { mostRemembered, type ProvenSeats } from '../rooms/proven-seats.ts'
-import { bodyOf } from '../send-answer.ts'
 import type { Settings } from '../settings.ts'
+import type { Patience } from '../thread-time.ts'
 import { playingWorkers } from './first-workers.ts'
-import { longestWait, PlayingWorker, type TakeRequest } from './playing-worker.ts'
+import { longestTurn, PlayingWorker, type TakeRequest } from './playing-worker.ts'
 import type { PassedAnswer, Starting } from './worker.ts'
-import { WorkerEnded, WorkerProcess } from './worker-process.ts'
+import { WorkerProcess } from './worker-process.ts'
 
 /*
  * Nobody can keep a table from playing, whatever they send or keep. A posted action gets through like this:
  *
  * 1. Its headers prove for which room or account it counts, before the rest has arrived (`rooms/proven-seats.ts`). Without
  *    a proof it counts for its network.
- * 2. The server takes in its bytes, and counts them and their values without reading them (`request-bodies.ts`): each
- *    network has a share.
- * 3. Each sender is answered one thing after the other, by the worker that always has its room: at once if it was quick
+ * 2. The server takes in its bytes, and counts them and their values without reading them (`request-bodies.ts`). Where
+ *    there is no more room, whoever has most here gives way.
+ * 3. Each seat is answered one thing after the other, by the worker that always has its room: at once if that was quick
  *    lately, or else in turn with all others that weren't, or aren't known yet.
  * 4. Work on a campaign that takes too long is ended there (`thread-time.ts`), and done by the patient worker, where only
  *    those wait who are slow themselves.
@@ -33,9 +35,9 @@ import { WorkerEnded, WorkerProcess } from './worker-process.ts'
 const large = 1_000_000
 
 /** Others wait while this lasts, and while a longer answer than this is on its way out. */
-const quick = { atMost: 250, copies: 4_000_000, hangs: 2500 }
+const quick: Patience = { atMost: 250, copies: 4_000_000 }
 /** Only those wait who are slow themselves. */
-const patient = { atMost: 8000, copies: Infinity, hangs: 30_000 }
+const patient: Patience = { atMost: 8000, copies: Infinity }
 
 /** Whoever keeps a worker busy for a moment is slow for twenty times as long, so they have a twentieth of its time. */
 const timesAsLong = 20
@@ -52,8 +54,15 @@ const givingUp = 14_000
 /** After so long, the patient worker isn't needed any more. */
 const idleTime = 15 * 60_000
 
-const passedHeaders = new Set(['authorization', 'content-length', 'content-type', 'x-coinreckon-tabletop', seatHeader])
-const answeredHeaders = new Set(['content-type', 'cache-control', 'set-auth-token'])
+const passedHeaders = new Set([
+  'accept-encoding',
+  'authorization',
+  'content-length',
+  'content-type',
+  'x-coinreckon-tabletop',
+  seatHeader,
+])
+const answeredHeaders = new Set(['cache-control', 'content-encoding', 'content-type', 'set-auth-token', 'vary'])
 
 /** For whom a request counts: the account or the room that it has proven to speak for, or else its network. */
 export interface Asker {
@@ -71,11 +80,11 @@ export class Workers {
   readonly #seats: ProvenSeats
   readonly #noteRules: (fault?: RulesFault) => void
   readonly #playing: readonly PlayingWorker[]
-  /** One thing after the other for each sender, who is judged anew each time. */
-  readonly #lines = new FewAtATime(Infinity, Infinity, longestWait)
+  /** One thing after the other for each seat, account or network, judged anew each time. */
+  readonly #lines = new FewAtATime(Infinity, Infinity, longestTurn)
   readonly #turns = new FewAtATime(1, Infinity)
   /** Until when somebody counts as slow: nothing else remembers that. Whoever isn't here has yet to show it. */
-  readonly #slowUntil = new Map<string, number>()
+  readonly #slowUntil = new LRUCache<string, number>({ max: mostRemembered })
   #patient: WorkerProcess | undefined
   #idling: NodeJS.Timeout | undefined
 
@@ -92,43 +101,43 @@ export class Workers {
     )
   }
 
-  /** Has workers ready before anybody waits for them, with a room that is played. */
+  /** Has workers ready before anybody waits for them, with a room that is played: its table waits for no newcomers. */
   begin(room: string): void {
     this.#workerOf(room).notePlayed(room)
+    this.#noteTime(room, 0)
     for (const worker of this.#playing) worker.begin()
   }
 
-  async answer({ account, room }: Asker, context: Context, body?: Uint8Array): Promise<Response> {
+  async answer({ account, room }: Asker, context: Context, sent?: ArrivedBody): Promise<Response> {
     const { method, url, raw } = context.req
     const address = clientAddress(context, this.#settings.trustedProxies)
-    const request = {
-      method,
-      // Only where it leads: whoever asks may write a whole address, and anything into it.
-      path: url.slice(url.indexOf('/', url.indexOf('//') + 2)),
-      headers: [...raw.headers].filter(([name]) => passedHeaders.has(name)),
-      address,
-      ...(body && { body }),
-    }
     const arrivedAt = performance.now()
     const take = () => {
       // A device that gave up asks again: both would take twice as long. A page that was left has nobody to do so.
       const isGone = ((context.env ?? {}) as Partial<HttpBindings>).outgoing?.destroyed
       if (isGone && performance.now() - arrivedAt > givingUp) refuseBusy()
-      return request
+      return {
+        method,
+        // Only where it leads: whoever asks may write a whole address, and anything into it.
+        path: url.slice(url.indexOf('/', url.indexOf('//') + 2)),
+        headers: [...raw.headers].filter(([name]) => passedHeaders.has(name)),
+        address,
+        ...(sent && { body: sent.take() }),
+      }
     }
-    const isLarge = body !== undefined && body.length > large
+    const isLarge = sent !== undefined && sent.length > large
     const senderNow = () => account ?? (room === undefined ? room : this.#seats.roomOf(context)) ?? networkOf(address)
     const answerFor = (sender: string) =>
       // Somebody who has heard meanwhile that their seat is gone waits with their network.
-      this.#lines.run(sender, async () => (senderNow() === sender ? this.#ask(sender, take, isLarge) : undefined))
+      this.#lines.run(sender === room ? (context.req.header(seatHeader) ?? room) : sender, async () =>
+        senderNow() === sender ? this.#ask(sender, take, isLarge) : undefined,
+      )
     let answer: PassedAnswer | undefined
     while (!answer) answer = await answerFor(senderNow())
     if (room !== undefined && answer.status === 200 && this.#slownessOf(room) <= slow)
       this.#workerOf(room).notePlayed(room)
     for (const [name, value] of answer.headers) if (answeredHeaders.has(name)) context.header(name, value)
-    // Short answers needn't be compressed, and this tells them from the others.
-    context.header('content-length', String(answer.body.length))
-    return context.body(bodyOf(answer.body as Uint8Array<ArrayBuffer>), answer.status as 200)
+    return context.body(answer.body, answer.status as 200, { 'content-length': String(answer.body.length) })
   }
 
   async close(): Promise<void> {
@@ -153,7 +162,7 @@ export class Workers {
 
   /** Each room and account always has the same one, which remembers its campaign. */
   #workerOf(sender: string): PlayingWorker {
-    const number = Array.from(sender).reduce((sum, letter) => (31 * sum + letter.charCodeAt(0)) % 1_000_003, 0)
+    const number = Buffer.from(sender).reduce((sum, letter) => (31 * sum + letter) % 1_000_003, 0)
     return this.#playing[number % this.#playing.length] as PlayingWorker
   }
 
@@ -165,12 +174,7 @@ export class Workers {
 
   #noteTime(sender: string, time: number): void {
     const until = time > unnoticed ? Date.now() + timesAsLong * time : 0
-    const known = this.#slowUntil.get(sender) ?? 0
-    // Whoever asked last stands at the end.
-    this.#slowUntil.delete(sender)
-    this.#slowUntil.set(sender, Math.max(known, until))
-    const [first = ''] = this.#slowUntil.keys()
-    if (this.#slowUntil.size > mostRemembered) this.#slowUntil.delete(first)
+    this.#slowUntil.set(sender, Math.max(this.#slowUntil.get(sender) ?? 0, until))
   }
 
   async #askPatient(sender: string, take: TakeRequest, isLarge: boolean): Promise<PassedAnswer> {
@@ -180,21 +184,14 @@ export class Workers {
     if (!this.#patient || this.#patient.isRetired)
       this.#patient = this.#start({ patience: patient, rooms: [], isAwaited: true, countsRooms: false })
     const worker = this.#patient
-    let time = 2 * tooSlow
-    try {
-      const answer = await worker.ask(request)
-      time = answer.time
-      return answer
-    } catch (error) {
-      if (!(error instanceof WorkerEnded)) throw error
-      if (!error.isFromOutside) throw new HttpRefusal(409, 'This is too much for this server. Nothing was changed.')
-      time = 0
-      refuseBusy()
-    } finally {
-      // What is large takes long once, and everything else may be quick.
-      if (!isLarge || time > tooSlow) this.#noteTime(sender, time)
-      this.#idling = setTimeout(() => void worker.retire(), idleTime).unref()
-    }
+    const answer = await worker.ask(request)
+    const time = answer?.time ?? (worker.wasStopped ? 0 : 2 * tooSlow)
+    // What is large takes long once, and everything else may be quick.
+    if (!isLarge || time > tooSlow) this.#noteTime(sender, time)
+    this.#idling = setTimeout(() => void worker.retire(), idleTime).unref()
+    if (answer) return answer
+    if (worker.wasStopped) refuseBusy()
+    throw new HttpRefusal(409, 'This is too much for this server. Nothing was changed.')
   }
 
   #start(starting: Omit<Starting, 'settings'>): WorkerProcess {

@@ -36,7 +36,7 @@ export function copyAnswers(service: AccountService): Answers<typeof copyOperati
         const account = await signedIn(context)
         return readings.run(account.id, async () => {
           await setImmediate()
-          return packedCopy(db, account.id, (await ownCopy(db, account.id, id)).id)
+          return packedCopy(db, (await ownCopy(db, account.id, id)).id)
         })
       },
     },

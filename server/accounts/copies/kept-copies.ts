@@ -5,7 +5,6 @@ import type { LibraryBackup } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import type { NamedFile } from '#model/records/world/map-media.ts'
 import { PackedJson } from '../../answer-operations.ts'
-import { HeldBytes } from '../../held-bytes.ts'
 import { letOthersWrite } from '../../database/let-others-write.ts'
 import { assertSpace } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
@@ -177,35 +176,16 @@ async function readPart(
   return part && new Uint8Array(part.bytes)
 }
 
-/** The parts that wait until a device has taken those before them: some three of each copy that is read. */
-const waiting = new HeldBytes(64_000_000)
-
 /** A copy as it was written, read while it is sent. */
-export async function packedCopy(db: Kysely<Schema>, userId: string, id: string): Promise<PackedJson> {
+export async function packedCopy(db: Kysely<Schema>, id: string): Promise<PackedJson> {
   const { bytes } = await sizeOf(db, id)
   let place = 0
-  let giveWay = () => {}
-  const held = waiting.hold(userId, () => giveWay(), 'waits')
-  try {
-    held.resize(3 * partBytes)
-  } catch (error) {
-    held.end()
-    throw error
-  }
   const stream = new ReadableStream<Uint8Array<ArrayBuffer>>({
-    start(controller) {
-      const message = 'A backup gave way to others.'
-      // Nothing is broken, so the log gets one line instead of where in the code it happened.
-      giveWay = () => controller.error(Object.assign(new Error(message), { stack: message }))
-    },
-    cancel: held.end,
     async pull(controller) {
       // The embedded database answers at once: others have their turn in between.
       await setImmediate()
       const part = await readPart(db, id, place)
       place += 1
-      if (part) held.move(part.length)
-      else held.end()
       if (part) controller.enqueue(part)
       // Deleted at this moment: the device must not take the rest for the whole.
       else if ((place - 1) * partBytes < bytes) controller.error(new Error('A backup was deleted while it was read.'))

@@ -41,8 +41,7 @@ export async function exportCampaign(service: Service, userId: string, code: str
   await assertDiskSpace(service.db)
   const file = await runJob(service.settings.databaseUrl, userId, 'exportRoom', { code, seatId: seat.id })
   const stream = file.createReadStream({ start: 0 })
-  // The line on which it goes out has its own pace.
-  const held = exported.hold(userId, () => stream.destroy(), 'waits')
+  const held = exported.hold(userId, () => stream.destroy())
   stream.once('close', held.end)
   try {
     held.resize((await file.stat()).size)

@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
 import { FewAtATime } from '../../few-at-a-time.ts'
-import type { TakeBody } from '../../request-bodies.ts'
+import type { ArrivedBody } from '../../request-bodies.ts'
 import type { Job, JobResult, Jobs } from './copy-jobs.ts'
 
 /** The largest campaign there may be takes a minute on a slow machine. What takes longer ends, and the next one begins. */
@@ -38,7 +38,7 @@ export async function runJob<Name extends keyof Jobs>(
   userId: string,
   name: Name,
   input: Omit<Parameters<Jobs[Name]>[1], 'body'>,
-  takeBody?: TakeBody,
+  takeBody?: ArrivedBody['take'],
 ): Promise<Done<Name>> {
   const job = { databaseUrl, name, input, hasBody: takeBody !== undefined }
   const { result, output } = await running[name].run(userId, async () => resultOf(job, takeBody?.()))

@@ -6,6 +6,7 @@ import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { readSession } from '../../rooms/read-history.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
 import { findRecord, type FoundRecord } from '../reports/records.ts'
+import { sharedWork } from '../../thread-time.ts'
 import { readMedia } from './account-media.ts'
 import { namedMedia } from './named-media.ts'
 
@@ -22,13 +23,20 @@ export async function answerSessionMedia(
 }
 
 /** By seat, the files that it finds in an ended session: one is fetched in many requests, each session a whole campaign. */
-const foundIn = remembered((_report: CampaignReport) => new Map<string, ReadonlySet<string>>())
+const readings = remembered((_report: CampaignReport) => new Map<string, Promise<ReadonlySet<string>>>())
 
 async function mediaIn({ db }: RoomService, { room, seat, report }: FoundRecord): Promise<ReadonlySet<string>> {
-  const known = foundIn(report).get(seat.id)
-  if (known) return known
-  const reports = [await readSession(db, { room, seat, report })]
-  const found = new Set(namedMedia({ journal: { reports } }).map(({ id }) => id))
-  foundIn(report).set(seat.id, found)
-  return found
+  const bySeat = readings(report)
+  const read = async () => {
+    const reports = [await readSession(db, { room, seat, report })]
+    return new Set(namedMedia({ journal: { reports } }).map(({ id }) => id))
+  }
+  const reading = bySeat.get(seat.id) ?? read()
+  bySeat.set(seat.id, reading)
+  try {
+    return await sharedWork(reading)
+  } catch (error) {
+    bySeat.delete(seat.id)
+    throw error
+  }
 }

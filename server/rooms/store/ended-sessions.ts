@@ -11,7 +11,7 @@ import { letOthersWrite } from '../../database/let-others-write.ts'
 import { firstThatFit } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
 import { assertShort } from '../../thread-time.ts'
-import { mostValuesOfSession, ValueCount } from '../../value-count.ts'
+import { mostValues, ValueCount } from '../../value-count.ts'
 import { bytesOf } from './record-body.ts'
 
 /*
@@ -30,7 +30,7 @@ export function withoutSnapshots(table: CampaignTable): { table: CampaignTable; 
     const { snapshot } = report
     if (snapshot === '' || placeOfText(report) !== undefined) return report
     const bytes = Buffer.from(snapshot)
-    new ValueCount(mostValuesOfSession).add(bytes)
+    new ValueCount(mostValues).add(bytes)
     const hash = hashOf(bytes)
     snapshots.set(hash, snapshot)
     return keptElsewhere(report, `${hash}.${bytes.length}`, extractSession(snapshot, links))

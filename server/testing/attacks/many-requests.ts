@@ -67,7 +67,7 @@ export const manyRequests: Attack[] = [
         return seen.status
       }
       const seen = await Promise.all(Array.from({ length: 1000 }, look))
-      ok(seen.includes(200) && seen.includes(429))
+      ok(seen.includes(200) && seen.includes(409))
     },
   },
   {
