@@ -1,13 +1,30 @@
 import { expect, test, vi } from 'vitest'
 import { z } from '#model/base/schema.ts'
-import { Refusal } from '#model/base/refusal.ts'
+import { parseOrRefuse, Refusal } from '#model/base/refusal.ts'
 import { readClientErrors } from './error-log.ts'
 import { failureText } from './failure-text.ts'
 
 const offline = 'There is no connection. Check it, then reload the page or try again.'
 
+/** What a schema says of a form. */
+function faultOf(value: object): unknown {
+  const name = z.string().min(1)
+  const schema = z.object({
+    paused: z.object({ endDay: name }).optional(),
+    staff: z.array(z.object({ name })).optional(),
+  })
+  try {
+    return parseOrRefuse(schema, value)
+  } catch (error) {
+    return error
+  }
+}
+
 test.each([
   ['a refusal', new Refusal('Too dear.'), 'Too dear.', []],
+  ['an empty field', faultOf({ paused: { endDay: '' } }), 'End day can’t be empty.', []],
+  ['one of an entry', faultOf({ staff: [{ name: 'Kim' }, {}] }), 'Name (entry 2) is missing.', []],
+  ['a quoted name', new Refusal('"harbour" is ambiguous.'), '"harbour" is ambiguous.', []],
   ['an error of ours', new Error('Your account can’t be reached now.'), 'Your account can’t be reached now.', []],
   ['a broken line', new TypeError('Failed to fetch'), offline, []],
   ['nothing to read', undefined, 'It failed.', []],

@@ -2,15 +2,31 @@ import { recordClientError } from './error-log.ts'
 
 /**
  * What went wrong, as the user reads it. This program's own errors are written as sentences. What a browser throws is
- * not: its text goes to the error log, and `fallback` tells what failed.
+ * not: its text goes to the error log, and `fallback` tells what failed. A form can name its own fields with `named`.
  */
-export function failureText(error: unknown, fallback: string): string {
+export function failureText(error: unknown, fallback: string, named?: (sentence: string) => string): string {
   if (!(error instanceof Error && error.message)) return fallback
   const { name, message, stack } = error
   if (name === 'TypeError' && connectionFault.test(message)) return noConnection
-  if (!(error instanceof DOMException) && !builtIn.test(name)) return message
+  if (!(error instanceof DOMException) && !builtIn.test(name)) return inWords(named?.(message) ?? message)
   recordClientError({ message: `${name}: ${message}`, stack, source: 'error' })
   return fallback
+}
+
+/** How a schema begins a fault: with the path of the field that has it. */
+const fieldPath =
+  /^"([a-z]\w*(?:\.\w+)*)"(?= (?:is missing|must be|can’t be|needs at least|can have at most|has fields|isn’t valid))/
+
+/** Whoever reads it filled in a form, or wrote a list: `"paused.reason"` is a "Reason", `"staff.2.name"` a "Name (entry 3)". */
+function inWords(sentence: string): string {
+  return sentence.replace(fieldPath, (_, path: string) => {
+    const parts = path.split('.')
+    const name = parts.findLast((part) => /\D/.test(part)) ?? ''
+    const place = parts.findLast((part) => /^\d+$/.test(part))
+    const words = name.replaceAll(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`)
+    const entry = place === undefined ? '' : ` (entry ${Number(place) + 1})`
+    return `${words.charAt(0).toUpperCase()}${words.slice(1)}${entry}`
+  })
 }
 
 /** How browsers tell that the network gave no answer, or not all parts of the application. */

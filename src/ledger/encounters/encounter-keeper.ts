@@ -119,7 +119,8 @@ export function keepEncounter(id: string, ask = encounterRequest) {
       show({ notice: await action(kept.saved), isBusy: false })
       return true
     } catch (error) {
-      show({ error: withFieldName(failureText(error, failed), kept.changed?.draft), isBusy: false })
+      const named = (fault: string) => withFieldName(fault, kept.changed?.draft)
+      show({ error: failureText(error, failed, named), isBusy: false })
       return false
     }
   }

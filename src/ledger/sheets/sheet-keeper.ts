@@ -150,7 +150,7 @@ export function keepSheet(source: SheetSource) {
     } catch (error) {
       isAsked = false
       isCutOff = !isAnswered(error)
-      const fault = withFieldName(failureText(error, 'Unable to complete the request.'))
+      const fault = failureText(error, 'Unable to complete the request.', withFieldName)
       const isClash = isChangedElsewhere(error) && fault !== changedElsewhere
       const reason = isClash ? `${fault} Put back the old value, and you can save the rest.` : fault
       show({ error: reason, notice: '' })

@@ -77,15 +77,6 @@ export function commandDefinition(command: unknown): CommandDefinition | undefin
 
 export const unknownAction = 'This version of Coinreckoner doesn’t know that action. Reload the page and try again.'
 
-/** Whoever reads a refusal filled in a form: `"paused.reason"` is its "Reason". */
-function inWords(fault: string): string {
-  return fault.replace(/^"([^"]+)"/, (_, path: string) => {
-    const name = path.split('.').findLast((part) => /\D/.test(part)) ?? 'this'
-    const words = name.replaceAll(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`)
-    return words.charAt(0).toUpperCase() + words.slice(1)
-  })
-}
-
 /** The single validator of every command, by its kind. */
 export const commandSchema: z.ZodType<Command> = z.unknown().transform((value, context) => {
   const definition = commandDefinition(value)
@@ -96,6 +87,6 @@ export const commandSchema: z.ZodType<Command> = z.unknown().transform((value, c
   const result = definition.schema.safeParse(value)
   if (result.success) return result.data as Command
   for (const issue of result.error.issues)
-    context.addIssue({ code: 'custom', path: issue.path, message: inWords(issue.message) })
+    context.addIssue({ code: 'custom', path: issue.path, message: issue.message })
   return z.NEVER
 })
