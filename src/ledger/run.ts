@@ -1,4 +1,5 @@
 import { randomId } from '#contract/cryptography.ts'
+import { Refusal } from '#model/base/refusal.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { onePress } from '#platform/one-press.ts'
 import { noteSave } from '#platform/saves.ts'
@@ -144,17 +145,25 @@ export function reportCommand(command: DeviceCommand, { guard, text, fallback, .
   }, fallback)
 }
 
+interface FormReport extends Pick<Report, 'text' | 'pending'> {
+  fallback: string
+  /** How a refusal is told, such as that nothing moved. After a lost answer nobody knows. */
+  refused?: (reason: string) => string
+}
+
 /** Sends a command for a form that shows in place what went wrong; null when it worked. */
 export async function commandFault(
   command: DeviceCommand,
-  { text, fallback, ...report }: { text?: string; pending?: string; fallback: string },
+  { text, fallback, refused, ...report }: FormReport,
 ): Promise<string | null> {
   try {
     const outcome = await runCommand(command)
     if (text) tellOutcome(outcome, text, report)
     return null
   } catch (error) {
-    return failureText(error, fallback)
+    const fault = failureText(error, fallback)
+    const isSure = error instanceof Refusal || !isInRoom()
+    return isSure && refused ? refused(fault) : fault
   }
 }
 

@@ -37,6 +37,27 @@ test('what a screen does reaches the room that the campaign is played in, from t
 })
 
 test.each([
+  ['a refusal proves that nothing moved', 'up', /^Nothing moved\. Favour/],
+  ['a lost answer proves nothing', 'answer lost', /^The server can’t be reached/],
+] as const)('%s', async (_, line, told) => {
+  const server = await startTestServer()
+  onTestFinished(() => server.close())
+  const window = await openWindow(server.app, await signUp(server))
+  await window.run(async ({ changeCampaign, setRoomMode }) => {
+    await changeCampaign(() => campaign())
+    await setRoomMode('live')
+  })
+  window.line = (operation) => (operation === 'submitCloudBatch' ? line : 'up')
+  const fault = await window.run(async () => {
+    const { treasureActions } = await import('./actions/treasure.ts')
+    const lots = [{ holdingId: 'gem', quantity: 1 }]
+    const resolution = { method: 'manual', lots, favour: { basis: 'campaign' }, expect: '0'.repeat(16) } as const
+    return treasureActions.lootResolve({ ...resolution, lots }, { commandId: 'resolution-1' })
+  })
+  expect(fault).toMatch(told)
+})
+
+test.each([
   ['shows once it is there', true, 'Ana'],
   ['is told of while it can’t be had', false, /^The room can't be reached just now. Your campaign comes back/],
 ])('a room’s campaign that this device never had %s', async (_, isReached, told) => {

@@ -79,6 +79,7 @@ export const moneyActions = {
         text: 'Coins split. It appears once in Activity and the party chat.',
         pending: 'Split saved as pending. Check sync status.',
         fallback: 'The split could not be saved.',
+        refused: (reason) => `Nothing was split. ${reason}`,
       },
     )
     // To take back coins that came in just before would now take others from the purse.
@@ -92,7 +93,8 @@ export const moneyActions = {
       {
         text: 'Sold and split. It appears once in Activity and the party chat.',
         pending: 'Sale and split saved as pending. Check sync status.',
-        fallback: 'Nothing was sold or split.',
+        fallback: 'The sale could not be saved.',
+        refused: (reason) => `Nothing was sold or split. ${reason}`,
       },
     ),
 }

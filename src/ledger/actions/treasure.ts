@@ -9,11 +9,16 @@ interface Attempt {
 }
 
 const fallback = 'The treasure pool could not be saved.'
+/** Some refusals say it themselves. */
+const refused = (reason: string) => (reason.includes('Nothing moved.') ? reason : `Nothing moved. ${reason}`)
 
 /** What is done with the treasure pool. Each gives null, or says what went wrong, for the form to show in its place. */
 export const treasureActions = {
   lootClaim: (claim: Fields<'loot-claim'>, { commandId }: Attempt) =>
-    commandFault({ kind: 'loot-claim', id: commandId, ...claim }, { fallback }),
+    commandFault(
+      { kind: 'loot-claim', id: commandId, ...claim },
+      { fallback, refused: (reason) => `Claim not saved. ${reason} Nothing changed.` },
+    ),
 
   lootPoolSet: (holdingId: string, pooled: boolean, { commandId }: Attempt) => {
     const text = pooled ? 'Put in the treasure pool.' : 'Taken out of the treasure pool. It stays in the party fund.'
@@ -23,12 +28,12 @@ export const treasureActions = {
   lootResolve: (resolution: Fields<'loot-resolve'>, { commandId }: Attempt) =>
     commandFault(
       { kind: 'loot-resolve', id: commandId, ...resolution },
-      { text: 'Treasure pool resolved. It appears once in Activity and the party chat.', fallback },
+      { text: 'Treasure pool resolved. It appears once in Activity and the party chat.', fallback, refused },
     ),
 
   lootReturn: (given: Fields<'loot-return'>, { commandId }: Attempt) => {
     const isPooled = given.to.pool && given.items.length > 0
     const text = `Returned to the party.${isPooled ? ' The items are in the treasure pool, unclaimed.' : ''}`
-    return commandFault({ kind: 'loot-return', id: commandId, ...given }, { text, fallback })
+    return commandFault({ kind: 'loot-return', id: commandId, ...given }, { text, fallback, refused })
   },
 }

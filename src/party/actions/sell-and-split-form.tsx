@@ -8,7 +8,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { addCopperToCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
-import { joinNames } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -21,7 +21,6 @@ import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
 import { isVendorHidden, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { defaultRemainderRule, eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
-import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -31,6 +30,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { LeftoverRulePicker } from '../split/leftover-rule-picker.tsx'
+import { SplitOutcome } from '../split/split-outcome.tsx'
 import { SplitPreview } from '../split/split-preview.tsx'
 import { SplitRecipientPicker } from '../split/split-recipient-picker.tsx'
 import { shopsToSellAt } from '../shops-to-sell-at.ts'
@@ -147,7 +147,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   if (typeof reviewed === 'string') {
     // The review is over, or it would open again by itself as soon as something can be sold.
     setConfirming(false)
-    setError(reviewed)
+    setError(`Nothing was sold or split. ${reviewed}`)
   } else if (reviewed)
     return (
       <SaleReview
@@ -170,11 +170,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const others = near.filter((other) => other !== shop)
   return (
     <form className="split" aria-label="Sell and split" noValidate onSubmit={review}>
-      {error && (
-        <ErrorLine>
-          Nothing was sold or split. {error} Your choices are kept; check the list and review again.
-        </ErrorLine>
-      )}
+      {error && <ErrorLine>{error} Your choices are kept; check the list and review again.</ErrorLine>}
       <div className="split-from">
         {funds.length > 1 && (
           <FormField label="From">
@@ -331,13 +327,13 @@ interface SaleReviewProps {
 
 function SaleReview({ table, fund, plan, isBusy, onConfirm, onBack }: SaleReviewProps) {
   const { lots, proceeds, shopName, split } = plan
-  const nameOf = (id: string | null) => table.purses.find((purse) => purse.id === id)?.name ?? 'the party fund'
   const labels = lots.map(({ name, quantity }) => (quantity > 1 ? `${name} ×${quantity}` : name))
   const isOne = lots.length === 1 && lots[0]?.quantity === 1
   return (
     <section className="grid gap-3" aria-busy={isBusy}>
       <h3 className="subheading">
-        Sell {lots.length === 1 ? labels[0] : `${lots.length} items`} to {shopName} and split {formatCopper(proceeds)}?
+        Sell {lots.length === 1 ? labels[0] : countOf(lots.length, 'item')} to {shopName} and split{' '}
+        {formatCopper(proceeds)}?
       </h3>
       <p>
         {joinNames(labels)} {isOne ? 'leaves' : 'leave'} {fund.name}.
@@ -345,14 +341,7 @@ function SaleReview({ table, fund, plan, isBusy, onConfirm, onBack }: SaleReview
       <p>
         {fund.name} receives {formatCopper(proceeds)} from {shopName}, then pays it out at once.
       </p>
-      <p className="font-semibold">
-        {joinNames(split.recipientIds.map(nameOf))} each get {formatCopper(split.share)}.
-      </p>
-      {split.remainder > 0 && (
-        <p>
-          Afterwards: <span>{splitLeftoverText(split, nameOf)}</span>
-        </p>
-      )}
+      <SplitOutcome plan={split} table={table} />
       {lots.map(
         ({ holdingId, name, warning }) =>
           warning && (

@@ -1,6 +1,7 @@
 import { type SubmitEvent, useState } from 'react'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -34,8 +35,6 @@ export function ReturnToPartyForm({ table, purse, ...ways }: ReturnToPartyFormPr
   if (fundId === undefined) return <p>Add a party fund before returning {purse.name}'s items to the party.</p>
   return <ReturnForm table={table} purse={purse} usualFundId={fundId} {...ways} />
 }
-
-const unmoved = 'Nothing moved.'
 
 /** What one return can carry. */
 const mostItems = 100
@@ -103,12 +102,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
     >
       {/* In place of a question it stands on its own; in a section that section names it. */}
       {onCancel && <h3 className="subheading">Return to party</h3>}
-      {refusal && (
-        <ErrorLine>
-          {/* Some refusals say it themselves. */}
-          {refusal.includes(unmoved) ? refusal : `${unmoved} ${refusal}`} Your choices are kept.
-        </ErrorLine>
-      )}
+      {refusal && <ErrorLine>{refusal} Your choices are kept.</ErrorLine>}
       <fieldset>
         <legend className="mr-4 font-semibold sm:float-left">Items</legend>
         {items.length > 1 && (
@@ -176,7 +170,8 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
         />
         {claims > 0 && (
           <p className="small hint">
-            {purse.name}'s {claims} open treasure-pool claim{claims === 1 ? ' is' : 's are'} withdrawn and logged.
+            {purse.name}'s {countOf(claims, 'open treasure-pool claim is', 'open treasure-pool claims are')} withdrawn
+            and logged.
           </p>
         )}
       </div>

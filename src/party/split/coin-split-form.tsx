@@ -116,7 +116,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
   }
   return (
     <form className="split" onSubmit={review}>
-      {error && <ErrorLine>Nothing was split. {error} Your choices are kept.</ErrorLine>}
+      {error && <ErrorLine>{error} Your choices are kept.</ErrorLine>}
       <div className="split-from">
         <FormField label="From" hint="Paid out with exact change, smallest coins first, as for any payment.">
           <PurseSelect
@@ -140,7 +140,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
             hint={
               mayFind
                 ? 'For example 50 gp. Coins that were just found go in here, too.'
-                : 'Type a smaller amount, for example 50 gp.'
+                : `Type a smaller amount${source && coinsToCopper(source.coins) > 5000 ? ', for example 50 gp' : ''}.`
             }
           >
             <MoneyInput

@@ -103,7 +103,7 @@ export function PoolLot(props: PoolLotProps) {
             onChoose={onChoose}
             claim={claims.find(({ purseId }) => purseId === chosen.id)}
             isDm={isDm}
-            onFault={(text) => setFault(text && `Claim not saved. ${text} Nothing changed.`)}
+            onFault={setFault}
           />
         )}
         <div className="pool-claims">

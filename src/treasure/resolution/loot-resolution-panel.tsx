@@ -244,11 +244,11 @@ function Outcome({ table, resolution }: PartProps) {
 }
 
 function faultText(fault: string): ReactNode {
-  const changed = 'Claims changed. Nothing moved.'
+  const [, most, rest] = /^(.*Nothing moved\.)?(.*)$/s.exec(fault) ?? []
   return (
     <span>
-      <strong>{fault.startsWith('Claims changed') ? changed : 'Nothing moved.'}</strong>{' '}
-      {fault.replace(`${changed} `, '')} Your selections are kept.
+      <strong>{most}</strong>
+      {rest} Your selections are kept.
     </span>
   )
 }
@@ -302,7 +302,7 @@ function Confirmation({ table, resolution, plan }: PlannedProps) {
       <h4 className="font-semibold">Confirm the resolution</h4>
       <ul className="say">
         <li>
-          {units === 1 ? '1 item leaves' : `${units} items leave`} the treasure pool
+          {countOf(units, 'item leaves', 'items leave')} the treasure pool
           {isDecided && ` and ${units === 1 ? 'goes' : 'go'} to ${names}`}.
         </li>
         {isRolled && (
