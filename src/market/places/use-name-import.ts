@@ -1,7 +1,6 @@
 import { useState } from 'react'
-import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { must } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
@@ -92,8 +91,8 @@ export function useNameImport(market: MarketState, onDone: () => void) {
         assertSeatContext(context)
         return { kind: 'market-name-import', before, rows }
       },
-      (notice) => {
-        toast.success(notice)
+      (_, told) => {
+        tellOutcome(told, told.text)
         write()
         onDone()
       },

@@ -1,4 +1,5 @@
 import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { mostListItems, type ShopList } from '#model/records/shops/shop-lists.ts'
@@ -17,7 +18,7 @@ interface ShopListEditorProps {
   /** Undefined: a new one. */
   list: ShopList | undefined
   /** Hears what there is to tell; nothing after "Cancel". */
-  onDone: (notice?: string) => void
+  onDone: (told?: ToldOutcome) => void
 }
 
 const newRow = (): ShopListRow => ({ key: randomId(), name: '', price: '', quantity: '' })
@@ -66,7 +67,7 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
     await send(
       { kind: 'shop-list-save', listId, before, list: { name: name.trim(), ...(text && { note: text }), items } },
       isNew ? 'Shop list created.' : 'Shop list saved.',
-      onDone,
+      (_, told) => onDone(told),
     )
   }
   return (

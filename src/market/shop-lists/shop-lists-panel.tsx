@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { toast } from '#platform/toasts.ts'
+import { tellOutcome } from '#ledger/run.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -49,9 +49,9 @@ export function ShopListsPanel() {
                 <ShopListEditor
                   listId={id}
                   list={list}
-                  onDone={(notice) => {
+                  onDone={(told) => {
                     setInHand(undefined)
-                    if (notice) toast.success(notice)
+                    if (told) tellOutcome(told, told.text)
                   }}
                 />
               ) : (
@@ -118,8 +118,8 @@ function DeleteShopListButton({ list }: { list: ShopList }) {
       confirmLabel: 'Delete list',
     })
     if (!isSure) return
-    await send({ kind: 'shop-list-delete', listId: list.id, before }, 'Shop list deleted.', (notice) =>
-      toast.success(notice),
+    await send({ kind: 'shop-list-delete', listId: list.id, before }, 'Shop list deleted.', (_, told) =>
+      tellOutcome(told, told.text),
     )
   }
   return (

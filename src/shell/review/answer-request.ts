@@ -1,7 +1,7 @@
 import { toast } from '#platform/toasts.ts'
 import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { runCommand } from '#ledger/run.ts'
+import { runCommand, tellOutcome } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -24,6 +24,6 @@ export async function answerRequest(
     toast.info(why)
     return { ...outcome, ended: 'cancelled' }
   }
-  toast.success(outcomeMessage(outcome, text))
+  tellOutcome(outcome, text, { pending: outcomeMessage(outcome) })
   return outcome
 }

@@ -1,6 +1,5 @@
 import { useState } from 'react'
-import { toast } from '#platform/toasts.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText, tellOutcome } from '#ledger/run.ts'
 import { must } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Commodity } from '#model/records/trade/commodity.ts'
@@ -104,8 +103,8 @@ export function useCommodityImport(economy: TradeEconomy) {
           assertSeatContext(context)
           return { kind: 'trade-commodity-import', before, commodities: [...rows], reason }
         },
-        (notice) => {
-          toast.success(notice)
+        (_, told) => {
+          tellOutcome(told, told.text)
           if (mode === 'file') setSource(nothing)
           else setSelection([])
           setReview(undefined)

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toast } from '#platform/toasts.ts'
+import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
@@ -35,9 +35,8 @@ export function NewPage({ isOpen, onSaved }: { isOpen: boolean; onSaved: () => v
     const purseId = purses?.find(({ id, kind }) => kind === 'character' && purseIds.includes(id))?.id ?? ''
     return send(
       () => ({ id: commandId, kind: 'journal-note', ...draft, purseId }),
-      (notice, { status }) => {
-        if (status === 'pending') toast.info(notice)
-        else toast.success(notice)
+      (_, told) => {
+        tellOutcome(told, told.text)
         setDraft(blank)
         renew()
         onSaved()
