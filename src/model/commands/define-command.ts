@@ -43,8 +43,8 @@ export interface CommandDefinition<
 > extends CommandTraits {
   kind: Kind
   schema: Fields
-  /** What it does, for somebody who finds it unsent on a device: a line that needs no campaign to be understood. */
-  describe?(command: z.output<Fields>): string
+  /** What it does, for somebody who finds it unsent or refused: a line that needs no campaign to be understood. */
+  describe(command: z.output<Fields>): string
   /** What was entered with it, to be entered again where a room refuses it. Without this, it is the texts in it. */
   written?(command: z.output<Fields>): string[]
   /**
@@ -78,7 +78,7 @@ export function defineCommand<
   command: CommandTraits & {
     kind: Kind
     schema: z.ZodObject<Shape, Config>
-    describe?(command: NoInfer<Sent<Kind, Shape, Config>>): string
+    describe(command: NoInfer<Sent<Kind, Shape, Config>>): string
     written?(command: NoInfer<Sent<Kind, Shape, Config>>): string[]
     joined?(
       waiting: readonly NoInfer<Sent<Kind, Shape, Config>>[],

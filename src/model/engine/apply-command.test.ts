@@ -54,7 +54,7 @@ describe('one command', () => {
   })
 
   test('players are refused what isn’t marked as theirs, though it would let them', () => {
-    const rain = { kind: 'rain', schema: z.object({}), run: () => undefined } as const
+    const rain = { kind: 'rain', schema: z.object({}), describe: () => 'Rain', run: () => undefined } as const
     const send = (traits: object) =>
       runCommand(campaign(), player('ana'), defineCommand({ ...rain, ...traits }), { id: 'c1', kind: 'rain' })
     expect(() => send({})).toThrow('Only the DM can perform this action.')

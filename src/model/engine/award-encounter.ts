@@ -67,6 +67,7 @@ function award(
   const command = defineCommand({
     kind: 'encounter-award',
     schema: z.strictObject({}),
+    describe: () => 'Give an encounter’s loot',
     run(context) {
       must(context.actor.role === 'dm', "Only the DM can award an encounter's loot.")
       receipts.push(give(context))

@@ -46,11 +46,13 @@ export function detachProfile(context: CommandContext, profileId: string): void 
 export const profileImport = defineCommand({
   kind: 'profile-import',
   schema: z.strictObject({ purseId: id, profileId: id, sheet: characterSheetSchema }),
+  describe: () => 'Import a character from an account',
   run: putProfile,
 })
 
 export const profileRelease = defineCommand({
   kind: 'profile-release',
   schema: z.strictObject({ profileId: id }),
+  describe: () => 'Detach a character from its account',
   run: (context, { profileId }) => detachProfile(context, profileId),
 })

@@ -72,6 +72,7 @@ export const importedSheet = defineCommand({
   kind: 'sheet',
   forPlayers: true,
   schema: z.object({ sheet: z.unknown(), before: z.unknown().optional() }),
+  describe: () => 'Import a character sheet',
   run(context, { sheet, before }) {
     const sent: ImportedSheet = normalizeImportedSheet(sheet) ?? refuse('Invalid character sheet.')
     const baseline =

@@ -37,6 +37,7 @@ export const characterPosition = defineCommand({
     visible: z.boolean(),
     sheetVisible: z.boolean(),
   }),
+  describe: () => 'Move a character',
   run(context, { purseId, before, inParty, locationId, visible, sheetVisible }) {
     const { purse, placement } = placementForEdit(context, purseId, before)
     const moves = inParty !== placement.inParty || locationId !== placement.locationId
@@ -70,6 +71,7 @@ export const characterDowntimeStart = defineCommand({
     durationMinutes: z.int().min(15).max(5_256_000).optional(),
     locationId: id.nullable(),
   }),
+  describe: () => 'Start a character’s downtime',
   run(context, { id: commandId, purseId, before, name, days, durationMinutes, locationId }) {
     const { purse, placement } = placementForEdit(context, purseId, before)
     assertMayMove(context, locationId)
@@ -100,6 +102,7 @@ export const characterDowntimeStart = defineCommand({
 export const characterDowntimeCancel = defineCommand({
   kind: 'character-downtime-cancel',
   schema: z.object(subject),
+  describe: () => 'End a character’s downtime',
   run(context, { purseId, before }) {
     const { purse, placement } = placementForEdit(context, purseId, before)
     assertMayMove(context, null)

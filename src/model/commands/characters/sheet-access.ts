@@ -19,6 +19,7 @@ function characterOf(context: CommandContext, purseId: string) {
 export const characterPermission = defineCommand({
   kind: 'character-permission',
   schema: z.object({ purseId: id, permission: z.enum(sheetPermissionKeys), allowed: z.boolean() }),
+  describe: () => 'Change a character’s permissions',
   run(context, { purseId, permission, allowed }) {
     const purse = characterOf(context, purseId)
     purse.permissions = { ...purse.permissions, [permission]: allowed }
@@ -31,6 +32,7 @@ export const characterPermission = defineCommand({
 export const characterEditing = defineCommand({
   kind: 'character-editing',
   schema: z.object({ purseId: id, allowed: z.boolean() }),
+  describe: () => 'Allow or lock character editing',
   run(context, { id: commandId, purseId, allowed }) {
     const purse = characterOf(context, purseId)
     if ((purse.editingAllowed ?? false) === allowed) return nothingChanged

@@ -32,7 +32,7 @@ interface EstateCommand<
 > extends CommandTraits {
   kind: Kind
   schema: z.ZodObject<Shape, Config>
-  describe?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
+  describe: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
   /** The property that the campaign's history files it under: only those whom its doors are open to read of it. */
   propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>, journal: Journal) => string | undefined
   /** `false`: it writes what it did itself. */

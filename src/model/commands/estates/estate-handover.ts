@@ -24,6 +24,7 @@ export const estateHandover = defineEstateCommand({
   kind: 'estate-handover',
   schema: z.object({ propertyId: id, toId: id, reason: z.string().trim().min(1).max(1000) }),
   propertyOf: ({ propertyId }) => propertyId,
+  describe: () => 'Hand a property over',
   run(work, { id: commandId, propertyId, toId, reason }) {
     assertMayRule(work)
     const { context, draft } = work

@@ -19,6 +19,7 @@ export const estateImport = defineCommand({
     owners: z.record(key, id),
     locations: z.record(key, id),
   }),
+  describe: () => 'Import properties',
   run(context, { id: importId, before, document, owners, locations }) {
     context.assertDm()
     must(!hasPendingDowntime(context.before), 'Cancel pending downtime before importing properties.')

@@ -24,6 +24,7 @@ export const estateJobResolution = defineEstateCommand({
     reason: trimmed(1, 1000),
   }),
   propertyOf: ({ before }) => before.propertyId,
+  describe: () => 'Correct work at a property',
   run(work, { id: commandId, jobId, before, action, stage, progress, reason }) {
     assertMayRule(work)
     const { context, stored, operations } = work

@@ -27,6 +27,7 @@ import {
 export const estatePostal = defineEstateCommand({
   kind: 'estate-postal',
   schema: z.object({ postal: postalSettingsSchema, before: postalSettingsSchema }),
+  describe: () => 'Change which shops take letters',
   run(work, { postal, before }) {
     assertMayRule(work)
     const { context, operations } = work
@@ -137,6 +138,7 @@ export const estateOrder = defineEstateCommand({
   kind: 'estate-order',
   schema: z.object({ order: standingOrderSchema, before: standingOrderSchema.nullable() }),
   propertyOf: ({ order }) => order.propertyId,
+  describe: () => 'Change a manager’s standing order',
   run(work, { order, before }) {
     assertMayRule(work)
     const { operations } = work

@@ -10,6 +10,7 @@ import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
 export const estateMaterial = defineEstateCommand({
   kind: 'estate-material',
   schema: z.object({ holdingId: id, materialKey: key.optional(), weight }),
+  describe: () => 'Say what material an item is',
   run(work, { holdingId, materialKey, weight: unitWeight }) {
     assertMayRule(work)
     const holding = work.context.find('holdings', holdingId)

@@ -19,6 +19,7 @@ export const estateRent = defineEstateCommand({
   kind: 'estate-rent',
   schema: z.object({ rental: propertyRentalSchema, before: propertyRentalSchema.nullable() }),
   propertyOf: ({ rental }) => rental.propertyId,
+  describe: () => 'Change a tenancy',
   run(work, { rental, before }) {
     assertMayRule(work)
     const { draft, operations } = work

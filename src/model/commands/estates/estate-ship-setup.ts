@@ -11,6 +11,7 @@ export const estateShipSetup = defineEstateCommand({
   kind: 'estate-ship-setup',
   schema: z.object({ propertyId: id, templateKey: key, attachments: z.array(key).max(100) }),
   propertyOf: ({ propertyId }) => propertyId,
+  describe: () => 'Set up a bought ship',
   run(work, { propertyId, templateKey, attachments }) {
     assertMayRule(work)
     const property = existingProperty(work, propertyId)

@@ -11,6 +11,7 @@ export const estateSite = defineEstateCommand({
   kind: 'estate-site',
   schema: z.object({ before: propertySiteSchema.nullable(), site: propertySiteSchema }),
   propertyOf: ({ site }) => site.propertyId,
+  describe: () => 'Change the settings of a property',
   run(work, { before, site }) {
     assertMayRule(work)
     existingProperty(work, site.propertyId)

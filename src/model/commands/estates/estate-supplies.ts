@@ -27,6 +27,7 @@ export const estateSupplier = defineEstateCommand({
   kind: 'estate-supplier',
   schema: z.object({ supplier: propertySupplierSchema, before: propertySupplierSchema.nullable() }),
   propertyOf: ({ supplier }) => supplier.propertyId,
+  describe: () => 'Change a supplier’s terms',
   run(work, { supplier, before }) {
     assertMayRule(work)
     const { context, operations } = work
@@ -59,6 +60,7 @@ export const estateDelivery = defineEstateCommand({
     deliveryCopper: copper,
   }),
   propertyOf: ({ propertyId }) => propertyId,
+  describe: () => 'Order supplies for a property',
   run(work, { id: commandId, kind: _, ...order }) {
     const { context } = work
     const property = usableProperty(work, order.propertyId)

@@ -13,6 +13,7 @@ export const estateTemplate = defineEstateCommand({
     template: propertyTemplateSchema,
     materials: z.array(propertyMaterialSchema).max(500),
   }),
+  describe: () => 'Change the templates of properties',
   run(work, { before, template, materials }) {
     assertMayRule(work)
     const { stored, operations } = work

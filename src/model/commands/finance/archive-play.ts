@@ -11,6 +11,7 @@ import { recordEditReports } from './record-edit-reports.ts'
 export const archivePlay = defineCommand({
   kind: 'archive-play',
   schema: z.object({ name: agreementName }),
+  describe: () => 'Archive the session’s play',
   run(context, { id, name }) {
     if (endSession(context) === undefined) recordEditReports(context, id, name)
   },

@@ -21,6 +21,7 @@ export const downtimePreference = defineCommand({
   kind: 'downtime-preference',
   batchable: true,
   schema: z.object({ days: z.int().min(0).max(3650) }),
+  describe: () => 'Change the reminder for downtime',
   run(context, { days }) {
     context.assertDm()
     context.draft.journal.downtimePrompt = { enabled: days > 0, days }
@@ -51,6 +52,7 @@ export const downtimePlan = defineCommand({
     expectedQuoteHash: z.string().max(100).optional(),
   }),
   goesAlone: (command) => ('advanceSeason' in command && command.advanceSeason ? seasonGoesAlone : undefined),
+  describe: () => 'Prepare downtime',
   run(context, { id: downtimeId, name, days, advanceSeason, journeyId, journeyIds = [], expectedQuoteHash }) {
     context.assertDm()
     must(journeyId !== undefined || journeyIds.length === 0, 'Choose the journey to review first.')
@@ -92,6 +94,7 @@ export const downtimeCancel = defineCommand({
   kind: 'downtime-cancel',
   batchable: true,
   schema: z.object({ downtimeId: id }),
+  describe: () => 'Cancel prepared downtime',
   run(context, { downtimeId }) {
     context.assertDm()
     const receipt = context.draft.journal.finance?.downtime.find((candidate) => candidate.id === downtimeId)
@@ -105,6 +108,7 @@ export const downtimeApply = defineCommand({
   kind: 'downtime-apply',
   batchable: true,
   schema: z.object({ downtimeId: id, endSession: z.boolean() }),
+  describe: () => 'Approve downtime',
   run(context, { id: commandId, downtimeId, endSession }) {
     context.assertDm()
     const session = openSession(context)

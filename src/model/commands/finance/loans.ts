@@ -21,6 +21,7 @@ export const financeLoan = defineCommand({
   kind: 'finance-loan',
   batchable: true,
   schema: z.object({ terms: loanTermsSchema, principal: copper.min(1), sourceLoanId: id.optional() }),
+  describe: () => 'Record a loan',
   run(context, { id: loanId, terms, principal, sourceLoanId }) {
     const finance = financeForEdit(context)
     const { purseId, lenderId, name } = terms
@@ -87,6 +88,7 @@ export const financeTerms = defineCommand({
     /** The terms that were edited: what somebody else has changed since stays. */
     before: loanTermsSchema.optional(),
   }),
+  describe: () => 'Change the terms of a loan',
   run(context, { loanId, terms: sent, before }) {
     const loan = financeForEdit(context).loans.find((candidate) => candidate.id === loanId) ?? refuse('Loan not found.')
     const terms =

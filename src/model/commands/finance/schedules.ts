@@ -30,6 +30,7 @@ export const financeRule = defineCommand({
     /** The schedule that was edited: what somebody else has changed since stays. */
     before: financeRuleTermsSchema.optional(),
   }),
+  describe: () => 'Change a recurring income or expense',
   run(context, { rule: sent, before }) {
     const finance = financeForEdit(context)
     const stored = finance.rules.find(({ id: ruleId }) => ruleId === sent.id)
@@ -70,6 +71,7 @@ export const propertyPlan = defineCommand({
     periodDays: periodLength,
     active: z.boolean(),
   }),
+  describe: () => 'Change a property’s income and upkeep',
   run(context, { id: commandId, holdingId, income, upkeep, periodDays, active }) {
     const finance = financeForEdit(context)
     const holding = context.shownHolding(holdingId)

@@ -12,6 +12,7 @@ export const session = defineCommand({
   kind: 'session',
   batchable: true,
   schema: z.object({ name: agreementName, end: z.boolean(), downtimeId: id.optional() }),
+  describe: () => 'Start or end a session',
   run(context, { id: sessionId, name, end, downtimeId }) {
     context.assertDm()
     must(

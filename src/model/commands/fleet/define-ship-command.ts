@@ -26,7 +26,7 @@ interface ShipCommand<
 > extends CommandTraits {
   kind: Kind
   schema: z.ZodObject<Shape, Config>
-  describe?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
+  describe: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
   /** Gives what the campaign's history tells of it. */
   run: (
     work: ShipCommandWork,

@@ -39,7 +39,7 @@ export const shipBerth = defineShipCommand({
     if (vessel.facilityId !== facilityId || vessel.mode !== mode)
       pauseShipWork(work, propertyId, 'Ship left its work facility; review before resuming.')
     Object.assign(vessel, { facilityId, mode })
-    return { propertyId, summary: `Ship placed in ${mode}.` }
+    return { propertyId, summary: mode === 'docked' ? 'Ship docked.' : `Ship placed in ${mode.replace('-', ' ')}.` }
   },
 })
 
@@ -53,6 +53,7 @@ export const shipTeleport = defineShipCommand({
     before: z.string(),
     reason: trimmed(0, 1000),
   }),
+  describe: () => 'Teleport a ship',
   run(work, { propertyId, destinationId, facilityId, before, reason }) {
     assertMayCommandShips(work)
     const { vessel } = usableShip(work, propertyId, before)

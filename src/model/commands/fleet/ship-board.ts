@@ -22,6 +22,7 @@ const { action } = boardingRequestSchema.shape
 export const shipBoardGroup = defineShipCommand({
   kind: 'ship-board-group',
   schema: z.strictObject({ propertyId: id, groupId: id, action, before: z.string() }),
+  describe: () => 'Board or land a group',
   run(work, { propertyId, groupId, action: way, before }) {
     assertMayCommandShips(work)
     const { vessel } = usableShip(work, propertyId, before)
@@ -64,6 +65,7 @@ export const shipBoard = defineShipCommand({
 export const shipBoardReview = defineShipCommand({
   kind: 'ship-board-review',
   schema: z.strictObject({ requestId: id, before: boardingRequestSchema, approve: z.boolean() }),
+  describe: () => 'Decide about boarding a ship',
   run(work, { requestId, before, approve }) {
     assertMayCommandShips(work)
     const { table, fleet } = work

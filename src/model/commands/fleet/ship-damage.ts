@@ -16,6 +16,7 @@ export const shipDamage = defineShipCommand({
     before: z.string(),
     reason: trimmed(0, 1000),
   }),
+  describe: () => 'Change a ship’s hit points',
   run(work, { propertyId, componentId, damage, before, reason }) {
     assertMayCommandShips(work)
     const { vessel } = usableShip(work, propertyId, before)

@@ -38,6 +38,7 @@ export const shipName = defineShipCommand({
 export const shipConfigure = defineShipCommand({
   kind: 'ship-configure',
   schema: z.strictObject({ before: vesselSchema.nullable(), vessel: vesselSchema }),
+  describe: () => 'Change a ship’s settings',
   run(work, { before, vessel }) {
     assertMayCommandShips(work)
     const { table, fleet, operations } = work
@@ -92,6 +93,7 @@ function openHold({ table, operations }: ShipCommandWork, ship: Holding, capacit
 export const shipFacility = defineShipCommand({
   kind: 'ship-facility',
   schema: z.strictObject({ before: shipFacilitySchema.nullable(), facility: shipFacilitySchema }),
+  describe: () => 'Change a dock or shipyard',
   run(work, { before, facility }) {
     assertMayCommandShips(work)
     const { table, fleet } = work

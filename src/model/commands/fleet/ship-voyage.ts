@@ -74,10 +74,9 @@ export const shipVoyage = defineShipCommand({
       requestedBy: stored?.requestedBy ?? context.actor.id,
     }
     replaceRecord(fleet.voyages, saved, ({ id }) => id === voyage.id)
-    return {
-      propertyId: ship.id,
-      summary: `Voyage ${voyage.status}; ${countOf(voyage.durationMinutes / minutesOfDay, 'downtime day')} proposed.`,
-    }
+    const days = countOf(voyage.durationMinutes / minutesOfDay, 'downtime day')
+    const isPlanned = voyage.status === 'proposed' || voyage.status === 'active'
+    return { propertyId: ship.id, summary: `Voyage ${voyage.status}${isPlanned ? `; ${days} proposed` : ''}.` }
   },
 })
 

@@ -56,6 +56,8 @@ test('a player proposes a voyage, and the DM lets the ship depart with everyone 
   expect(proposed.journal.events.at(-1)?.summary).toBe('Voyage proposed; 1 downtime day proposed.')
   expect(gullOf(atSea)).toMatchObject({ mode: 'sailing', facilityId: null })
   expect(['ana', 'mira'].map((id) => characterLocationId(atSea, { id }))).toEqual([null, 'docks'])
+  const cancelled = afterAtGull(proposed, [dm, sail(crossingOf(proposed), { status: 'cancelled' })])
+  expect(cancelled.journal.events.at(-1)?.summary).toBe('Voyage cancelled.')
 })
 
 test('a group at sea reaches no shop, or its players would hear of all there are', () => {

@@ -30,6 +30,7 @@ export const partyGroupEdit = defineCommand({
     colour: z.enum(groupColours),
     hidden: z.boolean(),
   }),
+  describe: () => 'Change a group of the party',
   run(context, { before: layout, groupId, name, colour, hidden }) {
     assertMayArrange(context, layout)
     assertSplit(context.before)
@@ -52,6 +53,7 @@ export const partyGroupAssign = defineCommand({
   kind: 'party-group-assign',
   batchable: true,
   schema: z.strictObject({ before: z.string().max(500_000), purseId: id, groupId: id }),
+  describe: () => 'Move a character to another group',
   run(context, { before: layout, purseId, groupId }) {
     const { before } = context
     assertMayArrange(context, layout)

@@ -71,6 +71,7 @@ const walk = defineCommand({
   kind: 'walk',
   forPlayers: true,
   schema: z.object({ purseId: z.string(), mapId: z.string() }),
+  describe: () => 'Walk to a map',
   run(context, { purseId, mapId }) {
     const { before } = context
     const [mover, map] = [findById(before.purses, purseId), findById(before.journal.world?.maps ?? [], mapId)]

@@ -24,6 +24,7 @@ export const partyMerge = defineCommand({
     groupIds: z.array(id).min(2).max(6),
     intoLocationId: id.nullable(),
   }),
+  describe: () => 'Merge groups of the party',
   run(context, { before: layout, groupIds, intoLocationId }) {
     const { before } = context
     assertMayArrange(context, layout)

@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import {
@@ -52,6 +53,7 @@ export const partySplit = defineCommand({
     /** What the others are called from now on. */
     main: mainGroupSchema.optional(),
   }),
+  describe: () => 'Split the party',
   run(context, { before: layout, groups, main }) {
     const { before, draft, now } = context
     assertMayArrange(context, layout)
@@ -96,7 +98,7 @@ export const partySplit = defineCommand({
     world.groups = [...(world.groups ?? []), ...added]
 
     const names = [world.mainGroup, ...activeGroups(before), ...added].map(({ name }) => name)
-    context.writeEvent({ summary: `The party split into ${names.length} groups: ${names.join(', ')}.` })
+    context.writeEvent({ summary: `The party split into ${countOf(names.length, 'group')}: ${names.join(', ')}.` })
     const whereabouts = groups.map(
       ({ name, locationId, memberIds }) =>
         `${name} at ${placeText(before, locationId)} (${memberIds.map(nameOf).join(', ')})`,

@@ -38,6 +38,7 @@ export const zoneRequest = defineCommand({
     grid: z.string().max(1000),
     at: squarePositionSchema,
   }),
+  describe: () => 'Ask to leave the party',
   run(context, { requestId, purseId, fromMapId, toMapId, at: { column, row } }) {
     const { before, actor, now, options } = context
     must(actor.role === 'player', 'The DM moves characters directly; requests are for players.')
@@ -119,6 +120,7 @@ export const zoneRequestWithdraw = defineCommand({
   forPlayers: true,
   anyTurn: 'players',
   schema: z.strictObject({ requestId: id }),
+  describe: () => 'Withdraw a wish to leave the party',
   run(context, { requestId }) {
     const { actor } = context
     const { purseId } = openRequest(context, requestId)
@@ -136,6 +138,7 @@ export const zoneVote = defineCommand({
   forPlayers: true,
   anyTurn: 'players',
   schema: z.strictObject({ requestId: id, vote: z.enum(['yes', 'no']) }),
+  describe: () => 'Vote about leaving the party',
   run(context, { requestId, vote }) {
     const { before, actor, now, options } = context
     const request = openRequest(context, requestId)
@@ -164,6 +167,7 @@ export const zoneRequestResolve = defineCommand({
   batchable: true,
   anyTurn: 'players',
   schema: z.strictObject({ requestId: id, action: z.enum(['approve', 'reject', 'decline', 'settle']) }),
+  describe: () => 'Decide about leaving the party',
   run(context, { requestId, action }) {
     const { before, actor, now } = context
     const request = openRequest(context, requestId)
@@ -183,7 +187,12 @@ export const zoneRequestResolve = defineCommand({
  * Somebody left the room, or had to: the steps that close every command go on without that vote. Only the room itself
  * does this.
  */
-export const zoneVoterLeft = defineCommand({ kind: 'zone-voter-left', schema: z.object({}), run: () => undefined })
+export const zoneVoterLeft = defineCommand({
+  kind: 'zone-voter-left',
+  schema: z.object({}),
+  describe: () => 'Leave a vote',
+  run: () => undefined,
+})
 
 /** Ends a vote that is decided: the character goes, or stays with the party. */
 export function closeZoneVote(context: CommandContext, request: ZoneRequest): void {

@@ -17,6 +17,7 @@ export const itemUnidentify = defineCommand({
     before: unidentifiedCoverSchema.nullable(),
     unidentified: unidentifiedCoverSchema,
   }),
+  describe: () => 'Change what players see of an item',
   run(context, { holdingId, before, unidentified: cover }) {
     context.assertDm()
     const holding = context.find('holdings', holdingId) ?? refuse('This item no longer exists.')
@@ -40,6 +41,7 @@ export const itemUnidentify = defineCommand({
 export const itemIdentify = defineCommand({
   kind: 'item-identify',
   schema: z.strictObject({ holdingId: id, before: unidentifiedCoverSchema }),
+  describe: () => 'Identify an item',
   run(context, { id: commandId, holdingId, before }) {
     context.assertDm()
     const holding = context.find('holdings', holdingId) ?? refuse('This item no longer exists.')

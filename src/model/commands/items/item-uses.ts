@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { id, quantity } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { type ItemUses, maxItemUses } from '../../records/items/item-uses.ts'
@@ -18,7 +19,7 @@ export const itemRecharge = defineCommand({
   kind: 'item-recharge',
   playerLinkRefusal,
   schema: z.strictObject({ holdingId: id, expect, current }),
-  describe: ({ current: uses, holdingId }) => `Recharge to ${uses} uses · item ${holdingId}`,
+  describe: ({ current: uses, holdingId }) => `Recharge to ${countOf(uses, 'use')} · item ${holdingId}`,
   run(context, command) {
     const { holding, uses, label, name } = chargedItem(context, command)
     must(command.current <= uses.max, `Choose 0 to ${uses.max} uses.`)

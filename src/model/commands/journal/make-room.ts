@@ -44,6 +44,7 @@ export const sessionLinesClear = defineCommand({
   kind: 'session-lines-clear',
   anyTurn: true,
   schema: z.strictObject({}),
+  describe: () => 'Shorten ended sessions',
   run(context) {
     context.assertDm()
     const { sessions } = context.before.journal

@@ -8,6 +8,7 @@ import { defineCommand } from '../define-command.ts'
 export const referencePolicy = defineCommand({
   kind: 'reference-policy',
   schema: z.strictObject({ before: referencePolicySchema, policy: referencePolicySchema }),
+  describe: () => 'Change what players may look up',
   run(context, { before, policy }) {
     context.assertDm()
     must(

@@ -9,6 +9,7 @@ import { defineCommand } from '../define-command.ts'
 export const resourcePackImport = defineCommand({
   kind: 'resource-pack-import',
   schema: z.strictObject({ before: z.string().max(30_000), pack: resourcePackSchema }),
+  describe: () => 'Import a resource pack',
   run(context, { before, pack: source }) {
     context.assertDm()
     const library = context.before.journal.resourceLibrary

@@ -16,6 +16,7 @@ export const mapCombatTransition = defineCommand({
     binding: combatPresentationSchema.nullable(),
     beforeSession: tabletopSessionSchema.nullable(),
   }),
+  describe: () => 'Open or leave an encounter’s map',
   run(context, { before: seen, binding, beforeSession }) {
     context.assertDm()
     const { combat, tabletop } = readWorld(context.before.journal.world)

@@ -12,6 +12,7 @@ import { draftMap, writeMapEvent } from '../tabletop/open-map.ts'
 export const mapMarker = defineCommand({
   kind: 'map-marker',
   schema: z.object({ mapId: id, markerId: id, before: mapMarkerSchema.nullable(), marker: mapMarkerSchema.nullable() }),
+  describe: () => 'Change a marker on a map',
   run(context, { mapId, markerId, before, marker }) {
     context.assertDm()
     const map = findById(readWorld(context.before.journal.world).maps, mapId) ?? refuse('Map no longer exists.')

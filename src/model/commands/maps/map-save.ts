@@ -26,6 +26,7 @@ import { withNewerMapFields } from './earlier-saves.ts'
 export const mapSave = defineCommand({
   kind: 'map-save',
   schema: z.object({ mapId: id, before: mapRecordSchema.nullable(), map: mapRecordSchema.nullable() }),
+  describe: () => 'Change a map',
   run(context, { mapId, before: seen, map: sent }) {
     context.assertDm()
     const { maps } = readWorld(context.before.journal.world)

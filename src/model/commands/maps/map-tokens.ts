@@ -28,6 +28,7 @@ export const mapToken = defineCommand({
     before: mapTokenSchema.nullable(),
     token: mapTokenSchema.nullable(),
   }),
+  describe: () => 'Change a token',
   run(context, { mapId, grid, tokenId, before: seen, token: sent }) {
     context.assertDm()
     const map = mapWithGrid(context, { mapId, grid }, 'The combat grid changed. Reload before moving tokens.')
@@ -70,6 +71,7 @@ export const mapTokensPlace = defineCommand({
     place: z.array(placing).max(50),
     remove: z.array(removing).max(50).optional(),
   }),
+  describe: () => 'Place tokens on a map',
   run(context, { mapId, grid, place: placed, remove = [] }) {
     context.assertDm()
     must(placed.length + remove.length > 0, 'Choose tokens to place.')
@@ -112,6 +114,7 @@ export const mapTokensEdit = defineCommand({
       .min(1)
       .max(100),
   }),
+  describe: () => 'Change tokens',
   run(context, { mapId, edits }) {
     context.assertDm()
     const map = findById(readWorld(context.before.journal.world).maps, mapId) ?? refuse('This map is unavailable.')

@@ -28,6 +28,7 @@ export const ledgerVoid = defineCommand({
   kind: 'ledger-void',
   schema,
   findsLines: (command, table) => soughtLines(command as z.output<typeof schema>, table),
+  describe: () => 'Take back a line of the ledger',
   run(context, { id: commandId, target, before, reason }) {
     must(context.actor.role === 'dm', 'Only the DM can reverse a ledger line or trade.')
     const recorded = new RecordedLines(context)

@@ -35,6 +35,7 @@ export const loan = defineCommand({
 export const loanDecision = defineCommand({
   kind: 'decision',
   schema: z.object({ loanId: id, status: z.enum(['approved', 'denied']) }),
+  describe: () => 'Decide about a loan',
   run(context, { loanId, status }) {
     context.assertDm()
     const request = context.find('loans', loanId) ?? refuse('Loan request not found.')

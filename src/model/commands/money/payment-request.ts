@@ -31,6 +31,7 @@ export const paymentRequest = defineCommand({
 export const paymentDecision = defineCommand({
   kind: 'payment-decision',
   schema: z.object({ requestId: id, status: z.enum(['approved', 'denied']) }),
+  describe: () => 'Decide about a payment',
   run(context, { requestId, status }) {
     context.assertDm()
     const request = context.draft.journal.requests.find((entry) => entry.id === requestId)

@@ -11,6 +11,7 @@ const fullestStock = 100_000
 export const restock = defineCommand({
   kind: 'restock',
   schema: z.object({ shopId: id, quantity }),
+  describe: () => 'Restock a shop',
   run(context, command) {
     context.assertDm()
     const shop = context.find('shops', command.shopId) ?? refuse('Shop no longer exists.')

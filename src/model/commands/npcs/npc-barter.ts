@@ -48,6 +48,7 @@ const sendFirst = 'Submit or discard your pending actions before bartering.'
 export const npcBarterRules = defineCommand({
   kind: 'npc-barter-rules',
   schema: z.object({ revision, rules: npcBarterRulesSchema }),
+  describe: () => 'Change the rules for bartering',
   run(context, { revision: seen, rules }) {
     context.assertDm()
     must(barterState(context).revision === seen, 'The barter rules changed. Reload before saving.')
@@ -60,6 +61,7 @@ export const npcBarterRules = defineCommand({
 export const npcBarterNpc = defineCommand({
   kind: 'npc-barter-npc',
   schema: z.object({ npcId: id, before: npcBarterConfigSchema.nullable(), config: npcBarterConfigSchema.nullable() }),
+  describe: () => 'Change how an NPC barters',
   run(context, { npcId, before, config }) {
     context.assertDm()
     const npc = findNpc(context, npcId)
@@ -260,6 +262,7 @@ function rollForDm(context: CommandContext, open: OpenAttempt): void {
 export const npcBarterClearWait = defineCommand({
   kind: 'npc-barter-clear-wait',
   schema: z.object({ attemptId: id, revision }),
+  describe: () => 'Let an NPC barter again',
   run(context, { attemptId, revision: seen }) {
     context.assertDm()
     const { attempts } = barterState(context)

@@ -10,6 +10,7 @@ import { createNpc } from './create-npc.ts'
 export const npcImport = defineCommand({
   kind: 'npc-import',
   schema: z.object({ before: z.string(), document: npcImportDocumentSchema }),
+  describe: () => 'Import NPCs',
   run(context, { id: commandId, before, document }) {
     context.assertDm()
     must(npcImportFingerprint(context.before) === before, 'Locations or NPCs changed. Review a fresh import.')

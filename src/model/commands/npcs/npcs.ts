@@ -31,6 +31,7 @@ const gone = 'NPC no longer exists.'
 export const npcCreate = defineCommand({
   kind: 'npc-create',
   schema: z.object({ npc: npcSchema, copper, inventory: z.array(npcInventoryLineSchema).max(500) }),
+  describe: () => 'Create an NPC',
   run(context, { npc, copper: amount, inventory }) {
     context.assertDm()
     createNpc(context, npc, amount, inventory)
@@ -42,6 +43,7 @@ export const npcCreate = defineCommand({
 export const npcSave = defineCommand({
   kind: 'npc-save',
   schema: z.object({ before: npcSchema, npc: npcSchema }),
+  describe: () => 'Change an NPC',
   run(context, { before: seen, npc }) {
     context.assertDm()
     const stored = findById(readWorld(context.before.journal.world).npcs, npc.id)
@@ -95,6 +97,7 @@ function asClientKnew(stored: Npc, seen: Npc, next: Npc) {
 export const npcFunds = defineCommand({
   kind: 'npc-funds',
   schema: z.object({ npcId: id, before: copper, copper }),
+  describe: () => 'Change an NPC’s funds',
   run(context, { npcId, before: seen, copper: amount }) {
     context.assertDm()
     const purse = findNpcPurse(context, npcId)
@@ -118,6 +121,7 @@ const npcItemSchema = npcInventoryLineSchema.extend({
 export const npcItem = defineCommand({
   kind: 'npc-item',
   schema: z.object({ npcId: id, item: npcItemSchema }),
+  describe: () => 'Change an NPC’s items',
   run(context, { id: commandId, npcId, item }) {
     context.assertDm()
     findNpcPurse(context, npcId)
@@ -131,6 +135,7 @@ export const npcItem = defineCommand({
 export const npcRemoveItem = defineCommand({
   kind: 'npc-remove-item',
   schema: z.object({ npcId: id, holdingId: id, before: z.string() }),
+  describe: () => 'Remove an NPC’s item',
   run(context, { npcId, holdingId, before: seen }) {
     context.assertDm()
     findNpcPurse(context, npcId)
@@ -190,6 +195,7 @@ export const npcMessageHeard = defineCommand({
 export const companionFundsVisibility = defineCommand({
   kind: 'companion-funds-visibility',
   schema: z.object({ before: z.boolean(), visible: z.boolean() }),
+  describe: () => 'Show or hide companions’ funds',
   run(context, { before: seen, visible }) {
     context.assertDm()
     const { companionFundsVisible = false } = readWorld(context.before.journal.world)

@@ -21,6 +21,7 @@ export const marketLocation = defineCommand({
     after: marketLocationSchema.nullable(),
   }),
   batchable: true,
+  describe: () => 'Change a location',
   run(context, { locationId, before, after }) {
     context.assertDm()
     const { locations } = readMarket(context.before.journal.market)

@@ -15,6 +15,7 @@ export const marketNameImport = defineCommand({
   // Even an import that brings no new place gives a city the exchange it lacks.
   closingStep: ensureCityExchanges,
   schema: z.object({ before: z.string(), rows: z.array(nameImportRowSchema).min(1).max(500) }),
+  describe: () => 'Import names of locations and shops',
   run(context, { id: importId, before, rows }) {
     context.assertDm()
     const { shops, journal } = context.before

@@ -23,6 +23,7 @@ export const partyLocation = defineCommand({
     journeyId: id.optional(),
     groupId: id.optional(),
   }),
+  describe: () => 'Move the party',
   run(context, { before, locationId, beforePosition, journeyId, groupId = mainGroupId }) {
     context.assertDm()
     if (groupId !== mainGroupId)

@@ -22,6 +22,7 @@ export const partyMapPosition = defineCommand({
     position: partyPositionSchema.nullable(),
     groupId: id.optional(),
   }),
+  describe: () => 'Place the party on a map',
   run(context, { before: seen, beforeLocationId, position, groupId = mainGroupId }) {
     context.assertDm()
     const { before } = context

@@ -18,6 +18,7 @@ export const zoneSave = defineCommand({
     zones: z.array(zoneSchema).max(200),
     splitRule: splitRuleSchema.nullable(),
   }),
+  describe: () => 'Change zones',
   run(context, { before: seen, zones: sent, splitRule }) {
     must(context.actor.role === 'dm', 'Only the DM can edit zones.')
     must(zonesFingerprint(context.before) === seen, 'Zones changed. Refresh before saving; your draft is retained.')

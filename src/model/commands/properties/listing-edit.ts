@@ -10,6 +10,7 @@ import { defineCommand } from '../define-command.ts'
 export const listingEdit = defineCommand({
   kind: 'listing-edit',
   schema: z.object({ listingId: id, before: listingSchema.nullable(), after: listingSchema.nullable() }),
+  describe: () => 'Change a listing',
   run(context, { listingId, before, after }) {
     context.assertDm()
     const current = findById(context.before.listings, listingId)

@@ -14,6 +14,7 @@ const profile = { locationId: id.nullable(), property: propertyParticularsSchema
 export const propertyProfile = defineCommand({
   kind: 'property-profile',
   schema: z.object({ holdingId: id, before: z.object(profile), ...profile }),
+  describe: () => 'Change a property’s location and features',
   run(context, { holdingId, before, locationId, property }) {
     context.assertDm()
     const holding = ownedProperty(context, holdingId)

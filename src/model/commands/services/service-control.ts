@@ -21,6 +21,7 @@ export const serviceControl = defineCommand({
     action: z.enum(['pause', 'resume', 'cancel', 'deliver', 'return']),
     reason: trimmed(1, 1000),
   }),
+  describe: () => 'Change the progress of a service',
   run(context, { orderId, before: seen, action, reason }) {
     const services = draftServices(context)
     assertServicesDm(context)

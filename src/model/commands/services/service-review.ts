@@ -22,6 +22,7 @@ export const serviceReview = defineCommand({
     /** What is found out about an item. */
     reveal: serviceRevealSchema.optional(),
   }),
+  describe: () => 'Decide about a service',
   run(context, { orderId, before: seen, decision, reason, reveal }) {
     const services = draftServices(context)
     assertServicesDm(context)

@@ -13,6 +13,7 @@ import { defineCommand } from '../define-command.ts'
 export const blackMarket = defineCommand({
   kind: 'black-market',
   schema: z.object({ before: z.boolean(), active: z.boolean() }),
+  describe: () => 'Show or hide the black market',
   run(context, { before, active }) {
     context.assertDm()
     must(
@@ -29,6 +30,7 @@ export const blackMarket = defineCommand({
 export const blackMarketMarkup = defineCommand({
   kind: 'black-market-markup',
   schema: z.object({ before: markupModeSchema, display: markupModeSchema }),
+  describe: () => 'Change how players see black-market prices',
   run(context, { before, display }) {
     context.assertDm()
     must(
@@ -50,6 +52,7 @@ export const shopBlackMarket = defineCommand({
     hidden: z.boolean(),
     premium: z.number().min(1.01).max(100),
   }),
+  describe: () => 'Change a shop’s black-market rules',
   run(context, { shopId, before, hidden, premium }) {
     context.assertDm()
     const shop = context.find('shops', shopId) ?? refuse('Shop no longer exists.')

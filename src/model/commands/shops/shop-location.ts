@@ -10,6 +10,7 @@ const whereabouts = { locationId: id.nullable(), image: image.nullable() }
 export const shopLocation = defineCommand({
   kind: 'shop-location',
   schema: z.object({ shopId: id, before: z.object(whereabouts), ...whereabouts }),
+  describe: () => 'Change a shop’s location and image',
   run(context, { shopId, before, locationId, image: picture }) {
     context.assertDm()
     const shop = context.find('shops', shopId) ?? refuse('This shop no longer exists.')

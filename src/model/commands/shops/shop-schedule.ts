@@ -10,6 +10,7 @@ export const shopSchedule = defineCommand({
   kind: 'shop-schedule',
   batchable: true,
   schema: z.object({ shopId: id, schedule: shopScheduleSchema.nullable() }),
+  describe: () => 'Change a shop’s opening days',
   run(context, { shopId, schedule }) {
     const { day } = financeForEdit(context)
     const shop = context.find('shops', shopId) ?? refuse('Shop no longer exists.')

@@ -14,6 +14,7 @@ export const smithControl = defineCommand({
     action: z.enum(['pause', 'resume', 'cancel']),
     reason: trimmed(1, 1000),
   }),
+  describe: () => 'Change the progress of a commission',
   run(context, { orderId, before, action, reason }) {
     const blacksmith = draftBlacksmith(context)
     assertSmithingDm(context)

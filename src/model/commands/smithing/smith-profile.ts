@@ -18,6 +18,7 @@ export const smithProfile = defineCommand({
     before: smithProfileSchema.nullable(),
     profile: smithProfileSchema.nullable(),
   }),
+  describe: () => 'Change what a smith offers',
   run(context, { shopId, before, profile }) {
     const blacksmith = draftBlacksmith(context)
     assertSmithingDm(context)

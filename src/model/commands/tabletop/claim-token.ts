@@ -37,6 +37,7 @@ export const mapTokenClaim = defineCommand({
     tokenId: id,
     at: squarePositionSchema,
   }),
+  describe: () => 'Place your token',
   run(context, { mapId, grid: seen, purseId, tokenId, at }) {
     const { before, actor, options } = context
     const map = openMap(context, mapId)

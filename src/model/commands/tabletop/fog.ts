@@ -20,6 +20,7 @@ export const mapFog = defineCommand({
     continued: z.array(fogShapeSchema).min(1).max(19).optional(),
     result: fogStateSchema.optional(),
   }),
+  describe: () => 'Change the fog of a map',
   run(context, { mapId, before, ...change }) {
     const map = openMap(context, mapId)
     assertSetsScenes(context)

@@ -46,6 +46,7 @@ export const mapTokenFollow = defineCommand({
   forPlayers: true,
   anyTurn: 'players',
   schema,
+  describe: () => 'Take your token along to another map',
   run: (context, follow) => applyTokenFollow(context, follow),
 })
 

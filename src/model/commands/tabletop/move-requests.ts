@@ -41,6 +41,7 @@ export const mapMoveRequest = defineCommand({
     /** Another map to which the token would go; the grid is that map's. */
     toMapId: id.optional(),
   }),
+  describe: () => 'Ask for a move on a map',
   run(context, { requestId, mapId, grid: seen, tokenId, before: from, after: to, toMapId }) {
     const { before, actor, options, now } = context
     const map = openMap(context, mapId)
@@ -102,6 +103,7 @@ export const mapMoveRequestWithdraw = defineCommand({
   forPlayers: true,
   anyTurn: 'players',
   schema: z.strictObject({ requestId: id }),
+  describe: () => 'Withdraw a move on a map',
   run(context, { requestId }) {
     const { actor } = context
     const { purseId } = pendingRequest(context, requestId)
@@ -116,6 +118,7 @@ export const mapMoveRequestWithdraw = defineCommand({
 export const mapMoveRequestReview = defineCommand({
   kind: 'map-move-request-review',
   schema: z.strictObject({ requestId: id, approve: z.boolean(), reason: trimmed(0, 300).optional() }),
+  describe: () => 'Decide about a move on a map',
   run(context, { requestId, approve, reason }) {
     const { before, actor } = context
     must(actor.role === 'dm', 'Only the DM can approve or deny moves.')

@@ -38,6 +38,7 @@ export const mapTokenMove = defineCommand({
     moves: z.array(move).min(1).max(100),
     ignoreWalls: z.boolean().default(false),
   }),
+  describe: () => 'Move tokens on a map',
   run(context, { mapId, grid: seen, moves, ignoreWalls }) {
     const { before, actor, options } = context
     const map = openMap(context, mapId)
@@ -103,6 +104,7 @@ export const mapGridSnap = defineCommand({
     snap: z.boolean(),
     moves: z.array(move).max(200),
   }),
+  describe: () => 'Line tokens up with the grid',
   run(context, { mapId, grid: seen, before, snap, moves }) {
     const map = openMap(context, mapId)
     assertSetsScenes(context)

@@ -23,6 +23,7 @@ export const tabletopSession = defineCommand({
   kind: 'tabletop-session',
   batchable: true,
   schema: z.strictObject({ before: tabletopSessionSchema.nullable(), session: tabletopSessionSchema }),
+  describe: () => 'Change what players see of the maps',
   run(context, { before, session }) {
     assertSetsScenes(context)
     const stored = context.before.journal.world?.tabletop
@@ -52,6 +53,7 @@ export const mapTabletop = defineCommand({
     before: tabletopSettingsSchema.nullable(),
     settings: tabletopSettingsSchema,
   }),
+  describe: () => 'Change the settings of a map',
   run(context, { mapId, before, settings }) {
     const map = openMap(context, mapId)
     assertSetsScenes(context)
@@ -82,6 +84,7 @@ export const mapRender = defineCommand({
     beforeFrameId: z.uuid().nullable(),
     frame: playerViewFrameSchema.extend({ id: z.uuid() }),
   }),
+  describe: () => 'Send what players see of a map',
   run(context, { mapId, revision, beforeFrameId, frame }) {
     const map = openMap(context, mapId)
     assertSetsScenes(context)

@@ -22,6 +22,7 @@ export const mapTemplate = defineCommand({
     before: areaTemplateSchema.nullable(),
     template: areaTemplateSchema.nullable(),
   }),
+  describe: () => 'Change an area on a map',
   run(context, { mapId, templateId, before, template }) {
     const { actor } = context
     const map = openMap(context, mapId)

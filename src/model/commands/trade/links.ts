@@ -10,6 +10,7 @@ import { configureTrade, mustBeFresh } from './configure-trade.ts'
 export const tradeBind = defineCommand({
   kind: 'trade-bind',
   schema: tradeCommandFields['trade-bind'],
+  describe: () => 'Link goods to a commodity',
   run(context, { kind, holdingId, before, commodityId }) {
     const commodity = configureTrade(context, kind).commodities.find(({ id }) => id === commodityId)
     const holding = context.find('holdings', holdingId)
@@ -28,6 +29,7 @@ export const tradeBind = defineCommand({
 export const tradeStockLink = defineCommand({
   kind: 'trade-stock-link',
   schema: tradeCommandFields['trade-stock-link'],
+  describe: () => 'Link a shop’s goods to an exchange',
   run(context, { kind, stockId, before, exchangeId, commodityId }) {
     configureTrade(context, kind)
     const line = context.find('stock', stockId)

@@ -9,6 +9,7 @@ import { assertTrainingDm, draftActivities, writeTrainingEvent } from './trainin
 export const downtimeSettings = defineCommand({
   kind: 'downtime-settings',
   schema: z.strictObject({ before: downtimeSettingsSchema, settings: downtimeSettingsSchema }),
+  describe: () => 'Change the hours for training',
   run(context, { before: seen, settings }) {
     const activities = draftActivities(context)
     assertTrainingDm(context)

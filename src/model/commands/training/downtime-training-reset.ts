@@ -25,6 +25,7 @@ function writeResetEvent(context: CommandContext, told: string): void {
 export const downtimeTrainingReset = defineCommand({
   kind: 'downtime-training-reset',
   schema: z.strictObject({ trainerId: id, npcId: id, category, topic: z.string().max(160), before, note }),
+  describe: () => 'Reset a training counter',
   run(context, { id: resetId, kind: _, before: requestIds, note: told, ...training }) {
     const activities = draftActivities(context)
     assertTrainingDm(context)
@@ -43,6 +44,7 @@ export const downtimeTrainingReset = defineCommand({
 export const downtimeTrainingResetCategory = defineCommand({
   kind: 'downtime-training-reset-category',
   schema: z.strictObject({ npcId: id, category, before, note }),
+  describe: () => 'Reset the training counters of a category',
   run(context, { id: commandId, npcId, category: asked, before: requestIds, note: told }) {
     const activities = draftActivities(context)
     assertTrainingDm(context)

@@ -37,6 +37,7 @@ export const downtimeTrainingReview = defineCommand({
     /** The DM knows that it happened earlier. */
     historicalConfirmed: z.literal(true).optional(),
   }),
+  describe: () => 'Decide about training',
   run(context, { requestId, before: seen, approve, note, historicalConfirmed }) {
     const activities = draftActivities(context)
     const request = undecidedRequest(context, activities, requestId, seen)

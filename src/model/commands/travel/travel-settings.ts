@@ -9,6 +9,7 @@ import { draftWorld } from '../groups/draft-group.ts'
 export const saveTravelSettings = defineCommand({
   kind: 'travel-settings',
   schema: z.object({ before: travelSettingsSchema.nullable(), after: travelSettingsSchema.nullable() }),
+  describe: () => 'Change the paces of travel',
   run(context, { before: seen, after }) {
     context.assertDm()
     must(

@@ -46,6 +46,7 @@ export const lootReturn = defineCommand({
   kind: 'loot-return',
   ringsCoins: (command) => 'copper' in command && command.copper !== 0,
   schema,
+  describe: () => 'Return things to the party',
   run(context, { purseId, to, items, copper: amount, expect }) {
     const { actor, before, draft } = context
     must(actor.role === 'dm', "Only the DM can return a character's items and coins to the party.")
@@ -83,7 +84,7 @@ export const lootReturn = defineCommand({
     const place = items.length > 0 ? destination(given) : fund.name
     context.writeEvent({ purseId, summary: `${name} returned to the party: ${what} to ${place}${withdrawn}.` })
     if (!to.pool || items.length === 0) return
-    const back = items.length === 1 ? 'An item is' : `${items.length} items are`
+    const back = items.length === 1 ? 'An item is' : countOf(items.length, 'item is', 'items are')
     const from = isNamed ? ` from ${name}` : ''
     context.writeNote({
       to: 'party',

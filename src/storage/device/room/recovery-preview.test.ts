@@ -34,7 +34,7 @@ test.each<[line: string, command: object]>([
     'Message to dm · text kept in recovery export',
     { kind: 'message', to: 'dm', purseId: '', text: 'The king is dead' },
   ],
-  ['party location', { kind: 'party-location', before: null, locationId: null }],
+  ['Move the party', { kind: 'party-location', before: null, locationId: null }],
   ['Unreadable action · original recovery retained', { kind: 'buy', purseId: 'ana' }],
   ['Unreadable action · original recovery retained', { kind: 'teleport' }],
 ])('%s', (line, command) => {

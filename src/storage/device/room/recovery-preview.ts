@@ -31,7 +31,7 @@ export function recoveryPreview({ seatId, exportedAt, commands }: RecoveryRecord
 export function describeRecoveryCommand(value: unknown, tables: readonly CampaignTable[] = []): string {
   const { success, data: command } = commandSchema.safeParse(value)
   if (!success) return 'Unreadable action · original recovery retained'
-  const line = commandDefinition(command)?.describe?.(command) ?? command.kind.replaceAll('-', ' ')
+  const line = commandDefinition(command)?.describe(command) ?? ''
   return Object.values(command).reduce<string>((text, id) => {
     if (typeof id !== 'string' || id === '') return text
     const name = nameIn(tables, id)

@@ -26,6 +26,7 @@ export const tradeSeasonPlan = defineCommand({
   kind: 'trade-season-plan',
   schema: tradeCommandFields['trade-season-plan'],
   goesAlone: seasonGoesAlone,
+  describe: () => 'Prepare the next trade season',
   run(context, { id, kind, before: reviewed, season }) {
     configureTrade(context, kind)
     const { before, draft, options } = context
