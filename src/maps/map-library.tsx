@@ -46,7 +46,9 @@ export function MapLibrary({ maps, currentId, select, children }: MapLibraryProp
         )}
         {children}
       </div>
-      {isOpen && cards.length === 0 && <p className="hint">No maps match this search.</p>}
+      {isOpen && cards.length === 0 && (
+        <p className="hint">{maps.length > 0 ? 'No maps match this search.' : 'No maps yet.'}</p>
+      )}
       {isOpen && cards.length > 0 && (
         <div className="atlas">
           {cards.map(({ map: { id, name, image, visible }, category }) => (

@@ -96,7 +96,9 @@ export function MarketShops() {
           title={listed.length === 0 ? 'No shops are open' : 'Nothing matches'}
           body={
             listed.length > 0
-              ? 'Try another name.'
+              ? filters.search.trim()
+                ? 'Try another name.'
+                : 'Choose other filters.'
               : isDm
                 ? 'Create a shop from the button above.'
                 : placeless

@@ -146,8 +146,8 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
           <ul className="small">
             {requests.map(({ id, body, purse_id, status }) => (
               <li key={id}>
-                {body.name} → {purses.find((purse) => purse.id === purse_id)?.name ?? purse_id}: {status}. Campaign
-                money and inventory are preserved.
+                {body.name} → {purses.find((purse) => purse.id === purse_id)?.name ?? 'a removed character'}: {status}.
+                Campaign money and inventory are preserved.
               </li>
             ))}
           </ul>

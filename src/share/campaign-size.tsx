@@ -128,8 +128,8 @@ function SizeReport() {
 }
 
 const partTexts: Readonly<Record<FilledShare['part'], (count: number) => string>> = {
-  private: (count) => (count === 1 ? '1 private journal entry' : `${count} private journal entries`),
-  shared: (count) => (count === 1 ? '1 journal entry for the party' : `${count} journal entries for the party`),
+  private: (count) => countOf(count, 'private journal entry', 'private journal entries'),
+  shared: (count) => countOf(count, 'journal entry for the party', 'journal entries for the party'),
   requests: (count) => countOf(count, 'waiting or declined request'),
   talk: (count) => countOf(count, 'conversation') + ' with NPCs',
 }
@@ -146,13 +146,14 @@ function PlayerShares({ shares, onRemoved }: { shares: readonly FilledShare[]; o
       </h3>
       <ul className="lines">
         {shares.map(({ purseId, part, count, bytes }) => {
-          const name = names?.find(({ id }) => id === purseId)?.name ?? 'A removed character'
+          const owner = names?.find(({ id }) => id === purseId)
+          const name = owner?.name ?? 'A removed character'
           const what = partTexts[part](count)
           const remove = () =>
             changeWhenSure(
               {
                 title: `Remove ${what}?`,
-                body: `They are ${name}’s, and can’t be brought back. Sessions that have ended keep theirs in the archive. The player is told.`,
+                body: `This can’t be undone. Sessions that have ended keep theirs in the archive.${owner ? ' The player is told.' : ''}`,
                 confirmLabel: 'Remove',
               },
               async () => {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import type { MemberEntry, SeatEntry } from '#storage/state/room-state.ts'
+import type { MemberEntry, RoomState, SeatEntry } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -8,8 +8,12 @@ import { copyFreshInvitation } from './hand-out.ts'
 import { seatName, useRelease } from './participants.tsx'
 import { useRoomActions } from './room-action.tsx'
 
-const linkChanged =
-  'Done. The join link changed, so the old one no longer works. Use Share join link to invite anyone still to join; seated players keep playing.'
+const linkChanged = ({ viewOnly }: RoomState) =>
+  `Done. The join link changed, so the old one no longer works. ${
+    viewOnly
+      ? 'Players can be invited again when play resumes.'
+      : 'Use Share join link to invite anyone still to join; seated players keep playing.'
+  }`
 
 /** Who may do what in the room, and who has to go. */
 export function RoomSettings() {
@@ -71,7 +75,7 @@ function Departed({ member: { id, name, status, invitation } }: { member: Member
 }
 
 function SeatRights({ seat }: { seat: SeatEntry }) {
-  const { live } = useRoomState()
+  const room = useRoomState()
   const { isLocked, changeRoom, changeWhenSure } = useRoomActions()
   const { id, role, allowParty } = seat
   const name = seat.name || 'this player'
@@ -79,7 +83,7 @@ function SeatRights({ seat }: { seat: SeatEntry }) {
   const [wished, setWished] = useState<boolean>()
   const allow = async (checked: boolean) => {
     setWished(checked)
-    await changeRoom((room) => room.seatAction('permission', id, checked))
+    await changeRoom((tools) => tools.seatAction('permission', id, checked))
     setWished(undefined)
   }
   const release = useRelease()
@@ -90,8 +94,8 @@ function SeatRights({ seat }: { seat: SeatEntry }) {
         body: 'Rejoining requires a fresh invitation. The join link changes; seated players keep playing. Pending turns must be resolved first.',
         confirmLabel: 'Kick player',
       },
-      (room) => room.seatAction('kick', id),
-      linkChanged,
+      (tools) => tools.seatAction('kick', id),
+      linkChanged(room),
     )
   const ban = () =>
     changeWhenSure(
@@ -100,17 +104,17 @@ function SeatRights({ seat }: { seat: SeatEntry }) {
         body: 'Campaign access and reports will be blocked. The join link changes; seated players keep playing.',
         confirmLabel: 'Ban player',
       },
-      (room) => room.seatAction('ban', id),
-      linkChanged,
+      (tools) => tools.seatAction('ban', id),
+      linkChanged(room),
     )
   return (
     <li className="hub-right">
       <span className="name">{seatName(seat)}</span>
-      {!live && (
+      {!room.live && (
         <Button
           variant="secondary"
           disabled={isLocked}
-          onClick={() => void changeRoom((room) => room.seatAction('start', id))}
+          onClick={() => void changeRoom((tools) => tools.seatAction('start', id))}
         >
           Make current turn
         </Button>

@@ -7,7 +7,7 @@ import { AppLink } from './links/app-link.tsx'
 /** Stands above forms about money: why they have to wait, and what the room still doesn't have. */
 export function FinanceReadinessNotice({ pendingDowntime = false }: { pendingDowntime?: boolean }) {
   const { reason } = useFinanceReadiness(pendingDowntime)
-  const { joined, pending, live } = useSettledRoom()
+  const { joined, pending, live, mine } = useSettledRoom()
   const { role } = useSeat()
   return (
     <>
@@ -24,7 +24,7 @@ export function FinanceReadinessNotice({ pendingDowntime = false }: { pendingDow
       {joined && pending > 0 && (
         <p role="status" className="banner">
           {countOf(pending, 'pending action')}.{' '}
-          {live ? 'Check sync before repeating an action.' : 'Submit your turn to commit changes.'}{' '}
+          {live || !mine ? 'Check sync before repeating an action.' : 'Submit your turn to commit changes.'}{' '}
           <AppLink href="/share" className="link">
             Open Multiplayer
           </AppLink>

@@ -83,6 +83,7 @@ export function useMapIntake(draft: MapRecord, setDraft: Dispatch<SetStateAction
               anchors: [...latest.anchors, ...found.filter(({ locationId }) => !known.has(locationId))],
             }
           })
+          if (found.length === 0) return 'No location labels matched. Link locations manually.'
           return `${countOf(found.length, 'unique location label')} matched. Review their positions before saving; ambiguous or unreadable labels can be linked manually.`
         } finally {
           URL.revokeObjectURL(address)

@@ -41,7 +41,7 @@ export function previewSale(table: CampaignTable, { holding, shopId, quantity, s
   if (!shop) return { terms: '', notices: [], isRefused: true }
   const price = attempt(() => quoteSaleToShop(table, { holding, shop, quantity: quantity ?? 1, role }))
   const quote = typeof price === 'string' ? undefined : price
-  const fault = merchantBuysFault(holding, shop) ?? (typeof price === 'string' ? price : undefined)
+  const fault = merchantBuysFault(holding, shop, role) ?? (typeof price === 'string' ? price : undefined)
   const afford = !fault && quote && quantity !== undefined ? affordNotice(shop, holding, quote, role) : undefined
   const away = reachObstacle(table, seat, holding.purseId, shop)
   const refusals = [shopTradeObstacle(shop, table) ?? away, fault ?? quote?.refused, afford?.isShort && afford.text]

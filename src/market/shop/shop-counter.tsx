@@ -140,10 +140,11 @@ function HiddenVendorNotice({ shop }: { shop: Shop }) {
 /** Why buying has to wait, in a shared campaign. */
 function ShopTurnNotice() {
   const { joined, viewOnly, live, mine, who } = useRoomLink()
-  if (!joined || (!viewOnly && (live || mine))) return null
+  const isPaused = useSeat().role === 'player' && viewOnly
+  if (!joined || (!isPaused && (live || mine))) return null
   return (
     <p role="status" className="banner mb-4">
-      {viewOnly
+      {isPaused
         ? 'Between sessions · players view only. Buying waits until the DM resumes play.'
         : `It is ${who}'s turn. Buying waits.`}
     </p>

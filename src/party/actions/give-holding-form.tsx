@@ -1,5 +1,6 @@
 import { type SubmitEvent, useMemo, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
+import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
@@ -20,6 +21,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const isDm = useSeat().role === 'dm'
   const table = useLedgerValue((campaign) => campaign)
   const { give } = useLedgerActions()
+  const isCopy = useIsPlayerCopy()
   const preset = table?.holdings.find((holding) => holding.id === holdingId)
   const [chosenFrom, setFrom] = useState(preset?.purseId ?? purseId)
   const [chosenTo, setTo] = useState('')
@@ -68,7 +70,9 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
         <p>
           {isDm
             ? 'Add another character before giving something across the party.'
-            : 'No other players are on this link. They are included the next time the dungeon master copies it.'}
+            : isCopy
+              ? 'No other players are on this link. They are included the next time the dungeon master copies it.'
+              : 'There is no one else to give to.'}
         </p>
       ) : (
         <form className="grid gap-3" onSubmit={(event) => void submit(event)}>

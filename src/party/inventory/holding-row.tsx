@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { memo } from 'react'
-import { cutText } from '#model/base/text.ts'
+import { countOf, cutText } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isValueTold } from '#model/rules/items/told-holding.ts'
 import { holdingAnchorId, propertyAnchorId } from '#shell/links/anchors.ts'
@@ -82,19 +82,20 @@ export function HoldingStack({ stack, holder, isUnfolded, ticked, tools }: Holdi
   if (!first) return null
   const { name } = first
   const count = holdings.length
+  const entries = countOf(count, 'entry', 'entries')
   const ids = holdings.map(({ id }) => id)
   const { isDm, onTick, onUnfold } = tools
   return (
     <RecordRow
       holding={first}
       title={`${name} ×${quantity}`}
-      facts={`${holder} · ${category} · ${count} entries`}
+      facts={`${holder} · ${category} · ${entries}`}
       quantity={quantity}
       copper={holdings.every((holding) => isValueTold(holding, isDm)) ? copper : undefined}
       view={tools}
       select={
         ticked !== undefined && {
-          label: `Select all ${count} entries of ${name}`,
+          label: `Select all ${entries} of ${name}`,
           isTicked: ticked === count,
           isPartly: ticked > 0 && ticked < count,
           onTick: (isOn) => onTick(ids, isOn),
@@ -102,7 +103,7 @@ export function HoldingStack({ stack, holder, isUnfolded, ticked, tools }: Holdi
       }
     >
       <IconButton
-        label={`${isUnfolded ? 'Hide' : 'Show'} the ${count} entries of ${name}`}
+        label={`${isUnfolded ? 'Hide' : 'Show'} the ${entries} of ${name}`}
         aria-expanded={isUnfolded}
         onClick={() => onUnfold(ids, !isUnfolded)}
       >

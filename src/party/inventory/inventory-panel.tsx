@@ -60,7 +60,7 @@ export function InventoryPanel({ holdings }: { holdings: readonly Holding[] }) {
         ))}
       </FilterLine>
       {shown.length === 0 ? (
-        <p className="hint py-4">No matching holdings.</p>
+        <p className="hint py-4">{holdings.length > 0 ? 'No matching holdings.' : 'No items yet.'}</p>
       ) : (
         <>
           <p aria-hidden className="small hint text-right">

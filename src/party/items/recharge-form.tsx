@@ -34,7 +34,9 @@ export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: 
     <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
       <p>
         Now {uses.current} of {uses.max} uses
-        {quantity > 1 && ` on the current item (the other ${quantity - 1} are full)`}.
+        {quantity > 1 &&
+          ` on the current item (${quantity === 2 ? 'the other is' : `the other ${quantity - 1} are`} full)`}
+        .
       </p>
       <FormField label="Uses left" hint={`0 to ${uses.max}. Activity records the change.`}>
         <TextInput

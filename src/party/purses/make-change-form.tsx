@@ -84,7 +84,10 @@ export function MakeChangeForm({ purse }: { purse: Purse }) {
   function previewText(): string {
     if (plan) {
       const { used, got } = plan
-      const rest = used < count ? ` (${count - used} ${from} stay: not enough for a whole coin)` : ''
+      const rest =
+        used < count
+          ? ` (${count - used} ${from} ${count - used === 1 ? 'stays' : 'stay'}: not enough for a whole coin)`
+          : ''
       return `Gives ${used} ${from}, gets ${got} ${to}${rest}.`
     }
     if (from === to) return 'Choose two different coins.'

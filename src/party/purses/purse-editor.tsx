@@ -24,7 +24,7 @@ const CharacterSheetSummary = lazy(async () => ({
 /** Everything about one purse: who it is, its coins, and the way to part with it. */
 export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: boolean }) {
   const seat = useSeat()
-  const { joined, mine } = useRoomLink()
+  const { joined, mine, who } = useRoomLink()
   const { updatePurse } = useLedgerActions()
   const estimate = useDollarEstimate()
   const copper = coinsToCopper(purse.coins)
@@ -54,7 +54,11 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
         <CoinFields purse={purse} />
       </fieldset>
       {(isDm || seat.purseIds.includes(purse.id)) && <MakeChangeForm purse={purse} />}
-      {isLocked && <p className="small hint">Direct fund edits are managed by the DM in shared modes.</p>}
+      {isLocked && (
+        <p className="small hint">
+          {isDm ? `It is ${who}'s turn.` : 'Direct fund edits are managed by the DM in shared modes.'}
+        </p>
+      )}
       {isDm && !isLocked && (
         <div className="mt-4 border-t border-line pt-4">
           <RemovePurseButton purse={purse} label="Remove account" />

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -29,6 +30,7 @@ interface WalletsProps {
 /** Each purse with what it is worth, and what it holds behind it. */
 export function Wallets(props: WalletsProps) {
   const { purses, holdings, isDm, isLocked, canSplit, newId, onAdd, onSplit } = props
+  const isCopy = useIsPlayerCopy()
   const loans = useLedgerValue((table) => table.loans) ?? []
   const pending = isDm ? loans.filter((loan) => loan.status === 'pending') : []
   return (
@@ -103,8 +105,9 @@ export function Wallets(props: WalletsProps) {
       )}
       {!isDm && (
         <p className="small my-2">
-          You can spend only the characters on your link. You can give coins or holdings to the other players named on
-          that link.
+          {isCopy
+            ? 'You can spend only the characters on your link. You can give coins or holdings to the other players named on that link.'
+            : 'You can spend only what your own characters have. You can give coins or holdings to other players.'}
         </p>
       )}
       {purses.map((purse) => (

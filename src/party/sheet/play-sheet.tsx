@@ -4,6 +4,7 @@ import { useAccountSheet } from '#ledger/sheets/account-sheet.ts'
 import type { DeviceSheetCampaign } from '#ledger/sheets/assign-sheet.ts'
 import { isPartySheet, type OpenSheet, partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useOpenSheet } from '#ledger/sheets/use-open-sheet.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
@@ -60,7 +61,8 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
     },
     [changeHitPoints],
   )
-  const savedText = isEditable ? 'Saved character' : alert ? 'Read-only' : 'DM read-only view'
+  const isDm = useSeat().role === 'dm'
+  const savedText = isEditable ? 'Saved character' : isDm && !alert ? 'DM read-only view' : 'Read-only'
 
   const edit = useCallback((at: EditSection) => {
     setSection(at)

@@ -44,7 +44,7 @@ interface MessageLogProps extends Pick<CampaignTable, 'purses' | 'notes'> {
 /** What was said in a conversation, from the latest message upwards. */
 export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
   const { scope, conversation, purses, notes, outbox, field } = props
-  const { id, name } = conversation
+  const { id, name, isOver } = conversation
   const seat = useSeat()
   const isLocked = useRoomState().viewOnly && seat.role === 'player'
   const hasArchives = useLedgerValue(({ journal }) => (journal.reports ?? []).length > 0)
@@ -91,7 +91,7 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
               <>
                 {isLocked
                   ? 'You can write again when the DM resumes play.'
-                  : `Say hello to ${id === 'party' ? 'your party' : name}.`}
+                  : !isOver && `Say hello to ${id === 'party' ? 'your party' : name}.`}
                 {hasArchives && <span className="block">Earlier sessions keep what was said there.</span>}
               </>
             }

@@ -40,7 +40,7 @@ const playedCharacters = ({ purses }: CampaignTable) => purses.filter((purse) =>
 
 /** An invitation for each character. */
 function SessionInvitations() {
-  const { joined, lastSync } = useRoomState()
+  const { joined, lastSync, viewOnly } = useRoomState()
   const characters = useLedgerValue(playedCharacters) ?? []
   const copyLink = (character: string) =>
     reportFailure(async () => {
@@ -61,7 +61,7 @@ function SessionInvitations() {
             <li key={id}>
               <Person small name={name} portrait={portrait} />
               <span className="name">{name}</span>
-              <Button variant="secondary" disabled={lastSync === 0} onClick={() => void copyLink(id)}>
+              <Button variant="secondary" disabled={lastSync === 0 || viewOnly} onClick={() => void copyLink(id)}>
                 Copy link
               </Button>
             </li>

@@ -232,7 +232,7 @@ function usePendingLines() {
 
 /** What comes of it: the DM goes on alone with the campaign, a player has no other. */
 const disconnected = {
-  dm: 'The room stays open without you, and what you do on this device from then on doesn’t reach it. To go back, press “Resume” in My account, then “Import recovery file” in Multiplayer.',
+  dm: 'The room stays open without you, and what you do on this device from then on doesn’t reach it. To go back, open the campaign from My account, then press “Import recovery file” in Multiplayer.',
   player:
     'This does not close the server room or release your character; the DM may need to release it before you rejoin.',
 }

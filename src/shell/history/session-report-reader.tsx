@@ -209,6 +209,8 @@ function RecordFold({ label, records }: { label: string; records: readonly unkno
 /** Nobody reads a picture's letters, and a browser needs seconds to lay them out. */
 function recordText(record: unknown): string {
   const shorten = (_name: string, value: unknown) =>
-    typeof value === 'string' && value.length > 20_000 ? `${value.slice(0, 100)}… (${value.length} characters)` : value
+    typeof value === 'string' && value.length > 20_000
+      ? `${value.slice(0, 100)}… (${countOf(value.length, 'character')})`
+      : value
   return JSON.stringify(record, shorten, 2)
 }

@@ -12,9 +12,9 @@ import { RoleSwitchDialog } from './role-switch-dialog.tsx'
 /** Changes the role as far as questions do; what takes a dialog of its own comes back as one. */
 export async function startRoleChange(seat: Seat, onClose: () => void): Promise<ReactNode> {
   if (!(await confirmInAllWindows())) return undefined
-  const inRoom = <RoleChangeBlocked reason={reasons.inRoom} onClose={onClose} />
-  if (roomLink().joined) return inRoom
   const isDm = seat.role === 'dm'
+  const inRoom = <RoleChangeBlocked reason={isDm ? reasons.hosting : reasons.inRoom} onClose={onClose} />
+  if (roomLink().joined) return inRoom
   // A campaign whose password can't be read has none that could be asked for.
   const lock = await readSeatLock().catch(() => null)
   if (isDm && lock) return <HandOverDialog seat={seat} inRoom={inRoom} onClose={onClose} />
@@ -51,7 +51,8 @@ function RoleChangeBlocked({ reason, onClose, children }: RoleChangeBlockedProps
 }
 
 const reasons = {
-  inRoom:
-    'Disconnect from the shared campaign before changing roles. Open Multiplayer and leave the room or end the session first.',
+  inRoom: 'Disconnect from the shared campaign before changing roles. Open Multiplayer and leave the room first.',
+  hosting:
+    'Disconnect from the shared campaign before changing roles. Open Multiplayer, end play and leave the room online, or close it.',
   noPassword: 'The dungeon master has not set a password. This browser cannot become the dungeon master until then.',
 }

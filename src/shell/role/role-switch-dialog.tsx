@@ -1,6 +1,7 @@
 import { type SubmitEvent, useState } from 'react'
 import { renewCampaignPassword } from '#ledger/backups/campaign-password.ts'
 import { failureText } from '#ledger/run.ts'
+import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { must } from '#model/base/refusal.ts'
 import { assertNotInRoom } from '#rooms/room-state-store.ts'
 import { ownerOf } from '#storage/state/campaign-owner.ts'
@@ -26,6 +27,7 @@ export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps)
   const [password, setPassword] = useState('')
   const [confirmation, setConfirmation] = useState<string>()
   const isNew = confirmation !== undefined
+  const isCopy = useIsPlayerCopy()
   const owner = ownerOf(getActiveCampaignId())
   const isOwner = owner !== null && owner === signedInAccountId()
   // Whoever signed in after the device was lent has proved whose account it is.
@@ -55,7 +57,7 @@ export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps)
         <p className="small hint">
           {isNew
             ? 'You signed in with the account that owns this campaign. Saves that the old password locked still ask for that one.'
-            : 'Enter the password from this save. The activity report you send will say this browser on this device became the dungeon master.'}
+            : `Enter the password from this save.${isCopy ? ' The activity report you send will say this browser on this device became the dungeon master.' : ''}`}
         </p>
         <PasswordField
           key={String(isNew)}

@@ -105,7 +105,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
     void run(
       () => record(true),
       (_, outcome) => {
-        finish(outcome, 'Recorded session ended. Room access is unchanged.')
+        finish(outcome, `Recorded session ended.${joined ? ' Room access is unchanged.' : ''}`)
         onEnd?.()
       },
     )

@@ -171,7 +171,7 @@ function Here({ sheet, planJourney, partyName = 'Party', quests, ...props }: She
       )}
       {rows.length + quests.length === 0 ? (
         <Nothing title="Nothing to use here yet">
-          {locationName} has no shops, people or services you can use. The DM may add some later.
+          {locationName} has no shops, people or services you can use.{!dm && ' The DM may add some later.'}
         </Nothing>
       ) : (
         <>

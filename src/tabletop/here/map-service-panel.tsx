@@ -132,7 +132,7 @@ function DockService({ id, table, services: { Ship } }: ServiceProps) {
         </FoldSection>
       ))}
       <AppLink href="/features/properties#owned-properties" className="link">
-        Open Ships & voyages <span className="arrow">→</span>
+        Open Property Management <span className="arrow">→</span>
       </AppLink>
     </>
   )

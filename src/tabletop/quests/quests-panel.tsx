@@ -4,7 +4,7 @@ import { useQuestState } from '#ledger/quests/quest-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { placeLabel } from '#model/rules/quests/quest-labels.ts'
-import { isQuestShared, nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
+import { groupQuests, isQuestShared, nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
 import type { QuestOnMap } from '#model/rules/quests/quest-map.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -33,6 +33,8 @@ export function QuestsPanel({ quests, map, table, isDm, onClose }: QuestsPanelPr
   const { list, view, change, chosenId, choose } = quests
   const { follow } = useQuestState().state
   const chosen = list.find(({ quest }) => quest.id === chosenId)
+  const { play, drafts } = groupQuests(table)
+  const hasQuests = play.length + drafts.length > 0
   return (
     <SidePanel id="map-quests" title="Quests" closeLabel="Close quests" className="map-quests" onClose={onClose}>
       <SegmentedControl
@@ -44,7 +46,7 @@ export function QuestsPanel({ quests, map, table, isDm, onClose }: QuestsPanelPr
       {list.length === 0 && (
         <p className="hint">
           {isDm
-            ? 'No quest has a pin, place or area on this map. Pick a quest below to add one.'
+            ? `No quest has a pin, place or area on this map.${hasQuests ? ' Pick a quest below to add one.' : ''}`
             : 'No quest you know has anything on this map.'}
         </p>
       )}

@@ -62,7 +62,9 @@ export function MapRegister({ map, table, seat, showsParty, selectMap }: MapRegi
         ))}
       </ul>
       {!showsParty && (
-        <p className="small hint">No party position on this map. Link a location anchor or place the party freely.</p>
+        <p className="small hint">
+          No party position on this map.{isDm && ' Link a location anchor or place the party freely.'}
+        </p>
       )}
     </section>
   )

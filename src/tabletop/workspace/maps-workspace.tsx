@@ -122,7 +122,7 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
             <div className="map-settings-part">
               <SyncStatusBanner compact />
               <Suspense>
-                <PartyLine table={table} showsParty={false} />
+                <PartyLine table={table} isDm={isDm} />
                 {thisMap}
                 <PlacesLinks isDm={isDm} />
               </Suspense>

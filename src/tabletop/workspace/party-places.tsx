@@ -10,8 +10,15 @@ import { MarketLocationsSection } from '#market/places/market-locations-section.
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 
+interface PartyLineProps {
+  table: CampaignTable
+  isDm: boolean
+  /** Whether the map shows it; undefined without a map. */
+  showsParty?: boolean
+}
+
 /** Where the party is, or each of its groups. */
-export function PartyLine({ table, showsParty }: { table: CampaignTable; showsParty: boolean }) {
+export function PartyLine({ table, isDm, showsParty }: PartyLineProps) {
   const where = (groupId: string) => {
     const { position, locationId } = groupPlace(table, groupId)
     if (isNowhere(table, groupId)) return groupPlaceLabel(table, groupId)
@@ -21,8 +28,9 @@ export function PartyLine({ table, showsParty }: { table: CampaignTable; showsPa
   const places = isPartySplit(table)
     ? standpoints.map((groupId) => `${groupBadge(table, groupId).name}: ${where(groupId)}`)
     : standpoints.slice(0, 1).map(where)
-  const hint = showsParty ? 'Party position shown' : 'Choose a map position or link a location to show the party'
-  return <p className="small hint">{[...places, hint].join(' · ')}</p>
+  const missing = isDm ? 'Choose a map position or link a location to show the party' : 'The party isn’t on this map'
+  if (showsParty !== undefined) places.push(showsParty ? 'Party position shown' : missing)
+  return <p className="small hint">{places.join(' · ')}</p>
 }
 
 /** What else the campaign tells of its places. */

@@ -34,7 +34,7 @@ export function PlacesPanel(props: PlacesPanelProps) {
   const [anchorPoint, markerPoint] = [pointFor('anchor'), pointFor('marker')]
   return (
     <div className="map-settings-part">
-      <PartyLine table={table} showsParty={showsParty} />
+      <PartyLine table={table} isDm={isDm} showsParty={showsParty} />
       {isDm && (
         <>
           <PartyPositionForm

@@ -118,7 +118,7 @@ function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
         ) : (
           <FairnessTable standing={standing} isDm={viewer.dm} />
         )}
-        <Foot standing={standing} isDm={viewer.dm} />
+        {rows.length + others.length > 0 && <Foot standing={standing} isDm={viewer.dm} />}
         <WhatCounts />
       </section>
     </>

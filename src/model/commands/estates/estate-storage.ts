@@ -49,9 +49,13 @@ export const estateStorage = defineEstateCommand({
     const property = usableProperty(work, propertyId)
     assertOwnAccount(work, purseId)
     if (override) assertMayRule(work)
+    const way =
+      context.actor.role === 'dm'
+        ? 'Move the party there, or record an override.'
+        : 'Ask the DM to set the party location.'
     must(
       override || isAtProperty(table, property, purseId, context.actor),
-      "The party must be at this property's location to move stored goods. Ask the DM to set the party location.",
+      `The party must be at this property's location to move stored goods. ${way}`,
     )
     const site = stored.sites.find((candidate) => candidate.propertyId === propertyId)
     must(site?.enabled && canStore(stored, site), 'Storage or construction staging is not active at this property.')

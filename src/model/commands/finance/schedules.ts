@@ -113,7 +113,7 @@ function planOf(
   const [stored, another] = own.filter((rule) => rule.kind === kind)
   must(
     !another,
-    'This property has multiple schedules of the same type. Review them in Recurring revenue & expenses before using a property plan.',
+    'This property has multiple schedules of the same type. Review them in Recurring financial agreements before using a property plan.',
   )
   must(
     !stored || stored.purseId === purseId,

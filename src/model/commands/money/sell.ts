@@ -28,7 +28,7 @@ export const sell = defineCommand({
     const purse = context.ownPurse(purseId)
     assertItemMovable(holding)
     if (holding.kind === 'property') assertPropertyTransferable(context.before, holdingId)
-    const fault = merchantBuysFault(holding, shop)
+    const fault = merchantBuysFault(holding, shop, context.actor.role)
     if (fault) refuse(fault)
     must(holding.quantity >= units, 'Not enough items to sell.')
 

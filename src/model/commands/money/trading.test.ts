@@ -60,6 +60,12 @@ describe('selling', () => {
     expect(() => applyCommand(table, player('ana'), command)).toThrow(sentence)
   })
 
+  test('a refusal sends only a player to the DM', () => {
+    const table = campaign({ holdings: [{ ...rope, category: 'jewels' }] })
+    expect(() => applyCommand(table, player('ana'), command)).toThrow('Ask the DM to configure an exception.')
+    expect(() => applyCommand(table, dm, command)).toThrow('Edit the shop’s prices to configure an exception.')
+  })
+
   test('an item players don’t know is sold under the name they do', () => {
     const wand = holding({
       name: 'Wand of Fear',

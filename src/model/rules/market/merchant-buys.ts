@@ -1,3 +1,4 @@
+import type { Actor } from '../../records/actor.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
@@ -23,13 +24,13 @@ export function merchantBuysCategory(holding: Pick<Holding, 'category' | 'uniden
   return shop.acceptedCategories ? shop.acceptedCategories.includes(category) : category === shop.category
 }
 
-/** Why a merchant doesn't buy such goods at all, if so. */
-export function merchantBuysFault(holding: Holding, shop: Shop): string | undefined {
+/** Why a merchant doesn't buy such goods at all, if so; `role` is whose question it is. */
+export function merchantBuysFault(holding: Holding, shop: Shop, role?: Actor['role']): string | undefined {
   if (isServiceHolding(holding)) return 'Services cannot be resold.'
   if (toldValue(holding) === undefined)
     return 'This item is unidentified and its value is unknown. The DM can set a value for it or identify it first.'
   if (!merchantBuysCategory(holding, shop) && offListPercent(shop) === 0)
-    return 'This merchant does not buy that item category. Ask the DM to configure an exception.'
+    return `This merchant does not buy that item category. ${role === 'dm' ? 'Edit the shop’s prices' : 'Ask the DM'} to configure an exception.`
   return undefined
 }
 

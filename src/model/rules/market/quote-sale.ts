@@ -58,7 +58,7 @@ export function shopSaleRefusal(table: CampaignTable, sale: SaleToShop): string 
     return 'This item is in the treasure pool. Only the DM can sell it before it is resolved.'
   const quote = attempt(() => {
     assertItemMovable(holding, true)
-    const fault = merchantBuysFault(holding, shop) ?? (holding.equipped && 'Unequip this item before selling it.')
+    const fault = merchantBuysFault(holding, shop, role) ?? (holding.equipped && 'Unequip this item before selling it.')
     return fault ? refuse(fault) : quoteSaleToShop(table, { ...sale, quantity: 1 })
   })
   if (typeof quote === 'string') return quote
