@@ -43,7 +43,7 @@ const workOnCampaigns = [
 
 export default defineConfig({
   plugins: ['typescript', 'import', 'react', 'jsx-a11y', 'unicorn', 'oxc'],
-  jsPlugins: ['./tools/import-order.ts', './tools/money-reader.ts', './tools/dm-fields.ts'],
+  jsPlugins: ['./tools/counted-words.ts', './tools/import-order.ts', './tools/money-reader.ts', './tools/dm-fields.ts'],
   options: { typeAware: true },
   categories: { correctness: 'error' },
   ignorePatterns: ['**/*.gen.ts'],
@@ -116,6 +116,12 @@ export default defineConfig({
           },
         ],
       },
+    },
+    {
+      // What users read.
+      files: ['src/**', 'server/**'],
+      excludeFiles: ['**/testing/**', '**/*.test.*'],
+      rules: { 'words/counted': 'error' },
     },
     { files: ['src/model/records/**'], rules: { 'secrets/dm-fields': 'error' } },
     { files: ['src/model/base/{schema,draft,frozen}.ts'], rules: { 'eslint/no-restricted-imports': 'off' } },

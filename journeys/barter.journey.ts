@@ -43,7 +43,7 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   await dm.getByRole('button', { name: 'Import NPCs' }).click()
   const document = { format: 'coinreckon.npcs', schemaVersion: 1, npcs: [mira] }
   await dm.getByLabel('Import document').fill(JSON.stringify(document))
-  await dm.getByText('1 NPCs: Mira (Ashmere, 6 inventory lots, 0 cp).').waitFor()
+  await dm.getByText('1 NPC: Mira (Ashmere, 6 inventory lots, 0 cp).').waitFor()
   await dm.getByRole('button', { name: 'Import reviewed NPCs' }).click()
   await dm.getByRole('button', { name: /^Mira/ }).waitFor()
   expect(await findBarriers(dm)).toEqual([])

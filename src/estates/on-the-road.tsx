@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { countOf } from '#model/base/text.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import './on-the-road.css'
@@ -25,7 +26,7 @@ export function OnTheRoad({ icon, of, day }: { icon: NavigationIcon; of: Sent; d
 
 /** Nothing happens at a property before the next day begins. */
 export function inDays(days: number): string {
-  return days > 1 ? `in ${days} days` : 'tomorrow'
+  return days > 1 ? `in ${countOf(days, 'day')}` : 'tomorrow'
 }
 
 const ranks: Partial<Record<string, number>> = { 'in-transit': 0, blocked: 1 }

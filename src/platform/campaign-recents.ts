@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import { keepValue, parseValue, readValue } from './device-values.ts'
 import { formatDay } from './format-moment.ts'
 
@@ -86,6 +87,6 @@ export function openedAgoText(openedAt: number | undefined, now = Date.now()): s
   const days = calendarDay(now) - calendarDay(openedAt)
   if (days <= 0) return 'Opened today'
   if (days === 1) return 'Opened yesterday'
-  if (days < 14) return `Opened ${days} days ago`
+  if (days < 14) return `Opened ${countOf(days, 'day')} ago`
   return `Opened ${formatDay(openedAt)}`
 }

@@ -3,6 +3,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { copyOpenCampaign } from '#ledger/backups/download-campaign.ts'
 import { runEdit } from '#ledger/run.ts'
+import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { jsonBlob } from '#platform/json-blob.ts'
@@ -119,7 +120,7 @@ export async function downloadCloudBackup({ id }: Pick<LibraryBackup, 'id'>): Pr
   must(isSaved, 'Share was dismissed. The backup file was not saved.')
   const { length } = copy.lost
   if (length === 0) return ''
-  const files = length === 1 ? 'The original of one map is' : `The originals of ${length} maps are`
+  const files = length === 1 ? 'The original of one map is' : `The originals of ${countOf(length, 'map')} are`
   return `The copy is downloaded. ${files} lost; the file has all the rest.`
 }
 

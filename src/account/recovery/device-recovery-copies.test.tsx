@@ -52,7 +52,7 @@ test('an account finds its unsent work of every kind, and nobody else’s', asyn
     'CCCC: 2 unsent device actions',
   ]
   expect(titles()).toEqual(all)
-  expect(screen.getAllByText('restock')).toHaveLength(3)
+  expect(screen.getAllByText('Restock a shop')).toHaveLength(3)
   expect(screen.getAllByText('Unreadable action · original recovery retained')).toHaveLength(3)
 
   for (const index of all.keys()) await press('Export device recovery copy', index)

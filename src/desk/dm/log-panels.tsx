@@ -1,6 +1,7 @@
 import { RefreshCw } from 'lucide-react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import { rollsOf } from '#model/rules/characters/character-rolls.ts'
@@ -51,7 +52,7 @@ function LatestHappenings() {
   return (
     <>
       <p className="small hint">
-        Latest {latest.length} of {count} recorded events
+        Latest {latest.length} of {countOf(count, 'recorded event')}
       </p>
       {latest.length === 0 && <p>No recorded activity yet.</p>}
       <ul className="desk-log">

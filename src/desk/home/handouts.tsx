@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import { readHandouts } from '#model/records/notes/handout.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -35,7 +36,7 @@ export function Handouts() {
             </Button>
           </div>
           <p role="status" className="small hint">
-            {shown.length} of {all.length} handouts
+            {shown.length} of {countOf(all.length, 'handout')}
           </p>
           {shown.length === 0 && (
             <p className="py-2">No handouts match. Clear the search to see every shared handout.</p>

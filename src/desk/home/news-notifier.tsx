@@ -2,7 +2,7 @@ import { useLocation, useRouter } from '@tanstack/react-router'
 import { useEffect, useRef } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
-import { cutText } from '#model/base/text.ts'
+import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { withReturnParam } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
@@ -63,7 +63,11 @@ export function NewsNotifier() {
     })
     if (fresh.length > mostApart) {
       const description = cutText(fresh.map(({ text }) => text).join(' · '), 140)
-      toast(`${fresh.length} things were decided`, { description, duration: 20_000, action: view('/') })
+      toast(countOf(fresh.length, 'thing was decided', 'things were decided'), {
+        description,
+        duration: 20_000,
+        action: view('/'),
+      })
       return
     }
     shown.current = [...shown.current, ...fresh.map(keyOf)]

@@ -4,6 +4,7 @@ import { randomId } from '#contract/cryptography.ts'
 import type { IndexedCreature } from '#contract/encounters/creature-index.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText } from '#ledger/run.ts'
+import { countOf } from '#model/base/text.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import type { EncounterBuilderFilters } from '#model/records/encounters/encounter.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -79,7 +80,7 @@ export function EnemyFinder({ code, filters, search, setSearch, isClosed, join, 
     fetching(async () => {
       const { combatants } = await encounterRequest('encounters/generate', { code, filters })
       join(combatants)
-      return `Added ${combatants.length === 1 ? '1 enemy' : `${combatants.length} enemies`}. Review the estimated difficulty and adjust as needed.`
+      return `Added ${countOf(combatants.length, 'enemy', 'enemies')}. Review the estimated difficulty and adjust as needed.`
     })
   const readPage = (page: number) =>
     fetching(async () => {

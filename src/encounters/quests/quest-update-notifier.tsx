@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { questStateKey } from '#ledger/quests/quest-state.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
-import { cutText, joinNames } from '#model/base/text.ts'
+import { countOf, cutText, joinNames } from '#model/base/text.ts'
 import {
   campaignQuests,
   diffQuestUpdates,
@@ -53,7 +53,7 @@ function toldAlone({ quest, isNew }: QuestUpdate) {
 
 function toldTogether(changed: readonly QuestUpdate[]) {
   const title = changed.every(({ isNew }) => isNew)
-    ? `${changed.length} new quests`
-    : `${changed.length} quests updated`
+    ? countOf(changed.length, 'new quest')
+    : countOf(changed.length, 'quest updated', 'quests updated')
   return { title, text: joinNames(changed.map(({ quest }) => quest.title)), path: questLogPath() }
 }

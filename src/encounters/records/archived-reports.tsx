@@ -64,7 +64,7 @@ export function ArchivedReports({ reports, seat }: ArchivedReportsProps) {
       </FilterLine>
       <p role="status" className="small hint">
         {shown.length} of {countOf(reports.length, 'report')}. Filters do not remove saved records.
-        {availability !== 'all' && unread > 0 && ` ${unread} are still being read.`}
+        {availability !== 'all' && unread > 0 && ` ${countOf(unread, 'is', 'are')} still being read.`}
       </p>
       {shown.length === 0 && unread === 0 && (
         <p className="hint py-3">No reports match. Clear the search or choose All reports.</p>

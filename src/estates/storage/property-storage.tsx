@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -87,7 +88,7 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
         )}
         {stored.length > mostAtOnce && !showsAll && (
           <button type="button" className="text-button stored-more" onClick={() => setShowsAll(true)}>
-            Show all {stored.length} lots
+            Show all {countOf(stored.length, 'lot')}
           </button>
         )}
         {site.withdrawalApproval && (

@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import type { RealmConditions } from '#model/records/realm.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
@@ -80,5 +81,5 @@ export const shopActions = {
 
 function repricedText(count: number): string {
   if (count === 0) return 'Economy settings saved. No shops to update.'
-  return count === 1 ? 'Repriced 1 shop.' : `Repriced ${count} shops.`
+  return `Repriced ${countOf(count, 'shop')}.`
 }

@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must } from '#model/base/refusal.ts'
@@ -66,6 +67,6 @@ async function importBook(file: File, campaign: { id: string; database: string }
 }
 
 function unsureText(title: string, pages: number): string {
-  const have = pages === 1 ? '1 page has' : `${pages} pages have`
+  const have = countOf(pages, 'page has', 'pages have')
   return `${title}: ${have} low-confidence OCR. Review the extracted text against the original before importing values.`
 }

@@ -144,7 +144,7 @@ export function readUniversalVtt(text: string, newId: () => string, feetPerTile 
     unreadable > 0 &&
       `Left out: ${countOf(unreadable, 'wall, door or light', 'walls, doors or lights')} of which the file says too little, such as a light without its range.`,
     outside > 0 &&
-      `${countOf(outside, 'outside-image segment')} or lights were clipped or omitted; review the imported geometry.`,
+      `${countOf(outside, 'outside-image segment or light was', 'outside-image segments or lights were')} clipped or omitted; review the imported geometry.`,
     objects.length > 0 && 'Object outlines become transparent movement barriers; review this approximation.',
     lights.length > 0 &&
       'Light radius/color are imported. Intensity and exporter-specific shadow effects are approximated; automatic vision stays off.',

@@ -16,7 +16,7 @@ export function NameImportPreview({ plan: { locations, shops, review } }: { plan
         {countOf(locations.length, 'new location')} · {countOf(shops.length, 'new shop')}
       </p>
       <p className="small hint">
-        {reused} existing or repeated names reused. Matching uses the name, type and parent location.
+        {countOf(reused, 'existing or repeated name')} reused. Matching uses the name, type and parent location.
       </p>
       {locations.length + shops.length === 0 && (
         <p className="small">All names already exist at these locations. Nothing will be added.</p>

@@ -102,7 +102,7 @@ export function ShopInventory({ shopId, counter, ways }: ShopInventoryProps) {
         </Select>
       </FilterLine>
       <p role="status" className="read-aloud">
-        {formatCount(shown.length)} of {countOf(formatCount(lines.length), 'item type')} match.
+        {formatCount(shown.length)} of {countOf(formatCount(lines.length), 'item type matches', 'item types match')}.
       </p>
       {shown.length === 0 ? (
         <p className="hint py-4">{lines.length > 0 ? 'No items match these filters.' : 'This shop has no items.'}</p>

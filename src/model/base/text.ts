@@ -25,7 +25,7 @@ export function piecesText(quantity: number, name: string): string {
 
 /** "day", "7 days": after "per" or "every". */
 export function periodText(days: number): string {
-  return days === 1 ? 'day' : `${days} days`
+  return days === 1 ? 'day' : countOf(days, 'day')
 }
 
 /** "1/1.3888888888888888 days" as "1/1.39 days": records keep their figures exact, readers don't. */

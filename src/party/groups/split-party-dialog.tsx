@@ -2,6 +2,7 @@ import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -63,7 +64,7 @@ export function PartySplitDialog({ table, onClose }: { table: CampaignTable; onC
   }
   const count = groups.length
   const start = isPartySplit(table) ? 'Split off a group' : 'Split the party'
-  const title = receipt ? 'The party is split' : step === 1 ? `Split the party into ${count} groups?` : start
+  const title = receipt ? 'The party is split' : step === 1 ? `Split the party into ${countOf(count, 'group')}?` : start
   return (
     <ThemedDialog open title={title} onOpenChange={(open) => !open && onClose()}>
       <ol className="group-steps" aria-label="Steps">

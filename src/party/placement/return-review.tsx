@@ -72,7 +72,7 @@ export function ReturnReview({ table, purse, plan, onDone, onBack }: ReturnRevie
                 <strong>{name}</strong> × {quantity}
                 {holding.attuned && kept === 0 && ' · attunement ends'}
               </span>
-              {kept > 0 && <span className="small hint">{kept} stay</span>}
+              {kept > 0 && <span className="small hint">{countOf(kept, 'stays', 'stay')}</span>}
             </li>
           )
         })}

@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { RoomResponse } from '#contract/rooms/room-answers.ts'
@@ -179,7 +180,7 @@ function tellLost(unsent: readonly string[], { remote, draft }: RoomAnswer): voi
   const known = new Set([...remote.acknowledged, ...draft.map(({ id }) => id)])
   const count = unsent.filter((id) => !known.has(id)).length
   if (count === 0) return
-  const [what, again] = count === 1 ? ['1 action', 'it'] : [`${count} actions`, 'them']
+  const [what, again] = [countOf(count, 'action'), count === 1 ? 'it' : 'them']
   toast.warning(`${what} didn’t reach the room before you left its page. Do ${again} again if you still want to.`, {
     // Whoever goes on in another tab is led to the campaign with this answer.
     duration: Infinity,

@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must } from '#model/base/refusal.ts'
@@ -156,7 +157,7 @@ function writtenIn(command: Command): string[] {
 }
 
 function takenBackText(refused: readonly RefusedAction[]): string {
-  const [what, were] = refused.length === 1 ? ['an action', 'was'] : [`${refused.length} actions`, 'were']
+  const [what, were] = refused.length === 1 ? ['an action', 'was'] : [countOf(refused.length, 'action'), 'were']
   // What is taken back is in no recovery export.
   const lines = refused.map(
     ({ line = '', reason }) => `${line.replace(/ · \w+ kept in recovery export/, '')}: ${reason.message}`,

@@ -41,7 +41,7 @@ const figures: Record<Exclude<FeatureId, Summarized>, Figures> & { [Id in Summar
       ({ kind, quantity, purseId }) =>
         kind === 'property' && quantity > 0 && (role === 'dm' || purseIds.includes(purseId)),
     )
-    return owned.length === 1 ? '1 owned property' : `${owned.length} owned properties`
+    return countOf(owned.length, 'owned property', 'owned properties')
   },
   finances: ({ journal }) => {
     const debts = parseFinance(journal.finance).loans.map(({ principal, interest }) => principal + interest)

@@ -1,6 +1,7 @@
 import { ChevronDown, MapPin } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { RecordReference } from '#model/records/world/record-reference.ts'
 import {
   accessibleMaps,
@@ -90,7 +91,7 @@ function titleOf({ kind, spots }: RecordSpotSummary, isDm: boolean): string {
     case 'none':
       return isDm ? 'Not placed' : 'No map location'
     case 'several':
-      return `On ${spots.length} maps`
+      return `On ${countOf(spots.length, 'map')}`
     case 'dm-only':
       return 'Placed · DM only'
     case 'approximate':

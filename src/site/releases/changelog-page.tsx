@@ -1,5 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { PageHero } from '../page-hero.tsx'
@@ -82,7 +83,7 @@ function Releases({ items }: { items: readonly ChangelogItem[] }) {
       <ReleaseJumpList items={items} />
       <div className="changelog-list">
         <p role="status" className="small hint">
-          Showing {shown.length} of {items.length} releases
+          Showing {shown.length} of {countOf(items.length, 'release')}
         </p>
         <div id="android-releases" />
         <div id="web-backend" />

@@ -1,4 +1,5 @@
 import { ChevronDown } from 'lucide-react'
+import { countOf } from '#model/base/text.ts'
 import library from '#shell/scenery/drawings/ancient-library.svg?no-inline'
 import study from '#shell/scenery/drawings/mage-tower-study.svg?no-inline'
 import { PageHero } from '../page-hero.tsx'
@@ -37,7 +38,7 @@ export function ResourcesPage() {
               <h2 id="technical">Technical references</h2>
               <span className="hint">
                 Platform documentation, APIs and design references used while building Coinreckoner. Nothing from these
-                is bundled. {references.length} entries.
+                is bundled. {countOf(references.length, 'entry', 'entries')}.
               </span>
             </span>
             <ChevronDown className="ico disclosure-chevron" aria-hidden />

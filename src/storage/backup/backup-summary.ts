@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
 import { readBackup } from './parse-backup.ts'
 
@@ -46,12 +47,12 @@ function captureTime({ exportedAt }: CampaignBackup): number | null {
 /** Asks whether a copy from the account shall be opened; `isShared`: as a room, with what its server kept of it. */
 export function backupRestoreReview({ counts, supplementalRecovery }: BackupSummary, isShared: boolean): string {
   const found = new Map(counts)
-  const count = (label: string) => found.get(label) ?? 0
+  const count = (label: string, thing: string, things?: string) => countOf(found.get(label) ?? 0, thing, things)
   return [
     isShared
       ? 'Restore shared records into a new room with only you as DM? It starts view-only; players need new invitations.'
       : 'Restore into a new device campaign?',
-    `Contains ${count('Characters & purses')} purses, ${count('Inventory entries')} inventory entries, ${count('Ledger entries')} ledger entries and ${count('Session archives')} session archives. ${
+    `Contains ${count('Characters & purses', 'purse')}, ${count('Inventory entries', 'inventory entry', 'inventory entries')}, ${count('Ledger entries', 'ledger entry', 'ledger entries')} and ${count('Session archives', 'session archive')}. ${
       supplementalRecovery
         ? 'Supplemental shared recovery records are present; the server validates them during shared restore.'
         : 'No supplemental shared recovery history is included.'

@@ -71,7 +71,7 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
       edit(
         tokens,
         (token) => resizeToken(token, { sizeClass }, grid),
-        `${tokens.length === 1 ? '1 token is' : `${tokens.length} tokens are`} ${tokenSizeLabels[sizeClass]} now`,
+        `${countOf(tokens.length, 'token is', 'tokens are')} ${tokenSizeLabels[sizeClass]} now`,
       ),
     send(tokens: readonly MapToken[], target: MapRecord) {
       const commands = sendTokensCommands(table, map, target, tokens)
@@ -89,7 +89,7 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
       const isOne = others.length === 0
       const isSure = await askConfirm({
         tone: 'danger',
-        title: isOne ? `Remove ${only.label}?` : `Remove ${tokens.length} tokens?`,
+        title: isOne ? `Remove ${only.label}?` : `Remove ${countOf(tokens.length, 'token')}?`,
         body: isOne
           ? 'The token leaves this map. The character, creature or record it shows is kept.'
           : 'The tokens leave this map. The characters, creatures and records they show are kept.',

@@ -14,6 +14,7 @@ import {
   Trash2,
   UserCog,
 } from 'lucide-react'
+import { countOf } from '#model/base/text.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenFootprint, tokenSizeClasses } from '#model/records/world/token-size.ts'
 import { tokenCombatKey } from '#model/rules/maps/map-combat.ts'
@@ -64,7 +65,7 @@ export function tokensForDm(scene: ActionScene): ActionMenu {
   const { tokens, props, tokenActions, openSheet, openEncounter, actions, tools, isFighting } = scene
   const only = tokens.length === 1 ? tokens[0] : undefined
   const encounterId = only && (only.encounterId ?? props.map.encounterId)
-  const title = only ? only.label : `${tokens.length} tokens`
+  const title = only ? only.label : countOf(tokens.length, 'token')
   const about = only && [sizeText(only).split(' ')[0], kinds[only.kind], only.visibility === 'dm' && 'Hidden']
   const sheetOf = only?.kind === 'character' ? only.entityId : undefined
   const isHidden = tokens.every(({ visibility }) => visibility === 'dm')
@@ -206,7 +207,7 @@ export function tokensForDm(scene: ActionScene): ActionMenu {
         {
           id: 'remove',
           icon: Trash2,
-          label: only ? 'Remove token…' : `Remove ${tokens.length} tokens…`,
+          label: only ? 'Remove token…' : `Remove ${countOf(tokens.length, 'token')}…`,
           short: 'Remove',
           shortcut: 'Del',
           keys: 'Delete',

@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { failureText, runCommand } from '#ledger/run.ts'
@@ -31,7 +32,7 @@ async function follow(table: CampaignTable, follower: Follower, proposeJourney: 
   } else if (trip.kind === 'far') {
     const place = placeKeyName(table, trip.from)
     toast.info(zoneTravelMessage(trip), {
-      description: `${follower.to.name} isn't next to ${place} (about ${trip.miles} miles at ${trip.pace} mi/day). Your token stays in ${place}; you're just looking.`,
+      description: `${follower.to.name} isn't next to ${place} (about ${countOf(trip.miles, 'mile')} at ${trip.pace} mi/day). Your token stays in ${place}; you're just looking.`,
       duration: 12_000,
       action: { label: 'Propose a journey', onClick: proposeJourney },
       cancel: { label: 'OK', onClick: () => undefined },

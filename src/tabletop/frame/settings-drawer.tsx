@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { countOf } from '#model/base/text.ts'
 import { SoughtContext } from '#ui/controls/fold-section.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -132,5 +133,5 @@ export function SettingsDrawer({ open, groups, onClose, jump }: SettingsDrawerPr
 
 function foundText(count: number): string {
   if (count === 0) return 'No settings match. Try another word.'
-  return count === 1 ? '1 group matches.' : `${count} groups match.`
+  return countOf(count, 'group matches.', 'groups match.')
 }

@@ -1,5 +1,6 @@
 import { Grid3x3, Move } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useId } from 'react'
+import { countOf } from '#model/base/text.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -24,7 +25,7 @@ interface GridModeDialogProps {
 /** Asks what happens to the tokens that stand between squares. */
 export function GridModeDialog(props: GridModeDialogProps) {
   const { count, way, choose, isBusy, error, onConfirm, onJustTurnOn, onClose } = props
-  const tokens = count === 1 ? '1 token' : `${count} tokens`
+  const tokens = countOf(count, 'token')
   const turnOver = (event: KeyboardEvent) => {
     if (!event.key.startsWith('Arrow')) return
     event.preventDefault()

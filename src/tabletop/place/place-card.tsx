@@ -4,6 +4,7 @@ import { clsx } from 'clsx'
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationChain } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -53,7 +54,7 @@ interface PlaceCardProps {
 export function PlaceCard(props: PlaceCardProps) {
   const { records, onClose } = props
   const [only, ...others] = records
-  const title = only && others.length === 0 ? only.label : `${records.length} places here`
+  const title = only && others.length === 0 ? only.label : countOf(records.length, 'place here', 'places here')
   const reference = others.length === 0 ? only?.reference : undefined
   const { told, copy } = useCopyLink(props.map, reference)
   const [expanded, setExpanded] = useState('')

@@ -16,6 +16,7 @@ import {
 import { useQuestState } from '#ledger/quests/quest-state.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { groupBy } from '#model/base/group-by.ts'
+import { countOf } from '#model/base/text.ts'
 import type { QuestOnMap } from '#model/rules/quests/quest-map.ts'
 import { useStored } from '#platform/store.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -157,8 +158,8 @@ function QuestPins({ pins, group, groups, chosenId, follow, isClick, onPress }: 
         <QuestList {...{ group, pins, follow, onPress }}>
           <button
             {...look}
-            aria-label={`${pins.length} quests`}
-            title={`${pins.length} quests lead here`}
+            aria-label={countOf(pins.length, 'quest')}
+            title={countOf(pins.length, 'quest leads here', 'quests lead here')}
             onClick={(event) => !isClick(event) && event.preventDefault()}
           >
             <span>{pins.length}</span>

@@ -66,7 +66,7 @@ export function PolygonSettings({ desk }: { desk: ToolDesk }) {
   return (
     <FogSettings desk={desk}>
       <Button disabled={length < 3 || desk.isLocked} onClick={() => paintPolygon(desk)}>
-        Apply polygon ({length} points)
+        Apply polygon ({countOf(length, 'point')})
       </Button>
     </FogSettings>
   )

@@ -1,6 +1,7 @@
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -118,8 +119,7 @@ export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], { seen, 
       moves.write(noMoves)
       if (!hasUndo) return
       const back = wanted.map(({ tokenId, before, after }) => ({ tokenId, before: after, after: before }))
-      const count = wanted.length === 1 ? '1 token' : `${wanted.length} tokens`
-      tellOutcome(outcome, `Moved ${count} on ${map.name}`, {
+      tellOutcome(outcome, `Moved ${countOf(wanted.length, 'token')} on ${map.name}`, {
         undo: () => void reportCommand({ ...command, moves: back, ignoreWalls: true }, {}),
       })
     },

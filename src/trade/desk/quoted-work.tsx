@@ -74,7 +74,7 @@ function peopleIn(table: CampaignTable, budgets: readonly Budget[]): string[] {
   const names = (some: typeof people) => some.map(({ name }) => name)
   const npcs = people.filter(({ isNpc }) => isNpc)
   if (npcs.length <= 3) return names(people)
-  return [...names(people.filter(({ isNpc }) => !isNpc)), `${npcs.length} NPCs`]
+  return [...names(people.filter(({ isNpc }) => !isNpc)), countOf(npcs.length, 'NPC')]
 }
 
 /** How many hours there are for activities of one's own: a line for all who get the same, since a village has many. */

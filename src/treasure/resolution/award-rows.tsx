@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
@@ -98,8 +99,7 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
       </label>
       {someoneElse && rowsOf([someoneElse])}
       <p className="small hint">
-        {assigned} of {quantity} assigned · {quantity - assigned} {quantity - assigned === 1 ? 'stays' : 'stay'} in the
-        pool.
+        {assigned} of {quantity} assigned · {countOf(quantity - assigned, 'stays', 'stay')} in the pool.
       </p>
     </fieldset>
   )

@@ -102,8 +102,8 @@ export function NpcImport({ table }: { table: CampaignTable }) {
           )}
           {typeof document !== 'string' && (
             <p className="small">
-              {document.npcs.length} NPCs: {document.npcs.map(describe).join('; ')}. New accounts and inventory will be
-              created; current NPCs are preserved.
+              {countOf(document.npcs.length, 'NPC')}: {document.npcs.map(describe).join('; ')}. New accounts and
+              inventory will be created; current NPCs are preserved.
             </p>
           )}
         </WorldActionForm>

@@ -169,7 +169,7 @@ test('people of a file come to the place that it names', async () => {
   await choose('Nowhere')
   await screen.findByText(/No place is called “Nowhere”/)
   await choose(' docks ')
-  await screen.findByText(/^1 NPCs: Jörg \(Docks, /)
+  await screen.findByText(/^1 NPC: Jörg \(Docks, /)
   await user.click(screen.getByRole('button', { name: 'Import reviewed NPCs' }))
   await waitFor(async () =>
     expect((await readCampaign()).journal.world?.npcs.at(-1)).toMatchObject({ name: 'Jörg', locationId: 'docks' }),

@@ -95,6 +95,6 @@ export const saleSplit = defineCommand({
 
 function lotsText(lots: readonly SaleLot[]): string {
   const [lot] = lots
-  if (!lot || lots.length > 1) return `${lots.length} items`
+  if (!lot || lots.length > 1) return countOf(lots.length, 'item')
   return lot.quantity > 1 ? `${lot.name} ×${lot.quantity}` : lot.name
 }

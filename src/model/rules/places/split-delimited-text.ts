@@ -1,4 +1,5 @@
 import { must } from '../../base/refusal.ts'
+import { countOf } from '../../base/text.ts'
 
 type Delimiter = ',' | ';' | '\t'
 
@@ -34,7 +35,10 @@ export function readDelimitedTable(text: string): DelimitedTable {
     delimiter,
     headers,
     rows: rows.map(({ number, fields }) => {
-      must(withoutEmptyEnd(fields).length <= headers.length, `Row ${number}: expected ${headers.length} columns.`)
+      must(
+        withoutEmptyEnd(fields).length <= headers.length,
+        `Row ${number}: expected ${countOf(headers.length, 'column')}.`,
+      )
       return { number, fields: headers.map((_, place) => fields[place] ?? '') }
     }),
   }

@@ -1,6 +1,6 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
-import { cutText, joinNames } from '../../base/text.ts'
+import { countOf, cutText, joinNames } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
@@ -103,5 +103,7 @@ function noteText(shown: readonly Holding[], encounterName: string): string {
   const items = joinNames(shown.map(({ name, quantity }) => (quantity > 1 ? `${name} × ${quantity}` : name)))
   const isOne = shown.length === 1 && shown[0]?.quantity === 1
   const text = `${items} from ${encounterName} ${isOne ? 'is' : 'are'} ${hint}`
-  return text.length <= 500 ? text : `${shown.length} items from ${cutText(encounterName, 200)} are ${hint}`
+  return text.length <= 500
+    ? text
+    : `${countOf(shown.length, 'item')} from ${cutText(encounterName, 200)} ${isOne ? 'is' : 'are'} ${hint}`
 }

@@ -101,7 +101,7 @@ type SplitText = Pick<SplitGroup, 'title' | 'detail' | 'copper'>
 function encounterText({ lines }: Split, { dm }: SplitViewer): SplitText {
   const shares = lines.filter(({ split }) => split?.role === 'share').length
   return {
-    title: `Encounter loot: ${encounterName(lines)} · coins split${dm ? ` ${shares} ways` : ''}`,
+    title: `Encounter loot: ${encounterName(lines)} · coins split${dm ? ` ${countOf(shares, 'way')}` : ''}`,
     detail: 'encounter award',
     copper: lines.reduce((sum, line) => sum + line.copper, 0),
   }
@@ -129,7 +129,7 @@ function soldText(sales: readonly LedgerLine[]): string | undefined {
   const [first] = sales
   if (!first) return undefined
   const [, what, shop = 'a shop'] = /^(?:Sold )?(.*?)(?: to ((?:(?! to ).)*))?$/s.exec(first.summary) ?? []
-  return `Sold ${sales.length === 1 ? what : `${sales.length} items`} to ${shop}`
+  return `Sold ${sales.length === 1 ? what : countOf(sales.length, 'item')} to ${shop}`
 }
 
 /** What a split brought these purses, with the share that its source kept. */

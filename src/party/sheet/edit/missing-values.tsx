@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -43,6 +44,5 @@ export function MissingValues({ open }: { open: OpenSheet }) {
 function noticeOf({ valued, unmatched }: ValuedEquipment): string {
   if (valued.length === 0) return 'No unpriced items matched the SRD.'
   const rest = unmatched.length > 0 ? ` No SRD match: ${unmatched.join(', ')}.` : ''
-  const values = valued.length === 1 ? 'value' : 'values'
-  return `Filled ${valued.length} ${values} from the SRD.${rest} Review, then Save character.`
+  return `Filled ${countOf(valued.length, 'value')} from the SRD.${rest} Review, then Save character.`
 }

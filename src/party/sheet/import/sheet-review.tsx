@@ -52,7 +52,8 @@ export function SheetReview(props: SheetReviewProps) {
           <AbilityMarks score={(ability) => sheet.scores[ability]} />
           <p className="small">
             {countOf(attacks.length, 'attack')} · {countOf(spells.length, 'spell')} with explicit levels ·{' '}
-            {equipment.length} inventory entries · {resources.length} resources
+            {countOf(equipment.length, 'inventory entry', 'inventory entries')} ·{' '}
+            {countOf(resources.length, 'resource')}
             {coinsToCopper(coins) > 0 && ` · ${formatCoins(coins)}`}
           </p>
           {unclear.length > 0 && (

@@ -2,6 +2,7 @@ import { groupBy } from '../../../base/group-by.ts'
 import { findById } from '../../../base/index-of-id.ts'
 import { must, refuse } from '../../../base/refusal.ts'
 import { remembered } from '../../../base/remembered.ts'
+import { countOf } from '../../../base/text.ts'
 import type { Actor } from '../../../records/actor.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import { parseFinance } from '../../../records/finance/finance-state.ts'
@@ -146,7 +147,7 @@ export function quoteNpcBarter(
   const earlier = { received: sumOf(traded, 'received'), given: sumOf(traded, 'given') }
   const combined = rules.combineTrades && traded.length > 0
   if (combined) {
-    const trades = traded.length === 1 ? 'an earlier trade' : `${traded.length} earlier trades`
+    const trades = traded.length === 1 ? 'an earlier trade' : countOf(traded.length, 'earlier trade')
     reasons.push(`Judged together with ${trades} with ${npc.name} today.`)
   }
   const received = own.received + (combined ? earlier.received : 0)
