@@ -32,7 +32,9 @@ test('what is told before anything can draw it shows as soon as it can, unless i
   await open('/party')
   // Readers tell only what joins a region that is there already.
   expect(screen.getByRole('region').textContent).toBe('')
-  await screen.findByText('Saved.')
+  const message = (await screen.findByText('Saved.')).closest('li')
+  // Readers begin with what comes first.
+  await waitFor(() => expect(message?.lastElementChild?.getAttribute('aria-label')).toBe('Close message'))
   expect(early.getToasts()).toMatchObject([{ id: 'save', type: 'success' }])
   act(() => void early.dismiss())
   expect(toast.getToasts()).toEqual([])

@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { Check, CircleAlert, Clock, LoaderCircle, X } from 'lucide-react'
-import { type CSSProperties, useContext, useEffect } from 'react'
+import { type CSSProperties, useContext, useEffect, useRef } from 'react'
 import { toast, type ToastT, Toaster, useSonner } from 'sonner'
 import { painted } from '#platform/painted.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
@@ -42,6 +42,8 @@ export function RouteToaster() {
   useEffect(() => {
     for (const message of toasts.slice(mostShown)) if (mayLeave(message)) toast.dismiss(message.id)
   }, [toasts])
+  const place = useRef<HTMLDivElement>(null)
+  useEffect(() => closeLast(place.current), [])
   const findWayOut = useContext(WayOutContext)
   useEffect(() => {
     for (const { id, type, title, action } of toasts) {
@@ -54,7 +56,7 @@ export function RouteToaster() {
   return (
     // A message that is left gives the focus back to where it came from. Pressed with a mouse, it must not take it
     // first: whoever went on to another field would be thrown back out of it.
-    <div role="presentation" className="contents" onMouseDown={(event) => event.preventDefault()}>
+    <div ref={place} role="presentation" className="contents" onMouseDown={(event) => event.preventDefault()}>
       <Toaster
         className="notices"
         style={{ '--width': 'min(26rem, 50vw)' } as CSSProperties}
@@ -75,4 +77,18 @@ function dismissMessages(): void {
   for (const message of toast.getToasts()) {
     if ('dismiss' in message || mayLeave(message)) toast.dismiss(message.id)
   }
+}
+
+/**
+ * The library puts the button that closes a message before its text, and that is what a screen reader would say first.
+ * React draws nothing before it, so it may stand elsewhere in the message.
+ */
+function closeLast(place: Element | null): (() => void) | undefined {
+  if (!place) return undefined
+  const watch = new MutationObserver(() => {
+    for (const button of place.querySelectorAll('[data-close-button]:not(:last-child)'))
+      button.parentElement?.append(button)
+  })
+  watch.observe(place, { childList: true, subtree: true })
+  return () => watch.disconnect()
 }
