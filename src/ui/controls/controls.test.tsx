@@ -7,6 +7,8 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { resetPrefs, setPrefs } from '#platform/preferences/preferences-store.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
+import { CheckedInput } from './checked-input.tsx'
+import { FormField } from './form-field.tsx'
 import { InlineEditField } from './inline-edit-field.tsx'
 import { RemoveButton } from './remove-button.tsx'
 import { RemoveFromList } from './remove-from-list.tsx'
@@ -108,6 +110,17 @@ test('a choice far down the list stays when nothing else is chosen', async () =>
   await userEvent.click(town)
   await userEvent.click(screen.getByRole('textbox', { name: 'Reason', hidden: true }))
   expect(screen.queryByRole('listbox')).toBeNull()
+})
+
+test('a field is called by its label alone, and its help is read after what is written there', () => {
+  render(
+    <FormField label="Reward" hint="It moves no money.">
+      <CheckedInput value="much" onChange={vi.fn()} fault="Enter an amount." />
+    </FormField>,
+  )
+  const field = screen.getByRole('textbox', { name: 'Reward' })
+  const told = field.getAttribute('aria-describedby')?.split(' ') ?? []
+  expect(told.map((id) => document.getElementById(id)?.textContent)).toEqual(['Enter an amount.', 'It moves no money.'])
 })
 
 test('the words beside a switch turn it', async () => {

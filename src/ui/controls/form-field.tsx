@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useId } from 'react'
+import { FieldContext } from './use-field-names.ts'
 
 interface FormFieldProps {
   label: ReactNode
@@ -8,11 +9,18 @@ interface FormFieldProps {
 }
 
 export function FormField({ label, children, hint }: FormFieldProps) {
+  const id = useId()
   return (
     <label className="field">
-      <span className="label">{label}</span>
-      {children}
-      {hint && <span className="help">{hint}</span>}
+      <span id={`${id}label`} className="label">
+        {label}
+      </span>
+      <FieldContext value={hint ? id : ''}>{children}</FieldContext>
+      {hint && (
+        <span id={`${id}help`} className="help">
+          {hint}
+        </span>
+      )}
     </label>
   )
 }

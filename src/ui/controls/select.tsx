@@ -1,6 +1,7 @@
 import { type ComponentPropsWithRef, useLayoutEffect, useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
+import { useFieldNames } from './use-field-names.ts'
 
 /** Stands where something was chosen that isn't among the choices: it was deleted, or its list is still on its way. */
 export const notAvailable = 'Not available'
@@ -12,6 +13,7 @@ export const notAvailable = 'Not available'
  */
 export function Select({ tone, className, children, ...rest }: ComponentPropsWithRef<'select'> & { tone?: Tone }) {
   const { value, required = false } = rest
+  const names = useFieldNames(rest)
   const box = useRef<HTMLSpanElement>(null)
   const last = useRef({ value, name: '' })
   /** What the box says of it; nothing while it is listed. */
@@ -31,7 +33,7 @@ export function Select({ tone, className, children, ...rest }: ComponentPropsWit
   }, [children, value, required, missing])
   return (
     <span ref={box} className="select" data-tone={tone}>
-      <select className={clsx('input', className)} {...rest}>
+      <select className={clsx('input', className)} {...rest} {...names}>
         {children}
         {missing && (
           <option data-missing value={value}>

@@ -1,8 +1,18 @@
 import type { ComponentPropsWithRef } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
+import { useFieldNames } from './use-field-names.ts'
 import { visibleText } from './visible-text.ts'
 
 export function TextInput({ tone, className, onChange, ...rest }: ComponentPropsWithRef<'input'> & { tone?: Tone }) {
-  return <input data-tone={tone} className={clsx('input', className)} onChange={visibleText(onChange)} {...rest} />
+  const names = useFieldNames(rest)
+  return (
+    <input
+      data-tone={tone}
+      className={clsx('input', className)}
+      onChange={visibleText(onChange)}
+      {...rest}
+      {...names}
+    />
+  )
 }
