@@ -61,6 +61,7 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await write(dm, 'You alone hear the bells.')
 
   // Both hear of it wherever they are; only one of them has something private to read.
+  await mara.getByRole('status').filter({ hasText: 'unread message' }).waitFor({ state: 'attached' })
   await byKeyboard(mara.getByRole('link', { name: 'Messages, 2 unread' }))
   await messages(mara).getByText('The ferry leaves at dawn.').waitFor()
   await mara.getByRole('link', { name: 'Messages, 1 unread' }).waitFor()

@@ -52,9 +52,23 @@ const VoteNotifier = lazy(async () => ({
 
 const ChatCourier = lazy(async () => ({ default: (await import('#share/chat/stored-outboxes.ts')).ChatCourier }))
 
-/** Messages that waited for a connection go out whatever screen the page is opened with. */
-function WaitingMessages() {
-  return <Suspense>{useRoomLink().joined && <ChatCourier />}</Suspense>
+const HeardArrivals = lazy(async () => ({ default: (await import('#shell/chat/heard-arrivals.tsx')).HeardArrivals }))
+
+/**
+ * Messages that waited for a connection go out whatever screen the page is opened with, and those that come in are heard
+ * there.
+ */
+function RoomMail() {
+  return (
+    <Suspense>
+      {useRoomLink().joined && (
+        <>
+          <ChatCourier />
+          <HeardArrivals />
+        </>
+      )}
+    </Suspense>
+  )
 }
 
 /** Few players ask for something that the DM answers later. */
@@ -167,7 +181,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
         <Messages isDrawn={isDrawn} />
         <RoomLoadingSlot />
         {ready && <PlayerNotices key={shown} />}
-        {ready && <WaitingMessages />}
+        {ready && <RoomMail />}
         {ready && <ImportNotices />}
         <ShellSlotsContext value={shellSlots}>
           <ReviewCardContext value={ReviewCard}>

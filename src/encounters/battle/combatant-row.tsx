@@ -50,7 +50,9 @@ export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps)
         </span>
         <span className="combatant-hits figure">
           <strong>{hp}</strong> / {maxHp}
-          <HitPointMeter hp={hp} max={maxHp} />
+          <span className="contents" aria-hidden>
+            <HitPointMeter hp={hp} max={maxHp} />
+          </span>
         </span>
       </button>
     </li>

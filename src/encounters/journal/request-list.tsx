@@ -87,7 +87,7 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
       <p className={isLong ? 'small hint' : 'read-aloud'} role="status">
         {reviewOnly
           ? `${countOf(shown.length, 'decided request')} shown. Pending requests are in the queue above.`
-          : `${shown.length} of ${countOf(requests.length, 'request')} shown. ${pending} still need DM review; filters do not change their status.`}
+          : `${shown.length} of ${countOf(requests.length, 'request')} shown. ${pending} still ${pending === 1 ? 'needs' : 'need'} DM review; filters do not change their status.`}
       </p>
       {shown.length > 0 && (
         <ul className="lines">

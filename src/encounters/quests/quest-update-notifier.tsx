@@ -33,7 +33,7 @@ export function QuestUpdateNotifier() {
     const { title, text, path } = others.length > 0 ? toldTogether(changed) : toldAlone(first)
     toast(title, {
       id: changed.map(({ quest }) => `quest-${quest.id}-${quest.updatedAt}`).join(),
-      description: cutText(text, 140),
+      description: cutText(text, 140) || undefined,
       action: {
         label: 'View',
         onClick: () => {
@@ -48,7 +48,8 @@ export function QuestUpdateNotifier() {
 
 function toldAlone({ quest, isNew }: QuestUpdate) {
   const title = `${isNew ? 'New quest' : 'Quest updated'} · ${quest.title}`
-  return { title, text: latestSharedNote(quest), path: questLogPath(quest.id) }
+  const note = latestSharedNote(quest)
+  return { title, text: title.replace(' · ', ': ') === note ? '' : note, path: questLogPath(quest.id) }
 }
 
 function toldTogether(changed: readonly QuestUpdate[]) {

@@ -203,7 +203,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     start: () =>
       act(async () => {
         await withNewest((revision) => ask('encounters/start', { id, revision }))
-        return done('Encounter saved.')
+        return done('Encounter saved. The fight has begun.')
       }),
     conclude: () =>
       act(async () => {

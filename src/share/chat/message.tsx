@@ -76,7 +76,11 @@ export function UnsentMessage({ scope, entry, isLocked, onRetry, onEdit }: Unsen
     onRetry()
   }
   return (
-    <li className={clsx('chat-note chat-note--own chat-note--slip', !isSending && 'chat-note--failed')}>
+    <li
+      className={clsx('chat-note chat-note--own chat-note--slip', !isSending && 'chat-note--failed')}
+      // It is heard once: as sent, or that it failed.
+      aria-live={isSending ? 'off' : undefined}
+    >
       <span className="sr-only">You</span>
       <p data-tone="paper">{command.text}</p>
       {isSending ? (

@@ -72,7 +72,9 @@ export function BarterInventoryPicker({ name, lots, tray, setTray, direction, hi
     lay(lot, tray.picked.has(lot.id) ? 0 : 1)
   }
   const spoken = ({ id }: Holding) =>
-    [tray.picked.has(id) ? 'Remove' : 'Add', `${direction === 'offer' ? 'to' : 'from'} ${name} offer`] as const
+    tray.picked.has(id)
+      ? (['Remove', `from ${name} offer`] as const)
+      : (['Add', `${direction === 'offer' ? 'to' : 'from'} ${name} offer`] as const)
   return (
     <>
       <div className="barter-tray">

@@ -26,7 +26,8 @@ export function LotTile({ lot, isPicked, detail, spoken, title, onPress }: LotTi
     <button
       type="button"
       className="counter-lot"
-      aria-pressed={isPicked}
+      // Its name says what a press does, and so whether it is picked.
+      aria-pressed={spoken ? undefined : isPicked}
       title={title}
       data-tone={isPicked ? 'paper' : undefined}
       onClick={onPress}
