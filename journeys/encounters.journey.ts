@@ -80,10 +80,10 @@ test('an encounter is built from the index and a picture, fought for three round
   await press('Save encounter')
   await page.getByText('Encounter saved.').waitFor()
   await press('Start encounter')
-  await page.getByRole('button', { name: 'Start encounter' }).waitFor({ state: 'detached' })
+  const turns = page.getByRole('group', { name: 'Turn order' })
+  await expect.poll(() => hasFocus(turns)).toBe(true)
   await atEachWidth(page, expectUsable)
 
-  const turns = page.getByRole('group', { name: 'Turn order' })
   const next = turns.getByRole('button', { name: 'Next turn' })
   const hand = page.getByRole('group').filter({ has: page.getByRole('button', { name: 'Current turn' }) })
   const damage = hand.getByRole('button', { name: 'Damage' })
@@ -91,6 +91,8 @@ test('an encounter is built from the index and a picture, fought for three round
   await card('Miller').getByRole('button', { name: 'Set active' }).click()
   await turns.getByText('Miller').waitFor()
   expect(await hasFocus(hand.getByRole('button', { name: 'Current turn' }))).toBe(true)
+  await page.keyboard.press('Escape')
+  expect(await hasFocus(row('Miller'))).toBe(true)
   await page.getByLabel('HP adjustment').first().fill('5')
   for (let turn = 0; turn < 7; turn += 1) {
     if (turn === 3) await page.setViewportSize(wide)

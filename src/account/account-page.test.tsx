@@ -169,7 +169,7 @@ test('whoever deletes a character by keyboard stays in the list', async () => {
   if (library) library.characters = []
   await answerQuestion('Remove this character from your account library?', true)
   await waitFor(() => expect(screen.queryByRole('button', { name })).toBeNull())
-  await waitFor(() => expect(document.activeElement?.id).toBe('account-reusable-profiles'))
+  await waitFor(() => expect(document.activeElement?.closest('section')?.id).toBe('account-reusable-profiles'))
 })
 
 test('pictures that come late bring nothing back that was deleted meanwhile', async () => {

@@ -226,14 +226,14 @@ test('whose token led to the fight has an open card beside whoever acts, until t
 
 test('whoever uses the keyboard stays in the encounter when a button goes with what it did', async () => {
   await open([{ name: 'Mill', combatants: goblins(1) }])
-  const focusIn = async (name: string) =>
-    waitFor(() => expect(document.activeElement).toBe(screen.getByRole('article', { name })))
+  const focusOn = async (role: string, name: string) =>
+    waitFor(() => expect(document.activeElement).toBe(screen.getByRole(role, { name })))
   await press('Start encounter')
   await screen.findByText('active')
-  await focusIn('Mill')
+  await focusOn('group', 'Turn order')
   await press('Duplicate')
   await screen.findByRole('heading', { name: 'Mill (copy)' })
-  await focusIn('Mill (copy)')
+  await focusOn('article', 'Mill (copy)')
 })
 
 test('who passes a turn hears that the map shows the last one, until it is saved', async () => {

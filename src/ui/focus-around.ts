@@ -10,9 +10,15 @@ export function partsAround(control: Element | null | undefined): HTMLElement[] 
   return screen && !found.includes(screen) ? [...found, screen] : found
 }
 
+/** A part of the page without a name of its own would be read out whole: what it begins with stands for it. */
+function stopsIn(place: HTMLElement | null | undefined): (HTMLElement | null | undefined)[] {
+  const isNameless = place?.matches(':is(section, article, form, div):not([aria-label], [aria-labelledby])')
+  return isNameless ? [place?.querySelector<HTMLElement>('h1, h2, h3, h4, .disclosure-summary'), place] : [place]
+}
+
 /** Gives the focus to the first that can take it: what is gone, hidden or disabled can't. */
 export function focusFirst(places: readonly (HTMLElement | null | undefined)[]): void {
-  for (const place of places) {
+  for (const place of places.flatMap(stopsIn)) {
     if (!place?.isConnected) continue
     if (place.tabIndex < 0) place.tabIndex = -1
     place.focus({ preventScroll: true })

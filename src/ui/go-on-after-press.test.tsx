@@ -21,6 +21,11 @@ test.each([
     (button: Element) => button.parentElement?.remove(),
     'next',
   ],
+  [
+    '<div><button>Start</button><button>Save</button></div><p>Saved.</p><section><h2 id="next">Turns</h2></section>',
+    (button: Element) => button.remove(),
+    'next',
+  ],
   ['<button>Keep</button><button>Delete all</button>', (button: Element) => button.remove(), 'screen'],
 ])('whoever pressed what is gone goes on after it, but never at another button: %s', async (html, then, id) => {
   document.body.innerHTML = `<main id="screen">${html}</main>`

@@ -65,10 +65,16 @@ function goOnAt(place: Place): boolean {
     // What can't be pressed just now is waited for.
     if (!control.element.matches(':disabled')) focusElements([control.element])
   } else if (left > 0) {
-    const around = [place[left - 1]?.next, ...place.slice(left).map(({ element }) => element)]
+    const around = [place[left - 1]?.next, ...place.slice(left).flatMap(({ element }) => [element, ...after(element)])]
     focusElements(around.filter((element) => element?.matches(resting)))
   }
   return left !== -1
+}
+
+/** What follows in the same part of the page. */
+function after(element: Element): Element[] {
+  const next = element.nextElementSibling
+  return next ? [next, ...after(next)] : []
 }
 
 const focusElements = (elements: readonly (Element | null | undefined)[]) =>

@@ -1,5 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { useEffect, useState } from 'react'
+import { focusFirst } from './focus-around.ts'
 
 const askedAgain = 'coinreckon-place-asked-again'
 
@@ -41,10 +42,7 @@ export function goOnFrom(id: string): void {
   if (!place) return
   const { activeElement } = document
   // The frame gives the focus to each new screen. Anything else that has it was given it by the screen itself.
-  if (activeElement === document.body || activeElement?.matches('a, main')) {
-    if (place.tabIndex < 0) place.tabIndex = -1
-    place.focus({ preventScroll: true })
-  }
+  if (activeElement === document.body || activeElement?.matches('a, main')) focusFirst([place])
   place.scrollIntoView({ block: 'start' })
 }
 

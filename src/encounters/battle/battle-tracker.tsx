@@ -150,6 +150,7 @@ export function BattleTracker(props: BattleTrackerProps) {
               <Placed
                 key={combatant.id}
                 place={hand ?? placeOf(combatant.id)}
+                rowId={placeOf(combatant.id)}
                 isFirst={hand !== undefined && combatant === active}
                 isWanted={cards.isWanted(combatant.id)}
               >
@@ -246,7 +247,7 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
             place while you enter them. When the first turn begins, the highest stands first; ties keep their roster
             order and blank scores go last. Next turn follows that order; Previous turn steps back. Press Sort
             initiative when somebody joins or rolls later. Each combatant shows its side: ◆ ally, ✕ enemy. Effects and
-            defeated turns are handled by the DM.
+            defeated turns are handled by the DM. By keyboard, Enter leads from a row to its card, and Esc back.
           </p>
         </div>
       )}

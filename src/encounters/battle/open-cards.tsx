@@ -45,6 +45,8 @@ export function useRoomBeside() {
 
 interface PlacedProps {
   place: string
+  /** The id of the combatant's row. */
+  rowId: string
   isFirst: boolean
   /** Somebody asked to see it. */
   isWanted: boolean
@@ -55,7 +57,7 @@ interface PlacedProps {
  * Draws something inside the element with the id `place`. When that changes it moves there as it is, with the focus and
  * all that was typed; drawn anew, it would lose them.
  */
-export function Placed({ place, isFirst, isWanted, children }: PlacedProps) {
+export function Placed({ place, rowId, isFirst, isWanted, children }: PlacedProps) {
   const [box] = useState(() => {
     const made = document.createElement('div')
     made.className = 'combatant-place'
@@ -76,6 +78,16 @@ export function Placed({ place, isFirst, isWanted, children }: PlacedProps) {
     const row = document.activeElement?.closest('.combatant-row:focus-visible')
     if (row && !row.parentElement?.contains(box)) box.querySelector('button')?.focus({ preventScroll: true })
   }, [box, isWanted])
+  useEffect(() => {
+    const goBack = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return
+      // On a map, the panel around it would close.
+      event.stopPropagation()
+      document.getElementById(rowId)?.querySelector('button')?.focus()
+    }
+    box.addEventListener('keydown', goBack)
+    return () => box.removeEventListener('keydown', goBack)
+  }, [box, rowId])
   return createPortal(children, box)
 }
 

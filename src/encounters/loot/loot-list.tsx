@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
@@ -15,7 +15,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { plainText } from '#model/base/plain-text.ts'
 import { FormEntry } from '../form-entry.tsx'
-import { LootRow } from './loot-row.tsx'
+import { lootNameFieldId, LootRow } from './loot-row.tsx'
 import { RecipientOptions } from './recipient-select.tsx'
 
 /** The treasure pool's fund can be chosen where the party has several. */
@@ -58,8 +58,18 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
     assign(loot, { purseId: party.id })
     change(({ coinSplit: _, ...now }) => ({ ...now, coinPurseId: party.id }))
   }
-  const add = (fields: Partial<EncounterLoot> = {}) =>
-    change((now) => ({ ...now, loot: [...now.loot, { ...newLootRow(randomId()), ...fields }] }))
+  const [newId, setNewId] = useState<string>()
+  useEffect(() => {
+    const field = newId && document.getElementById(lootNameFieldId(newId))
+    if (!(field instanceof HTMLInputElement)) return
+    field.focus()
+    field.select()
+  }, [newId])
+  const add = (fields: Partial<EncounterLoot> = {}) => {
+    const line = { ...newLootRow(randomId()), ...fields }
+    change((now) => ({ ...now, loot: [...now.loot, line] }))
+    return line
+  }
   const poolHint = pool.fund ? undefined : 'Add a party fund before sending items to the treasure pool.'
   return (
     <>
@@ -79,7 +89,7 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
             />
             <span className="checkbox-text small">
               Select all
-              <span className="checkbox-hint figure" aria-live="polite">
+              <span className="checkbox-hint figure" role="status">
                 {selected.length} of {loot.length} selected
               </span>
             </span>
@@ -119,7 +129,7 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
         ))}
       </ol>
       <div className="actions award-others">
-        <Button variant="ghost" disabled={loot.length >= 200} onClick={() => add()}>
+        <Button variant="ghost" disabled={loot.length >= 200} onClick={() => setNewId(add().id)}>
           <Plus className="ico" aria-hidden /> Add custom loot
         </Button>
         <Button variant="ghost" onClick={assignAll}>
@@ -143,7 +153,7 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
         {!pool.fund && ' The treasure pool needs a party fund in this campaign.'}
       </p>
       <PoolFund encounter={encounter} pool={pool} change={change} />
-      <CatalogLoot onAdd={add} />
+      <CatalogLoot onAdd={(fields) => setNotice(`Added ${add(fields).name}.`)} />
     </>
   )
 }

@@ -22,6 +22,7 @@ import { RecipientSelect, toPool } from './recipient-select.tsx'
 const mostValue = 1_000_000
 
 /** Where the recipient of a line is chosen. */
+export const lootNameFieldId = (lootId: string) => `loot-name-${lootId}`
 export const recipientFieldId = (lootId: string) => `recipient-${lootId}`
 
 interface LootRowProps {
@@ -62,6 +63,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
       <FantasyIcon entry={{ kind: 'items', name, catalogId, notes }} size={40} className="award-emblem" />
       <FormEntry label="Item name" className="award-called">
         <TextInput
+          id={lootNameFieldId(id)}
           maxLength={120}
           value={name}
           onChange={({ currentTarget }) => edit((now) => ({ ...now, name: currentTarget.value }))}

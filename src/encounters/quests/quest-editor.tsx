@@ -121,7 +121,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
         )}
       </header>
 
-      <WrittenFields table={table} draft={draft} change={change} />
+      <WrittenFields table={table} isNew={!quest} draft={draft} change={change} />
       <div className="quest-play">
         <div ref={objectives} className="quest-objectives">
           <QuestObjectives table={table} quest={quest} draft={draft} isDirty={isDirty} change={change} />
@@ -255,16 +255,18 @@ function useObjectivesInView(isPlayed: boolean) {
 
 type WrittenFieldsProps = {
   table: CampaignTable
+  isNew: boolean
   draft: QuestBody
   change: (part: Partial<QuestBody>) => void
 }
 
-function WrittenFields({ table, draft, change }: WrittenFieldsProps) {
+function WrittenFields({ table, isNew, draft, change }: WrittenFieldsProps) {
   const { npcs } = readWorld(table.journal.world)
   return (
     <div className="quest-fields">
       <FormField label="Quest name">
         <TextInput
+          data-autofocus={isNew || undefined}
           maxLength={100}
           value={draft.title}
           onChange={({ currentTarget }) => change({ title: currentTarget.value })}

@@ -18,7 +18,7 @@ import { QuietButton } from '#ui/controls/quiet-button.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { focusFirst } from '#ui/focus-around.ts'
 import { BattleTracker } from '../battle/battle-tracker.tsx'
 import { EncounterRolls } from '../battle/encounter-rolls.tsx'
 import { EncounterBuilder } from '../builder/encounter-builder.tsx'
@@ -265,12 +265,17 @@ interface KeepProps extends Pick<LoadedEncounterProps, 'open' | 'part' | 'onSave
 /** The steps that change the encounter where it is kept. */
 function Keep({ open, part, onSaved, onConclude }: KeepProps) {
   const { isDirty, isBusy, saved } = open
-  const keepFocus = useKeptFocus(isBusy)
   const run = async (step: () => Promise<boolean>) => {
     // What can't be read would stay as it was before, and count as saved.
     if (reportFault(part.current)) return
-    keepFocus()
     if (await step()) onSaved()
+  }
+  const start = async () => {
+    if (!(await open.start())) return false
+    // The button is gone now, and whoever acts first comes next.
+    if (document.activeElement === document.body)
+      focusFirst([part.current?.querySelector<HTMLElement>('.battle-turns')])
+    return true
   }
   const conclude = async () => {
     const label = 'Conclude & review loot'
@@ -294,7 +299,7 @@ function Keep({ open, part, onSaved, onConclude }: KeepProps) {
         </QuietButton>
       )}
       {saved?.status === 'draft' && (
-        <QuietButton variant="ghost" isOff={isBusy || isDirty} onClick={() => void run(open.start)}>
+        <QuietButton variant="ghost" isOff={isBusy || isDirty} onClick={() => void run(start)}>
           Start encounter
         </QuietButton>
       )}

@@ -1,5 +1,6 @@
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
+import { focusFirst } from '#ui/focus-around.ts'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { GroupChip } from './group-marks.tsx'
 import type { SplitReceipt } from './plan-split.ts'
@@ -9,7 +10,11 @@ export function SplitDone({ receipt, onClose }: { receipt: SplitReceipt; onClose
   const seeGroups = () => {
     onClose()
     // The panel is there once the dialog has given the page back.
-    setTimeout(() => document.getElementById('party-groups')?.scrollIntoView({ block: 'start' }), 50)
+    setTimeout(() => {
+      const groups = document.getElementById('party-groups')
+      focusFirst([groups])
+      groups?.scrollIntoView({ block: 'start' })
+    }, 50)
   }
   return (
     <>

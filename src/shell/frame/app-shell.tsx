@@ -22,6 +22,7 @@ import { useBackButton } from '../back/use-back-button.ts'
 import { AppLink } from '../links/app-link.tsx'
 import { homePath } from '../links/app-paths.ts'
 import { recordExitPath } from '../links/map-exit-path.ts'
+import { pageTitle } from '../links/page-title.ts'
 import { SubmenuScenery } from '../scenery/submenu-scenery.tsx'
 import { CompactRail } from '../panes/compact-rail.tsx'
 import { usePaneSide } from '../panes/pane-side.ts'
@@ -59,6 +60,7 @@ export function AppShell({ children }: { children: ReactNode }) {
 }
 
 function PaneShell({ children }: { children: ReactNode }) {
+  const { role } = useSeat()
   const { host } = useSplitView()
   const pathname = useOwnPath()
   const screen = useArrivalFocus(pathname)
@@ -66,7 +68,7 @@ function PaneShell({ children }: { children: ReactNode }) {
     <ScrollBoxContext value={host}>
       <LibrarySearchSlot />
       <SubmenuScenery pathname={pathname}>
-        <main ref={screen} tabIndex={-1} className="screen">
+        <main ref={screen} tabIndex={-1} className="screen" aria-label={pageTitle(pathname, role === 'dm')}>
           {children}
         </main>
       </SubmenuScenery>
@@ -109,7 +111,13 @@ function MainShell({ children }: { children: ReactNode }) {
         ))}
         <SplitWorkspace>
           <SubmenuScenery pathname={ownPath}>
-            <main ref={screen} id="main" tabIndex={-1} className="screen">
+            <main
+              ref={screen}
+              id="main"
+              tabIndex={-1}
+              className="screen"
+              aria-label={pageTitle(ownPath, role === 'dm')}
+            >
               {children}
             </main>
           </SubmenuScenery>
@@ -183,7 +191,10 @@ let isFirstScreen = true
 function useArrivalFocus(pathname: string): RefObject<HTMLElement | null> {
   const screen = useRef<HTMLElement>(null)
   useEffect(() => {
-    if (!isFirstScreen && document.activeElement === document.body) screen.current?.focus({ preventScroll: true })
+    const { activeElement } = document
+    // A message leaves after a press, too.
+    const isAdrift = activeElement === document.body || activeElement?.closest('[data-sonner-toaster]')
+    if (!isFirstScreen && isAdrift) screen.current?.focus({ preventScroll: true })
     isFirstScreen = false
   }, [pathname])
   return screen

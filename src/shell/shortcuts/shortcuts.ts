@@ -20,7 +20,8 @@ export function shortcuts(dm: boolean): Shortcut[] {
     { keys: '/', text: 'Search (outside text fields)', opens: 'search' },
     { keys: '?', text: 'This list', opens: 'shortcuts' },
     ...Object.entries(goTo).map(([key, href]) => ({ keys: `G ${key}`, text: `Go to ${pageTitle(href, dm)}`, href })),
-    { keys: 'Esc', text: 'Close a sheet, dialog or menu' },
+    { keys: 'Esc', text: 'Close a sheet, dialog or menu; in a fight, go from a card back to its row' },
+    { keys: 'Alt+T', text: 'Go to the last message, with its Undo or View' },
     { keys: 'F6', text: 'Switch panes in split view' },
   ]
 }

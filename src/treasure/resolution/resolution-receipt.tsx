@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -6,6 +6,7 @@ import { lootMethodLabels, rollerNames } from '#model/rules/treasure/pool-lots.t
 import { formatMoment } from '#platform/format-moment.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { focusFirst } from '#ui/focus-around.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ClaimPill } from '../pool/claim-pill.tsx'
 import type { ResolutionEvent } from '../pool/pool-texts.ts'
@@ -22,6 +23,11 @@ export function ResolutionReceipt({ table, event }: ResolutionReceiptProps) {
   const { at, lootResolution: resolution } = event
   const { id, method, rolls, lots } = resolution
   useEffect(() => showDice(event), [event])
+  const receipt = useRef<HTMLElement>(null)
+  useEffect(() => {
+    // It takes the place of the button that was pressed.
+    if (document.activeElement === document.body) focusFirst([receipt.current])
+  }, [])
   const moved = lots.map((lot) => ({ lot, units: lot.awards.reduce((sum, { quantity }) => sum + quantity, 0) }))
   const units = moved.reduce((sum, entry) => sum + entry.units, 0)
   const worth = moved.reduce((sum, entry) => sum + entry.units * entry.lot.unitCopper, 0)
@@ -34,7 +40,12 @@ export function ResolutionReceipt({ table, event }: ResolutionReceiptProps) {
     'resolved once',
   ]
   return (
-    <section className="sheet resolve-receipt" data-tone="paper" aria-label="Treasure pool resolution receipt">
+    <section
+      ref={receipt}
+      className="sheet resolve-receipt"
+      data-tone="paper"
+      aria-label="Treasure pool resolution receipt"
+    >
       <p className="caps">Resolved · receipt</p>
       <h3 className="heading">Treasure pool resolution</h3>
       <p className="small hint">{facts.filter(Boolean).join(' · ')}</p>

@@ -113,7 +113,9 @@ function showInRegister(register: HTMLElement | null, row: HTMLElement | undefin
 
 /** Whoever chose far down in the list begins to read at the record's top. */
 function showRecord(record: HTMLElement): void {
-  record.focus({ preventScroll: true })
+  // A new one begins at the field that is marked for that.
+  const first = record.querySelector<HTMLElement>('[data-autofocus]') ?? record
+  first.focus({ preventScroll: true })
   // The screen's header lies over what is above that.
   const top = Number.parseFloat(getComputedStyle(record).scrollMarginTop) || 0
   if (record.getBoundingClientRect().top < top) record.scrollIntoView({ block: 'start' })
