@@ -42,7 +42,11 @@ export function PendingOffers({ table, offers, onCounter, children }: PendingOff
       onDecide={(decision, actorId) => {
         const { id: tradeId, revision } = offer
         press(tradeId)
-        void form.send(() => ({ kind: 'trade-decision', tradeId, revision, actorId, decision }))
+        void form.send(
+          () => ({ kind: 'trade-decision', tradeId, revision, actorId, decision }),
+          undefined,
+          `Offer ${decision}.`,
+        )
       }}
     >
       {offer.id === pressedId && messages}
