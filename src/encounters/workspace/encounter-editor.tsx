@@ -272,8 +272,8 @@ function Keep({ open, part, onSaved, onConclude }: KeepProps) {
   }
   const start = async () => {
     if (!(await open.start())) return false
-    // The button is gone now, and whoever acts first comes next.
-    if (document.activeElement === document.body)
+    // The button goes, and whoever acts first comes next.
+    if (document.activeElement?.matches('body, .encounter-keep *'))
       focusFirst([part.current?.querySelector<HTMLElement>('.battle-turns')])
     return true
   }

@@ -31,7 +31,8 @@ function HeardCount({ count, text }: { count: number; text: string }) {
     return () => clearTimeout(timer)
   }, [count, text])
   return (
-    <p role="status" className="read-aloud">
+    // An open dialog silences everything beside it but what says `aria-live` itself.
+    <p role="status" aria-live="polite" className="read-aloud">
       {heard}
     </p>
   )

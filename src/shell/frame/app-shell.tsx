@@ -192,9 +192,9 @@ function useArrivalFocus(pathname: string): RefObject<HTMLElement | null> {
   const screen = useRef<HTMLElement>(null)
   useEffect(() => {
     const { activeElement } = document
-    // A message leaves after a press, too.
-    const isAdrift = activeElement === document.body || activeElement?.closest('[data-sonner-toaster]')
-    if (!isFirstScreen && isAdrift) screen.current?.focus({ preventScroll: true })
+    // A link of the menu may stay, and a message leaves: both have done their work.
+    const isDone = activeElement?.matches('body, nav a, [data-sonner-toaster] *') && !activeElement.closest('main')
+    if (!isFirstScreen && isDone) screen.current?.focus({ preventScroll: true })
     isFirstScreen = false
   }, [pathname])
   return screen
