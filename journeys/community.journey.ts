@@ -4,7 +4,12 @@ import { expectUsable } from './expect-usable.ts'
 import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
-const face = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
+/** As many bytes as the photo of a phone. */
+const photo = Buffer.alloc(4_000_000)
+photo.write(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==',
+  'base64',
+)
 
 test('a player lists a profile, and a DM finds it by game and time zone', async () => {
   const account = await createDmAccount(stage().site, 'noor@example.org')
@@ -17,7 +22,8 @@ test('a player lists a profile, and a DM finds it by game and time zone', async 
   await player.getByLabel('Display name').fill('Noor')
   await player
     .locator('#account-profile input[type=file]')
-    .setInputFiles({ name: 'noor.png', mimeType: 'image/png', buffer: Buffer.from(face, 'base64') })
+    .setInputFiles({ name: 'noor.png', mimeType: 'image/png', buffer: photo })
+  await player.getByAltText('Your profile').waitFor()
   await player.getByRole('button', { name: 'Save member profile' }).click()
 
   const profile = player.locator('#account-community')

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
+import { drawPictures } from '#platform/testing/draw-pictures.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
@@ -457,17 +458,12 @@ describe('signing out', () => {
   })
 })
 
-test('a portrait may have 350,000 bytes, and what was written isn’t lost by editing another', async () => {
+test('a portrait may be a large photo, and what was written isn’t lost by editing another', async () => {
+  drawPictures()
   await openPage('#account-characters')
   const form = await screen.findByRole('form', { name: 'Save a character profile' })
-  const choose = (bytes: number) =>
-    userEvent.upload(
-      within(form).getByLabelText('Portrait'),
-      new File([new Uint8Array(bytes)], 'face.png', { type: 'image/png' }),
-    )
-  await choose(350_001)
-  await screen.findByText('Choose a portrait below 350 KB.')
-  await choose(350_000)
+  const photo = new File([new Uint8Array(4_000_000)], 'face.jpg', { type: 'image/jpeg' })
+  await userEvent.upload(within(form).getByLabelText('Portrait'), photo)
   await screen.findByAltText('Selected portrait')
   await press('Edit')
   await answerQuestion('Discard unsaved profile changes?', false)

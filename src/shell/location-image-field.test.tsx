@@ -1,23 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { drawPictures } from '#platform/testing/draw-pictures.ts'
 import { LocationImageField } from './location-image-field.tsx'
-
-/** A browser that draws pictures of this size, and needs so many characters for one in full quality. */
-function drawPictures({ width = 1600, height = 1200, detail = 10, webp = true } = {}) {
-  const bitmap = { width, height, close: vi.fn() }
-  vi.stubGlobal('createImageBitmap', async (file: File) => {
-    if (file.name === 'broken.png') throw new DOMException('The source image could not be decoded.')
-    return bitmap
-  })
-  const drawing = { drawImage: vi.fn(), fillRect: vi.fn() }
-  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(drawing as never)
-  vi.spyOn(HTMLCanvasElement.prototype, 'toDataURL').mockImplementation((type = '', quality = 1) => {
-    const written = type === 'image/webp' && !webp ? 'image/png' : type
-    return `data:${written};base64,${'A'.repeat(Math.round(detail * quality))}`
-  })
-  return { bitmap, drawing }
-}
 
 function open(value?: string) {
   const busy: boolean[] = []

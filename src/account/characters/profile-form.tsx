@@ -1,9 +1,7 @@
 import { Image } from 'lucide-react'
 import { type SubmitEvent, useEffect, useRef, useState } from 'react'
-import { toBase64 } from '#contract/base64.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { refuse } from '#model/base/refusal.ts'
-import { refusePicture } from '#platform/picture-file.ts'
+import { portraitFromFile } from '#platform/picture-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -14,9 +12,6 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { showChange } from '../lost-answer.ts'
 import type { Account } from '../use-account.ts'
 import type { ProfileForm as Form } from './use-profile-form.ts'
-
-const pictureTypes = ['image/png', 'image/jpeg', 'image/webp']
-const largestPortrait = 350_000
 
 export function ProfileForm({ form, account }: { form: Form; account: Account }) {
   const { id, requestKey, round, fields, change, begin } = form
@@ -83,12 +78,12 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
           {fields.portrait && <img src={fields.portrait} alt="Selected portrait" className="who" />}
           <FileButton
             label="Portrait"
-            accept={pictureTypes.join()}
+            accept="image/png,image/jpeg,image/webp"
             disabled={busy}
-            onChoose={(file) => void run(async () => change({ portrait: await readPortrait(file) }))}
+            onChoose={(file) => void run(async () => change({ portrait: await portraitFromFile(file) }))}
           >
             <Image className="ico" aria-hidden />
-            Portrait (optional, PNG/JPEG/WebP, up to 350 KB)
+            Portrait (optional)
           </FileButton>
           {fields.portrait && (
             <Button variant="ghost" onClick={() => change({ portrait: '' })}>
@@ -141,10 +136,4 @@ function StartingCharacter({ form }: { form: Form }) {
       </Select>
     </FormField>
   )
-}
-
-async function readPortrait(file: File): Promise<string> {
-  if (file.size > largestPortrait) await refusePicture(file, 'Choose a portrait below 350 KB.')
-  const bytes = await file.arrayBuffer().catch(() => refuse('Could not read the portrait.'))
-  return `data:${file.type};base64,${await toBase64(new Uint8Array(bytes))}`
 }

@@ -1,6 +1,7 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
+import { drawPictures } from '#platform/testing/draw-pictures.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { openPanel } from '../testing/open-panel.tsx'
 import { MemberProfileEditor } from './member-profile-editor.tsx'
@@ -16,26 +17,14 @@ const profile = {
   last_online: null,
   revision: 3,
 }
-const tooLarge = 'Choose a PNG, JPEG or WebP below 350 KB.'
-
-const choose = (bytes: number, type: string) =>
-  fireEvent.change(screen.getByLabelText('Profile picture', { selector: 'input' }), {
-    target: { files: [new File([new Uint8Array(bytes)], 'me', { type })] },
-  })
-
-test('a picture is taken as it is, up to 350,000 bytes', async () => {
+test('a photo as phones take them becomes a small picture', async () => {
+  drawPictures()
   await openPanel(<MemberProfileEditor profile={profile} onSaved={vi.fn()} />, () => ({}))
-  for (const [bytes, type] of [
-    [350_001, 'image/png'],
-    [10, 'image/gif'],
-  ] as const) {
-    choose(bytes, type)
-    await screen.findByText(tooLarge)
-    expect(screen.queryByAltText('Your profile')).toBeNull()
-  }
-  choose(350_000, 'image/webp')
+  fireEvent.change(screen.getByLabelText('Profile picture', { selector: 'input' }), {
+    target: { files: [new File([new Uint8Array(4_000_000)], 'me.jpg', { type: 'image/jpeg' })] },
+  })
   const picture = await screen.findByAltText('Your profile')
-  expect(picture.getAttribute('src')).toMatch(/^data:image\/webp;base64,A{400000}/)
+  expect(picture.getAttribute('src')).toMatch(/^data:image\/webp;base64,A{1,100}$/)
 })
 
 test('what is changed stays a draft until it is saved, and survives a refusal', async () => {

@@ -1,11 +1,10 @@
 import { Image } from 'lucide-react'
 import { type SubmitEvent, useState } from 'react'
 import type { MemberProfile } from '#contract/accounts/account-operations.ts'
-import { toBase64 } from '#contract/base64.ts'
 import { failureText } from '#ledger/run.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
-import { refusePicture } from '#platform/picture-file.ts'
+import { portraitFromFile } from '#platform/picture-file.ts'
 import { accountRequest, isTold } from '#rooms/account-service/account-request.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -19,9 +18,6 @@ import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { showChange } from '../lost-answer.ts'
 import '../account-part.css'
 import './member-profile-editor.css'
-
-const pictureTypes = ['image/png', 'image/jpeg', 'image/webp']
-const largestPicture = 350_000
 
 const profileFields = ['name', 'introduction', 'portrait', 'contact_email', 'share_contact', 'email_opt_in'] as const
 
@@ -64,9 +60,7 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
 
   async function choosePicture(file: File) {
     try {
-      if (file.size > largestPicture || !pictureTypes.includes(file.type))
-        await refusePicture(file, 'Choose a PNG, JPEG or WebP below 350 KB.')
-      change({ portrait: await dataAddress(file) })
+      change({ portrait: await portraitFromFile(file) })
     } catch (fault) {
       setError(failureText(fault, 'Could not read the picture.'))
     }
@@ -98,7 +92,7 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
               {draft.portrait && <img src={draft.portrait} alt="Your profile" />}
               <FileButton
                 label="Profile picture"
-                accept={pictureTypes.join()}
+                accept="image/png,image/jpeg,image/webp"
                 disabled={isSaving}
                 onChoose={(file) => void choosePicture(file)}
               >
@@ -156,8 +150,4 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
       </div>
     </section>
   )
-}
-
-async function dataAddress(file: File): Promise<string> {
-  return `data:${file.type};base64,${await toBase64(new Uint8Array(await file.arrayBuffer()))}`
 }
