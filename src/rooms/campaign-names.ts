@@ -1,4 +1,5 @@
 import type { LibraryMember } from '#contract/accounts/account-operations.ts'
+import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { cutText } from '#model/base/text.ts'
 import type { RoomState } from '#storage/state/room-state.ts'
 
@@ -20,10 +21,6 @@ export function cleanCampaignName(value: unknown): string | undefined {
   if (typeof value !== 'string') return undefined
   const name = cutText(folded(value.replace(/\p{Cc}/gu, ' ')), 60).trim()
   return isGenericCampaignName(name) ? undefined : name
-}
-
-export function sharedCampaignLabel(code: string): string {
-  return code ? `Shared campaign · ${code}` : 'Shared campaign'
 }
 
 interface KnownNames extends Pick<RoomState, 'joined' | 'code' | 'role'> {

@@ -313,6 +313,8 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
 
     expect((await deleteRoom(token, dm)).status).toBe(200)
     const [copy] = await copiesOf(token)
+    // Nobody gave it a name.
+    expect(copy?.name).toBe(`Shared campaign · ${dm.code}`)
     const { campaignRecovery } = await payloadOf(token, copy?.id ?? '')
     expect(campaignRecovery).toMatchObject({
       rolls: [{ seq: 1 }, { seq: 2 }],

@@ -4,6 +4,7 @@ import { createGzip } from 'node:zlib'
 import type { Kysely } from 'kysely'
 import { appVersion } from '#contract/app-version.ts'
 import { partCount, partsAtOnce } from '#contract/maps/map-asset.ts'
+import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { must } from '#model/base/refusal.ts'
 import type { NamedFile } from '#model/records/world/map-media.ts'
 import { campaignOnDevice, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
@@ -77,7 +78,7 @@ export async function copyRoom(
     .where('userId', '=', copy.userId)
     .where('code', '=', code)
     .executeTakeFirst()
-  const name = listed?.name || room.campaignName || 'Campaign'
+  const name = listed?.name || room.campaignName || sharedCampaignLabel(code)
   const id = await writeCopy(db, { ...copy, name, sharedRecovery: true }, packed)
   return { id, media, playMark: copiedPlayMark(recovery) }
 }

@@ -1,5 +1,6 @@
 import type { Kysely, Selectable } from 'kysely'
 import type { AccountReport } from '#contract/accounts/reports-operations.ts'
+import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -43,7 +44,7 @@ const named = (
   name,
   at,
   code,
-  campaign: campaignName || 'Shared campaign',
+  campaign: campaignName || sharedCampaignLabel(code),
 })
 
 /** Few accounts have as many: those of further campaigns come with the next page. */
