@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
-import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
+import { type Encounter, encounterSchema, newEncounter } from '#model/records/encounters/encounter.ts'
 import { encounterOfToday } from '#model/rules/encounters/encounter-of-today.ts'
 import { partyCombatants } from '#model/rules/encounters/party-combatants.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { encounterCopy, encounterFileName, encounterFromFile } from './encounter-file.ts'
+import { encounterCopy, encounterFileName, encounterFromFile, withoutGone } from './encounter-file.ts'
 
 test('a file is imported without recipients and results of its old campaign, and a copy without what tables gave', () => {
   const loot = (name: string) => ({ ...newLootRow(name), name })
@@ -43,4 +43,26 @@ test('a copy has its characters whole, and as their sheets say by the time it is
   expect(encounterOfToday({ status: 'draft', body: copy }, campaign({ purses })).combatants).toMatchObject([
     { hp: 9, maxHp: 12 },
   ])
+})
+
+test('what is used again leaves behind whoever is gone from the campaign', () => {
+  const [ana, ben, fund] = [purse(), purse({ id: 'ben' }), purse({ id: 'fund', kind: 'party' })]
+  const loot = { ...newLootRow('gem'), purseId: 'ben' }
+  const body: Encounter = {
+    ...newEncounter(),
+    combatants: [...partyCombatants(campaign({ purses: [ana, ben] }), []), newCustomEnemy('wolf')],
+    activeId: 'ben',
+    loot: [loot],
+    tables: [{ id: 't', name: 'Hoard', selected: null, entries: [{ weight: 1, loot }] }],
+    coinSplit: { purseIds: ['ana', 'ben'], remainderRule: 'recipient', remainderPurseId: 'ben' },
+    poolFundId: 'fund',
+  }
+  expect(withoutGone(body, campaign({ purses: [ana, ben, fund] }))).toEqual(body)
+  expect(withoutGone(body, undefined)).toEqual(body)
+  const left = withoutGone(body, campaign({ purses: [ana] }))
+  expect(encounterSchema.parse(left)).toEqual(left)
+  expect(left.combatants.map(({ id }) => id)).toEqual(['ana', 'wolf'])
+  expect(left.coinSplit).toEqual({ purseIds: ['ana'], remainderRule: 'recipient' })
+  expect(JSON.stringify(left)).not.toMatch(/"(?:ben|fund)"/)
+  expect(withoutGone(body, campaign({ purses: [] })).coinSplit).toBeUndefined()
 })

@@ -1,6 +1,9 @@
 import { isRecord } from '#model/base/is-record.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
+import type { EncounterLoot } from '#model/records/encounters/encounter-loot.ts'
 import { type Encounter, encounterSchema } from '#model/records/encounters/encounter.ts'
 import { fileNameText } from '#platform/file-names.ts'
 
@@ -31,6 +34,32 @@ export function encounterFromFile(value: unknown): Encounter {
       selected: null,
       entries: table.entries.map(({ weight, loot }) => ({ weight, loot: { ...loot, purseId: '' } })),
     })),
+  }
+}
+
+/** An encounter for the campaign of today, which may have lost characters and funds since it was prepared. */
+export function withoutGone(encounter: Encounter, campaign: Pick<CampaignTable, 'purses'> | undefined): Encounter {
+  if (!campaign) return encounter
+  const isHere = (purseId: string) => findById(campaign.purses, purseId) !== undefined
+  const known = (loot: EncounterLoot) => (isHere(loot.purseId) ? loot : { ...loot, purseId: '' })
+  const { coinSplit, poolFundId = '', ...rest } = encounter
+  const { remainderPurseId = '', ...split } = coinSplit ?? { remainderRule: 'party-fund', purseIds: [] }
+  const purseIds = split.purseIds.filter(isHere)
+  const combatants = encounter.combatants.filter(({ joinedAs, id }) => joinedAs === undefined || isHere(id))
+  return {
+    ...rest,
+    combatants,
+    activeId: findById(combatants, encounter.activeId)?.id ?? '',
+    loot: encounter.loot.map(known),
+    tables: encounter.tables.map((table) => ({
+      ...table,
+      entries: table.entries.map(({ weight, loot }) => ({ weight, loot: known(loot) })),
+    })),
+    coinPurseId: isHere(encounter.coinPurseId) ? encounter.coinPurseId : '',
+    ...(purseIds.length > 0 && {
+      coinSplit: { ...split, purseIds, ...(isHere(remainderPurseId) && { remainderPurseId }) },
+    }),
+    ...(isHere(poolFundId) && { poolFundId }),
   }
 }
 

@@ -5,6 +5,7 @@ import { clsx } from 'clsx'
 import { copyName } from '#ledger/duplicates.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { campaignOfEncounter } from '#ledger/encounters/encounter-keeper.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
@@ -22,7 +23,13 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { EncounterEditor } from './encounter-editor.tsx'
-import { checkEncounterFileSize, encounterCopy, encounterFromFile, withoutTableLoot } from './encounter-file.ts'
+import {
+  checkEncounterFileSize,
+  encounterCopy,
+  encounterFromFile,
+  withoutGone,
+  withoutTableLoot,
+} from './encounter-file.ts'
 import { SavedEncounters } from './saved-encounters.tsx'
 import { broughtInId, useEncounterList, useEncountersLeft } from './use-encounter-list.ts'
 import { type EncountersAddress, useShownEncounter } from './use-shown-encounter.ts'
@@ -98,7 +105,8 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const bringIn = (deviceId: string) =>
     add(async () => {
       const { body } = await encounterRequest('encounters/detail', { id: deviceId })
-      const request = { code, id: broughtInId(deviceId), encounter: withoutTableLoot(body) }
+      const encounter = withoutGone(withoutTableLoot(body), campaignOfEncounter({ code }))
+      const request = { code, id: broughtInId(deviceId), encounter }
       return (await encounterRequest('encounters/create', request)).id
     })
   const remove = async (id: string, name: string) => {
@@ -211,7 +219,10 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
           soughtId={soughtId}
           onSaved={reload}
           onRemove={(name) => void remove(shownId, name)}
-          onDuplicate={(body) => void create(encounterCopy(body, copyName(body.name)))}
+          onDuplicate={(body) => {
+            const present = withoutGone(body, campaignOfEncounter({ code }))
+            void create(encounterCopy(present, copyName(body.name)))
+          }}
         />
       ) : (
         list && (
