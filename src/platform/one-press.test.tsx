@@ -32,3 +32,25 @@ test('each calm press counts, a hasty second one doesn’t, and a button that ta
   finish()
   await expect.poll(() => done).toBe(3)
 })
+
+test('what decides at once takes no second half of a press that was meant for what lay there before', async () => {
+  const pressed: string[] = []
+  const button = (name: string) => <button onClick={() => pressed.push(name)}>{name}</button>
+  render(
+    <>
+      {button('Close')}
+      <article data-first-tap>
+        {button('Approve')}
+        <p data-every-tap>{button('More')}</p>
+      </article>
+    </>,
+  )
+  const tap = (name: string, clientX = 40) =>
+    fireEvent.click(screen.getByRole('button', { name }), { detail: 1, clientX, clientY: 40 })
+  await unhurried()
+  for (const name of ['Close', 'Approve', 'More', 'More', 'Close']) tap(name)
+  tap('Approve', 200)
+  await unhurried()
+  tap('Approve', 200)
+  expect(pressed).toEqual(['Close', 'More', 'More', 'Close', 'Approve', 'Approve'])
+})

@@ -20,6 +20,8 @@ interface Press {
 const presses = new Set<Press>()
 /** What is being answered. */
 let inHand: Press | undefined
+/** The last press, whatever it did. */
+let last: MouseEvent | undefined
 /** When Enter went down, and whether it is held since. */
 const enter = { downAt: 0, isHeld: false }
 
@@ -67,6 +69,20 @@ function firstHalf({ control, event }: Press): Press | undefined {
   })
 }
 
+/**
+ * Whether a press was meant for what lay there before. Something that decides at once (`data-first-tap`) may move up under
+ * a finger that is still tapping; where each tap counts (`data-every-tap`), nothing moves.
+ */
+function isLate({ timeStamp, target, detail, clientX, clientY }: MouseEvent): boolean {
+  if (!last || timeStamp >= last.timeStamp + hastyPause || !(target instanceof Element)) return false
+  return (
+    // A key presses without a place.
+    detail > 0 &&
+    Math.hypot(clientX - last.clientX, clientY - last.clientY) < reach &&
+    target.closest('[data-first-tap], [data-every-tap]')?.matches('[data-first-tap]') === true
+  )
+}
+
 function forgetDone(): void {
   for (const press of presses) if (press.done) presses.delete(press)
 }
@@ -84,7 +100,9 @@ function watchPointer(event: PointerEvent): void {
 
 function watchClick(event: MouseEvent): void {
   const press = pressOf(event)
-  if (firstHalf(press)) {
+  const isHalf = firstHalf(press) !== undefined || isLate(event)
+  if (event.detail > 0) last = event
+  if (isHalf) {
     event.preventDefault()
     event.stopImmediatePropagation()
     return

@@ -13,7 +13,7 @@ import { AppLink } from '../links/app-link.tsx'
 import { DenyPanel } from './deny-panel.tsx'
 import { DecidedLine, RequestMoney } from './review-card-parts.tsx'
 import { InHandContext, type ReviewCardProps, reviewOutcomeLabels } from './review-cards.ts'
-import { focusReviewCard, isSecondTap, nextUndecidedCard } from './review-focus.ts'
+import { focusReviewCard, nextUndecidedCard } from './review-focus.ts'
 import './review.css'
 
 /** False: it was not done, and the user has been told why. What was approved can still have come to another end. */
@@ -142,15 +142,9 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
       aria-label={decided ? `${reviewOutcomeLabels[decided.outcome]}: ${name}` : name}
       className={clsx('review-ask', decided && 'review-ask--done', isInHand && 'is-in-hand')}
       data-review-card
+      data-first-tap
       data-decided={decided?.outcome}
       onKeyDown={readKey}
-      onClickCapture={(event) => {
-        // Where every tap counts, such as one more and one more, nothing moves under the finger.
-        if (event.target instanceof Element && event.target.closest('[data-every-tap]')) return
-        if (!isSecondTap(event.nativeEvent)) return
-        event.preventDefault()
-        event.stopPropagation()
-      }}
     >
       {decided ? (
         <DecidedLine {...props} what={what} decided={decided} />

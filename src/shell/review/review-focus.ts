@@ -20,33 +20,3 @@ export function focusReviewCard(card: HTMLElement | null | undefined): void {
   if (card.matches(':focus-visible') || bottom <= 0 || top >= window.innerHeight)
     card.scrollIntoView({ block: 'nearest' })
 }
-
-/** As long as a double click may take. */
-const tapPause = 500
-/** As far as a finger strays between two taps. */
-const tapReach = 32
-
-const secondTaps = new WeakSet<Event>()
-let lastTap: MouseEvent | undefined
-
-// Heard before any card is: the first tap may have closed a dialog that lay over it.
-globalThis.addEventListener?.(
-  'click',
-  (event) => {
-    // A key presses a button without a place.
-    if (event.detail === 0) return
-    const before = lastTap
-    lastTap = event
-    if (!before || event.timeStamp - before.timeStamp > tapPause) return
-    if (Math.hypot(event.clientX - before.clientX, event.clientY - before.clientY) < tapReach) secondTaps.add(event)
-  },
-  { capture: true },
-)
-
-/**
- * Whether a click is the second half of a double one. A decided card shrinks to a line, and the next one moves up under
- * a finger that may still be tapping.
- */
-export function isSecondTap(event: MouseEvent): boolean {
-  return secondTaps.has(event)
-}
