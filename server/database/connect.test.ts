@@ -68,6 +68,29 @@ test('the server goes on while another process writes for long', async () => {
   await rm(folder, { recursive: true })
 })
 
+test('whoever always has something to write lets other processes write, too', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-turns-'))
+  const [busy, other] = [
+    await connectDatabase(`file:${join(folder, 'test.db')}`),
+    await connectDatabase(`file:${join(folder, 'test.db')}`),
+  ]
+  await sql`create table counter (value integer)`.execute(busy.db)
+  let isOver = false
+  const write = async () => {
+    while (!isOver)
+      await busy.db.transaction().execute(async (transaction) => {
+        await sql`update counter set value = value + 1`.execute(transaction)
+        await setImmediate()
+      })
+  }
+  const writing = Promise.all([write(), write(), write()])
+  for (let times = 0; times < 3; times += 1) await sql`insert into counter values (0)`.execute(other.db)
+  isOver = true
+  await writing
+  await Promise.all([busy.db.destroy(), other.db.destroy()])
+  await rm(folder, { recursive: true })
+})
+
 test('whoever reads doesn’t wait for those who want to write, nor sees half of what they write', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-turns-'))
   const { db } = await connectDatabase(`file:${join(folder, 'test.db')}`)

@@ -32,6 +32,12 @@ const betweenCheckpoints = 60_000
 /** How long a statement waits while another process writes. */
 const longestWait = 5000
 
+/**
+ * A process with one write after the other leaves no moment between them in which another one would find the file free. So
+ * it makes a pause after so many milliseconds.
+ */
+const longestStretch = 200
+
 /** So many may look at a single state for a while. */
 const mostReaders = 10
 
@@ -113,18 +119,23 @@ async function whenFree<T>(execute: () => Promise<T>): Promise<T> {
 class Lines {
   readonly #open: () => Promise<Line>
   readonly #most: number
+  readonly #longestStretch: number
   readonly #all = new Set<Line>()
   readonly #idle: Line[] = []
   readonly #waiting: ((line: Line) => void)[] = []
   #count = 0
+  /** Since when there was always somebody who waited. */
+  #busySince = 0
 
-  constructor(most: number, open: () => Promise<Line>) {
+  constructor(most: number, open: () => Promise<Line>, stretch = Infinity) {
     this.#most = most
     this.#open = open
+    this.#longestStretch = stretch
   }
 
   async take(): Promise<Line> {
     const idle = this.#idle.pop()
+    if (idle) this.#busySince = performance.now()
     if (idle) return idle
     if (this.#count === this.#most) return new Promise((take) => this.#waiting.push(take))
     this.#count += 1
@@ -140,8 +151,13 @@ class Lines {
 
   giveBack(line: Line): void {
     const next = this.#waiting.shift()
-    if (next) next(line)
-    else this.#idle.push(line)
+    if (!next) this.#idle.push(line)
+    else if (performance.now() < this.#busySince + this.#longestStretch) next(line)
+    else
+      setTimeout(() => {
+        this.#busySince = performance.now()
+        next(line)
+      }, 2 * betweenTries)
   }
 
   close(): void {
@@ -194,7 +210,7 @@ class EmbeddedDriver implements Driver {
   #checkpoints: NodeJS.Timeout | undefined
 
   constructor(file: string) {
-    this.#writers = new Lines(1, () => openLine(file))
+    this.#writers = new Lines(1, () => openLine(file), longestStretch)
     this.#readers = new Lines(mostReaders + 1, async () => {
       const line = await openLine(file)
       // What is only tried out ends where it would write, and nobody waits for it.
