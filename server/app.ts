@@ -5,7 +5,7 @@ import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
-import { seatHeader } from '#contract/call-server.ts'
+import { seatHeader, serverHeader } from '#contract/call-server.ts'
 import { createOpen5eReader } from '#contract/open-rules/open5e.ts'
 import { serverFunctions } from '#contract/server-functions.ts'
 import { refuse } from '#model/base/refusal.ts'
@@ -162,7 +162,7 @@ export async function startApp(
   const fromOtherOrigins = cors({
     origin: settings.allowedOrigins,
     allowHeaders: allowedHeaders,
-    exposeHeaders: ['set-auth-token'],
+    exposeHeaders: ['set-auth-token', serverHeader],
     maxAge: 86_400,
   })
   app.use('/api/*', fromOtherOrigins)
@@ -182,6 +182,11 @@ export async function startApp(
     ...roomOperations({ db, hash }, readAccount, settings),
     ...rulesOperations(settings.openRules, readRules),
   }
+  const ownName = hash('server', '').slice(0, 16)
+  app.use('/_serverFn/*', async (context, next) => {
+    await next()
+    context.header(serverHeader, ownName)
+  })
   app.use('/_serverFn/*', seats.watch)
   app.use('/api/room-image/:code/*', seats.watch)
   const admission = { before: admit, receive, rooms, admit: admitSenders(seats, readAccount) }

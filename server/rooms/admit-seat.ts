@@ -1,8 +1,9 @@
-import type { SqlBool } from 'kysely'
+import type { Kysely, SqlBool } from 'kysely'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
+import type { Schema } from '../database/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { currentStatus } from '../staff/standing.ts'
-import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
+import { claimedSeatId, sameSecret, seatToken, signedVersion } from './credentials.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { withSeat } from './seats.ts'
@@ -50,12 +51,33 @@ export async function findSeat({ db, hash, seatMeter }: RoomService, { code, tok
     .where('seat.id', '=', claimedSeatId(token))
     .where('seat.code', '=', code)
     .executeTakeFirst()
-  if (!caller || !sameSecret(token, seatToken(hash, caller))) refuseStranger()
+  if (!caller || !sameSecret(token, seatToken(hash, caller))) {
+    await refuseIfOlder(db, caller, signedVersion(hash, { code, token }), code)
+    refuseStranger()
+  }
   // Not before: anybody may name it.
   seatMeter.count(caller.id)
   if (caller.userId && caller.accountStatus !== 'active')
     throw new HttpRefusal(403, 'This campaign seat belongs to a restricted account.')
   return caller
+}
+
+/**
+ * A server that was set back to an earlier copy of its data lacks what it gave since then. That ends no seat: its owner may
+ * still bring back the newer data. No room and no secret of a seat is ever forgotten otherwise.
+ */
+async function refuseIfOlder(
+  db: Kysely<Schema>,
+  seat: Pick<Caller, 'version'> | undefined,
+  signed: number | undefined,
+  code: string,
+): Promise<void> {
+  if (signed === undefined || (seat && signed <= seat.version)) return
+  if (!seat && (await db.selectFrom('room').select('code').where('code', '=', code).executeTakeFirst())) return
+  throw new HttpRefusal(
+    500,
+    'This server was set back to a time before you took your seat. Your seat and all that you did here are kept: ask whoever runs it for its newer data.',
+  )
 }
 
 /** The same for whoever wants to go on: not in a room that is closed, or from a seat that is gone. */

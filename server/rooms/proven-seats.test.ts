@@ -4,6 +4,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { seatHeader, serverFunctionPath } from '#contract/call-server.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { keyedHash } from '../keyed-hash.ts'
+import { readServerSecret } from '../secret.ts'
+import { readSettings } from '../settings.ts'
 import { host, read } from '../testing/play.ts'
 import { runTestServer } from '../testing/run-test-server.ts'
 import { seatToken } from './credentials.ts'
@@ -61,4 +63,18 @@ test('a request counts for the room whose seat it proves, until the room says th
   const elevenMinutesLater = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 11 * 60_000)
   onTestFinished(() => elevenMinutesLater.mockRestore())
   await expect.poll(() => ask(first)).toBe('TABLE')
+})
+
+test('a server that was set back to older data ends no seat that it gave since', async () => {
+  const { server, db } = running
+  const hash = keyedHash(await readServerSecret(readSettings(server.settings).dataFolder))
+  const room = await host(server, campaign())
+  const renewed = { ...room, token: seatToken(hash, { code: room.code, id: room.seatId, version: 9 }) }
+  const later = { ...room, code: 'LATER', token: seatToken(hash, { code: 'LATER', id: 'dm', version: 1 }) }
+  for (const seat of [renewed, later]) await expect(read(server, seat)).rejects.toThrow('This server was set back')
+
+  // One that was taken away is gone, though, and nobody learns of a room by guessing.
+  await db.updateTable('seat').set({ version: 5 }).where('id', '=', room.seatId).execute()
+  for (const seat of [room, { ...later, token: 'dm.guess' }])
+    await expect(read(server, seat)).rejects.toThrow('not seated')
 })

@@ -3,10 +3,7 @@ import { LRUCache } from 'lru-cache'
 import { seatHeader } from '#contract/call-server.ts'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
-import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
-
-/** A seat's secret is renewed when somebody leaves it or comes back. Beyond so many times it counts for its network. */
-const mostVersions = 15
+import { signedVersion } from './credentials.ts'
 
 /** Whoever was refused for their seat counts for their network for so long: that may have been for a while only. */
 const lostTime = 10 * 60_000
@@ -36,7 +33,7 @@ export class ProvenSeats {
   /** The room that a request speaks for; nothing where it proves none. */
   roomOf(context: Context): string | undefined {
     const seat = shownSeat(context)
-    return seat && !this.#lost.has(seat.token) && this.#isSigned(seat) ? seat.code : undefined
+    return seat && !this.#lost.has(seat.token) && signedVersion(this.#hash, seat) !== undefined ? seat.code : undefined
   }
 
   /** Hears how rooms answer. */
@@ -45,12 +42,5 @@ export class ProvenSeats {
     if (context.res.status !== 403 || this.roomOf(context) === undefined) return
     const { token = '' } = shownSeat(context) ?? {}
     this.#lost.set(token, true)
-  }
-
-  #isSigned({ code, token }: SeatCredential): boolean {
-    const id = claimedSeatId(token)
-    for (let version = 1; version <= mostVersions; version += 1)
-      if (sameSecret(token, seatToken(this.#hash, { code, id, version }))) return true
-    return false
   }
 }

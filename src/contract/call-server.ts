@@ -15,6 +15,9 @@ export function serverFunctionPath(name: string): string {
  */
 export const seatHeader = 'x-coinreckon-seat'
 
+/** Here an answer says whose data it comes from: a seat is only known where it was given. */
+export const serverHeader = 'x-coinreckon-server'
+
 function headersOf(data: object): Record<string, string> {
   const { code, token }: { code?: unknown; token?: unknown } = 'campaign' in data ? Object(data.campaign) : data
   const asksFromSeat = typeof code === 'string' && typeof token === 'string'

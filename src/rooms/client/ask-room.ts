@@ -12,6 +12,7 @@ import { fieldsKnown } from '#model/records/later-field.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { accountChangedEvent } from '../account-service/account-request.ts'
 import type { HistoryReader } from '../history/load-history.ts'
+import { fromOwnServer } from './own-server.ts'
 import { createViewSectionClient } from './view-sections.ts'
 
 /*
@@ -37,7 +38,7 @@ function tellingWhy(send: typeof fetch): typeof fetch {
 const silent = 'The server has not answered in time. It may be busy: try again in a moment.'
 const unreachable = 'The server can’t be reached. Check the connection and try again.'
 
-export const sendToRoom = tellingWhy(sendInTime)
+export const sendToRoom = fromOwnServer(tellingWhy(sendInTime))
 /** Before an evening all come at once, and nobody has anything else to do yet. */
 const sendAtTheDoor = tellingWhy(sendWithin(30_000))
 

@@ -17,6 +17,7 @@ import './device-history.ts'
 import { createRecoveryCopy, exportUnsent } from './recoveries.ts'
 import { heldRevision, standingConflict } from './held-revision.ts'
 import { addHistoryDeviceNotice } from './history-notice.ts'
+import { knowsServerOf } from './own-server.ts'
 import { stopRoomPolling } from './poll-loop.ts'
 import { resetToLocal } from './return-to-local.ts'
 import { pollWithRollWatch } from './roll-watch.ts'
@@ -112,7 +113,9 @@ const recovered =
   'Your account’s password was changed on another device. To go back, sign in again and press “Resume” in My account.'
 
 /** Recovering an account ends its seats, and its sessions on every device. */
-async function hasRecoveredAccount({ role, userId }: RoomSeat): Promise<boolean> {
+async function hasRecoveredAccount({ role, userId, code }: RoomSeat): Promise<boolean> {
+  // Another server knows neither the seat nor the account.
+  if (!knowsServerOf(code)) return false
   // A player may be a guest. A DM never is, so the end of the session has been noticed here.
   if (!userId || readValue(accountTokenKey) === null) return role === 'dm'
   const asked = accountRequest('auth/get-session', undefined, AbortSignal.timeout(5000))

@@ -7,6 +7,7 @@ import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { publishNoRoom } from '../room-state-store.ts'
+import { forgetServerOf } from './own-server.ts'
 import { stopRoomPolling } from './poll-loop.ts'
 
 /** Takes this device out of the room; a player's copy of the campaign goes with the seat. */
@@ -19,6 +20,7 @@ export async function resetToLocal(wipe: boolean): Promise<void> {
   if (seat?.role === 'dm' && !wipe) await takeEncountersHome(seat)
   // A guest's device has none of the room's pictures.
   if (seat && !isGuestSession()) void storeRoomImages({ campaignKey: roomSeatKey(), code: seat.code }, new Map(), [])
+  if (seat) forgetServerOf(seat.code)
   forgetRoomSeat()
   clearHistory()
   clearRoomImageCaches()

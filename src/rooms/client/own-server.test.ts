@@ -1,0 +1,41 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { campaign, purse, stockLine } from '#model/testing/campaign.ts'
+import { signUp } from '../../../server/testing/play.ts'
+import { startTestServer } from '../../../server/testing/test-server.ts'
+import { openWindow, type TestWindow } from '../testing/open-window.ts'
+
+test('a server with other data at the same address ends no seat, and its own one goes on with what waited', async () => {
+  const [own, other] = [await startTestServer(), await startTestServer()]
+  for (const server of [own, other]) onTestFinished(() => server.close())
+  let answering = own
+  const address = { request: (...asked: Parameters<typeof own.app.request>) => answering.app.request(...asked) }
+  const dm = await openWindow(address, await signUp(own))
+  const table = campaign({ purses: [purse({ copper: 100 })], stock: [stockLine({ id: 'torch', copper: 1 })] })
+  await dm.run(async ({ changeCampaign, setRoomMode }) => {
+    await changeCampaign(() => table)
+    await setRoomMode('live')
+  })
+  const { code, inviteSession } = dm.run(({ getRoomState }) => getRoomState())
+  const ana = await openWindow(address)
+  await ana.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
+  const refresh = (window: TestWindow) => window.run(({ pollRoom }) => pollRoom())
+  const goods = async (window: TestWindow) => (await window.run(({ readCampaign }) => readCampaign())).holdings.length
+
+  answering = other
+  for (const window of [dm, ana]) await expect(refresh(window)).rejects.toThrow('Your seat and all that you did here')
+  await ana.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'buy', stockId: 'torch', purseId: 'ana', quantity: 1 }),
+  )
+  expect([dm, ana].map((window) => window.run(({ getRoomState }) => getRoomState().joined))).toEqual([true, true])
+
+  answering = own
+  await ana.run(({ submitPending }) => submitPending())
+  await refresh(dm)
+  expect([await goods(dm), await goods(ana)]).toEqual([1, 1])
+
+  // What its own server says counts.
+  const { seatId } = ana.run(({ getRoomState }) => getRoomState())
+  await dm.run(({ seatAction }) => seatAction('kick', seatId))
+  await refresh(ana)
+  expect(ana.run(({ getRoomState }) => getRoomState().error)).toContain('Your seat was released.')
+})

@@ -1,0 +1,31 @@
+import { seatHeader, serverHeader } from '#contract/call-server.ts'
+import { keepValue, readValue } from '#platform/device-values.ts'
+
+/*
+ * A room is on one server. Another one may answer at its address, such as one that was started with other data: it knows
+ * no seat, and that ends none.
+ */
+
+const serverKey = (code: string) => `coinreckon.room-server.v1.${code}`
+
+/** Whether this device has heard from the server of a room, and would know another one. */
+export const knowsServerOf = (code: string) => readValue(serverKey(code)) !== null
+
+export const forgetServerOf = (code: string) => keepValue(serverKey(code), null)
+
+const other =
+  'Another server answers at this address, or one without its data: it doesn’t know this room. Your seat and all that you did here are kept until the right one is back. Ask whoever runs it.'
+
+/** Lets only a room's own server say that a seat is gone. */
+export function fromOwnServer(send: typeof fetch): typeof fetch {
+  return async (address, init) => {
+    const response = await send(address, init)
+    const [code = '', token] = new Headers(init?.headers).get(seatHeader)?.split(' ') ?? []
+    const server = response.headers.get(serverHeader)
+    if (token === undefined || server === null) return response
+    const own = readValue(serverKey(code))
+    if (response.ok && own !== server) keepValue(serverKey(code), server)
+    if (response.status === 403 && own !== null && own !== server) throw new Error(other)
+    return response
+  }
+}
