@@ -73,6 +73,14 @@ test('a player plays an evening from a phone without a connection', async () => 
     .getByText(/ · normal$/)
     .waitFor()
   expect(await places()).toEqual(before)
+
+  // What was printed into a file comes back from there.
+  const printed = { name: 'print.pdf', mimeType: 'application/pdf', buffer: await page.pdf() }
+  await page.getByRole('link', { name: 'Character sheets' }).tap()
+  await page.getByLabel('Import a new character').setInputFiles(printed)
+  await button('Use reviewed character').click()
+  await page.getByRole('heading', { name: 'Brannoch Ironfoot' }).waitFor()
+  await page.getByText('24 / 38').waitFor()
 })
 
 test('notes are kept beside the party, however often experience is awarded meanwhile', async () => {

@@ -7,6 +7,7 @@ import { refusePicture } from '#platform/picture-file.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { sheetFromFormFields } from './sheet-from-form-fields.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
+import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { sheetFieldsFromText } from './sheet-from-text.ts'
 
@@ -46,7 +47,7 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   const { fields, text, lines, warnings } = await readPdfPlain(file)
   const form = sheetFromFormFields(Object.fromEntries(fields))
   const reading =
-    (form ? undefined : sheetFromPrintedForm(lines)) ??
+    (form ? undefined : (sheetFromOwnPrint(text) ?? sheetFromPrintedForm(lines))) ??
     combineSheetReadings(form, sheetFieldsFromText(text)) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
   return { reading, warnings }

@@ -6,6 +6,7 @@ import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import { modifierText } from './modifier-text.ts'
 import { sheetFromFormFields } from './sheet-from-form-fields.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
+import { sheetFromOwnPrint } from './sheet-from-own-print.ts'
 import { sheetFromPrintedForm } from './sheet-from-printed-form.ts'
 import { sheetFieldsFromText } from './sheet-from-text.ts'
 
@@ -74,6 +75,47 @@ test('what a form says beyond what a sheet has stays in its notes, and what isn�
     { field: 'ac', label: 'Armor class', text: '18 (shield)' },
     { field: 'scores.str', label: 'Strength', text: '+4' },
   ])
+})
+
+test('a sheet that was printed here is read back, with the page’s margins around it', () => {
+  const page = [
+    ['12/28/26, 9:24 AM', 'Ana Flint', 'Level 5 · Wood elf · Rogue · Sailor', 'STR 8-1', 'DEX 18+4', 'CON14 +2'],
+    ['HP 21 / 33 +4 temp', 'AC 16', 'Speed 35 ft.', 'Initiative +5', 'Proficiency +3'],
+    ['Saving throws', 'STR', '-1', 'DEX ●', '+7', 'Skills', 'Stealth ●●', '+10', 'Hit dice 5d8', 'INT 15+2'],
+    [
+      'Attacks',
+      'Shortbow · +7 to hit · 1d6+4 piercing',
+      'Spells',
+      'Mage Hand · Cantrip',
+      'Shield · Level 1 · Prepared',
+    ],
+    ['Equipment', 'Coins: 1,145 gp, 20 sp', 'Rope, hempen', 'Torch × 5', 'Features', 'Sneak Attack', '1/2'],
+    ['\f', 'http://localhost/characters', 'Character · Coinreckoner', 'Cunning Action', 'Notes', 'Owes the harbour.'],
+  ]
+  const reading = sheetFromOwnPrint(page.flat().join('\n'))
+  expect(reading).toMatchObject({ coins: { gp: 1145, sp: 20 }, features: 'Sneak Attack\nCunning Action' })
+  expect(sheetFromLegacy(reading, reading?.name)).toMatchObject({
+    name: 'Ana Flint',
+    species: 'Wood elf',
+    level: 5,
+    scores: { str: 8, dex: 18, con: 14, int: 15 },
+    saves: { dex: { extra: 3 } },
+    skills: { Stealth: { extra: 6 } },
+    hp: 21,
+    maxHp: 33,
+    tempHp: 4,
+    ac: 16,
+    initiative: 1,
+    hitDice: '5d8',
+    attacks: [{ name: 'Shortbow', bonus: 7 }],
+    spells: [
+      { name: 'Mage Hand', level: 0 },
+      { name: 'Shield', level: 1 },
+    ],
+    equipment: [{ name: 'Rope, hempen' }, { name: 'Torch', quantity: 5 }],
+    notes: expect.stringContaining('Owes the harbour.'),
+  })
+  expect(sheetFromOwnPrint('Saving throws\nSkills')).toBeUndefined()
 })
 
 describe('a page’s text', () => {
