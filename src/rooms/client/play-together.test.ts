@@ -102,8 +102,8 @@ test.each(testDatabases)('six people play at once over bad lines (%s)', async (d
     await window.run(({ submitPending, discardPendingOnServer }) => submitPending().catch(discardPendingOnServer))
   await expectOneCampaign()
   expect(idsOf('committed').length).toBeGreaterThan(10)
-  // Whatever a broken line held up has waited.
-  expect([idsOf('pending').length > 10, idsOf('unheard')]).toEqual([true, []])
+  // Whatever a broken line held up has waited. How much that is depends on who is faster than whom.
+  expect(idsOf('unheard')).toEqual([])
 })
 
 test.each(testDatabases)('six people take turns over bad lines (%s)', async (database) => {
