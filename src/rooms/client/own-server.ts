@@ -1,5 +1,6 @@
 import { seatHeader, serverHeader } from '#contract/call-server.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
+import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 
 /*
  * A room is on one server. Another one may answer at its address, such as one that was started with other data: it knows
@@ -24,7 +25,8 @@ export function fromOwnServer(send: typeof fetch): typeof fetch {
     const server = response.headers.get(serverHeader)
     if (token === undefined || server === null) return response
     const own = readValue(serverKey(code))
-    if (response.ok && own !== server) keepValue(serverKey(code), server)
+    // A seat that is only being taken may yet find no room on this device.
+    if (response.ok && own !== server && readRoomSeat()?.token === token) keepValue(serverKey(code), server)
     if (response.status === 403 && own !== null && own !== server) throw new Error(other)
     return response
   }
