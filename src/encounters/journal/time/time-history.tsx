@@ -5,11 +5,10 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 
 /** The hours that passed before, the latest first. */
 export function TimeHistory({ history }: { history: readonly SessionTimeReceipt[] }) {
+  const summary = history.length === 0 ? 'No session time has passed yet.' : countOf(history.length, 'advance')
   return (
-    <FoldSection
-      title="Session time history"
-      hint={history.length === 0 ? 'No session time has passed yet.' : countOf(history.length, 'advance')}
-    >
+    <FoldSection title="Session time history" hint={summary}>
+      {history.length === 0 && <p className="small hint">{summary}</p>}
       <ol className="session-time-history">
         {history.toReversed().map(({ id, fromDay, fromMinute, hours, rest, allowDowntime, note }) => (
           <li key={id}>
