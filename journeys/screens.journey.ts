@@ -10,8 +10,8 @@ import { stage } from './stage.ts'
 import { blank, byKeyboard, goTo, likeOldestSafari, phone, travel, wide } from './travel.ts'
 
 const sizes = [wide, phone, { width: phone.height, height: phone.width }]
-/** As many letters to a line as a phone has with text at 20 px instead of 16. */
-const largeText = { width: phone.width / 1.25, height: phone.height }
+/** As many letters to a line as a phone has with text at 20 and at 24 px instead of 16. */
+const largeTexts = [20, 24].map((size) => ({ width: phone.width * (16 / size), height: phone.height }))
 
 /** Every screen and page there is. Those of single records come last: by then, others have shown links to some. */
 const addresses = [
@@ -118,9 +118,11 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
       await page.evaluate(unfold)
       await loaded()
     }
-    await page.setViewportSize(largeText)
-    await page.evaluate(drawn)
-    for (const fault of await page.evaluate(unreadable)) faults.push([tab, 'with large text', fault])
+    for (const size of largeTexts) {
+      await page.setViewportSize(size)
+      await page.evaluate(drawn)
+      for (const fault of await page.evaluate(unreadable)) faults.push([tab, `large text, ${size.width} px`, fault])
+    }
     await page.setViewportSize(wide)
   }
   return faults

@@ -32,7 +32,7 @@ export function MakeChangeForm({ purse }: { purse: Purse }) {
       <p className="small hint">
         Book rates: 10 cp = 1 sp, 5 sp = 1 ep, 10 sp = 1 gp, 10 gp = 1 pp. The worth never changes.
       </p>
-      <div className="grid grid-cols-[5rem_1fr] gap-2">
+      <div className="grid grid-cols-[minmax(3rem,5rem)_minmax(7rem,1fr)] gap-2">
         <FormField label="Coins">
           <CoinCountInput
             key={from}

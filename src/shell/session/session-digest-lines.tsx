@@ -38,7 +38,7 @@ export function SessionDigestLines({ digest, onNavigate }: SessionDigestLinesPro
 function Line({ label, children }: { label: string; children: ReactNode }) {
   return (
     <div className="py-1">
-      <dt className="shrink-0 max-w-3/5">{label}</dt>
+      <dt className="shrink-0">{label}</dt>
       <dd className="text-right">{children}</dd>
     </div>
   )
