@@ -10,6 +10,8 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { useRollLog } from '#shell/dice/use-roll-log.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useHistoryState } from '#shell/history/use-history.ts'
+import { useNoneYet } from '#shell/history/use-none-yet.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { followLatestLines, latestEntries } from '../overview/latest-entries.ts'
@@ -49,12 +51,17 @@ export function ActivityPanel() {
 function LatestHappenings() {
   const latest = useLedgerValue(latestHappenings) ?? []
   const count = useLedgerValue(({ ledger, journal }) => ledger.length + journal.events.length) ?? 0
+  const { more } = useHistoryState().ledger
+  const none = useNoneYet('activity', 'No recorded activity yet.')
   return (
     <>
-      <p className="small hint">
-        Latest {latest.length} of {countOf(count, 'recorded event')}
-      </p>
-      {latest.length === 0 && <p>No recorded activity yet.</p>}
+      {latest.length > 0 ? (
+        <p className="small hint">
+          Latest {latest.length} of {countOf(more ? `${count}+` : count, 'recorded event')}
+        </p>
+      ) : (
+        <p>{none}</p>
+      )}
       <ul className="desk-log">
         {latest.map(({ id, at, summary, copper }) => (
           <li key={id}>
@@ -118,7 +125,8 @@ export function DeviceRollsPanel() {
 
 function LatestRolls({ rolls, isSure }: { rolls: readonly CharacterRoll[]; isSure: boolean }) {
   const latest = latestEntries(rolls, mostEntries)
-  if (latest.length === 0) return isSure && <p>No rolls recorded yet.</p>
+  const none = useNoneYet('rolls', 'No rolls recorded yet.')
+  if (latest.length === 0) return isSure && <p>{none}</p>
   return (
     <ul className="desk-log desk-log--rolls">
       {latest.map(({ id, characterId, total, character, label, source, formula }) => (

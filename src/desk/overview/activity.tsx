@@ -12,6 +12,7 @@ import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { useHistoryState } from '#shell/history/use-history.ts'
+import { useNoneYet } from '#shell/history/use-none-yet.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { LinkRow } from '#shell/links/link-row.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
@@ -57,6 +58,7 @@ export function RecentActivity() {
   const names = new Map(purses.map(({ id, name }) => [id, name]))
   const lines = ledger.filter(({ purseId }) => names.has(purseId))
   const latest = latestEntries(lines, ledgerRows)
+  const none = useNoneYet('transactions', 'No transactions yet')
   return (
     <section aria-labelledby="recent-activity">
       <div className="section-head">
@@ -68,7 +70,7 @@ export function RecentActivity() {
       {latest.length === 0 ? (
         <EmptyState
           icon={<NavigationEmblem icon="coins" size={56} />}
-          title="No transactions yet"
+          title={none}
           body="Record a payment or trade at a shop to see your activity."
           action={
             // Players ask for payments at the Bank.
@@ -131,7 +133,13 @@ export function Funds() {
       </div>
       {purses.length === 0 && (
         <p className="small hint pb-2">
-          <strong>No account assigned.</strong> Your character’s coins will appear when an account is assigned.
+          {isDm ? (
+            'No characters or party funds yet.'
+          ) : (
+            <>
+              <strong>No account assigned.</strong> Your character’s coins will appear when an account is assigned.
+            </>
+          )}
         </p>
       )}
       <ul className="overview-rows">

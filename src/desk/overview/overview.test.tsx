@@ -52,10 +52,10 @@ function show(component: typeof CampaignOverview) {
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
 }
 
-async function open(seat: Partial<Seat>) {
+async function open(seat: Partial<Seat>, campaignOf = table) {
   // Else it would put its starter content beside the table.
   await ensureDeviceCampaignReady()
-  await changeCampaign(() => table)
+  await changeCampaign(() => campaignOf)
   setSeat({ ...defaultSeat, ...seat })
   onTestFinished(followCampaign())
   show(seat.role === 'player' ? CampaignOverview : DeskOverview)
@@ -78,7 +78,7 @@ test('a player’s treasury is that of the characters with the party; the other 
   expect(treasury).toContain('−2 gp, 5 sp net this session · Harbor night')
   expect(treasury).toMatch(/Total wealth ?11 gp/)
   const facts = screen.getByRole('navigation', { name: 'What you have' })
-  expect(text(facts)).toMatch(/1 Recorded holdings ?1 Open shops ?1 Characters/)
+  expect(text(facts)).toMatch(/1 Recorded holding ?1 Open shop ?1 Character/)
   const activity = await screen.findByRole('region', { name: 'Recent activity' })
   expect(text(activity)).toContain('Latest 3 of 3 transactions')
   expect(within(activity).getAllByText(/^Line/).map(text)).toEqual(['Line 2', 'Line 1', 'Line old'])
@@ -108,6 +108,23 @@ test('the DM’s is the party’s, and a wide Desk has its panels', async () => 
   const economy = text(screen.getByRole('region', { name: 'Session & economy' }))
   expect(economy).toMatch(/Received4 sp ?Spent2 gp, 8 sp ?Net coin movement−2 gp, 4 sp/)
   expect(economy).toContain('Open shops2 / 3')
+})
+
+test.each([
+  ['before anything was played', {}, ['No transactions recorded yet.', 'No coin moved today']],
+  [
+    'an hour after the party won a hoard',
+    {
+      sessions: [{ id: 's', name: 'Harbor night', startedAt: 100, endedAt: Date.now() }],
+      reports: [{ id: 's', name: 'Harbor night', at: Date.now(), snapshot: '{}' }],
+    },
+    ['No transactions since the last session ended.', 'No coin moved since the last session'],
+  ],
+])('an empty ledger says only what is so, %s', async (_, journal, sentences) => {
+  await open({}, campaign({ purses: table.purses, journal }))
+  await userEvent.click(await screen.findByRole('button', { name: /^Campaign treasury/ }))
+  await userEvent.click(screen.getByRole('button', { name: /^Activity & balances/ }))
+  for (const sentence of sentences) await screen.findByText(sentence)
 })
 
 test('a copy that is locked asks for its password until that fits, and takes the campaign’s place', async () => {

@@ -34,8 +34,15 @@ function movement(table: CampaignTable, seat: Seat) {
   const session = table.journal.sessions.find(({ endedAt }) => endedAt === undefined)
   const purses = session ? treasuryPurses(table, seat) : partyPurses(table, seat)
   const ids = purses.map(({ id }) => id)
-  const period = session ?? { startedAt: new Date().setHours(0, 0, 0, 0) }
-  return { session: session?.name, since: period.startedAt, net: periodTotals(table.ledger, period, ids).net }
+  const midnight = new Date().setHours(0, 0, 0, 0)
+  const period = session ?? { startedAt: midnight }
+  return {
+    session: session?.name,
+    // What moved before went with the session that ended.
+    followsSession: table.journal.sessions.some(({ endedAt = 0 }) => endedAt > midnight),
+    since: period.startedAt,
+    net: periodTotals(table.ledger, period, ids).net,
+  }
 }
 
 export function DeskTreasury() {
@@ -66,16 +73,16 @@ export function TreasuryFacts() {
     }
   })
   const facts = [
-    ['Recorded holdings', found?.holdings, '/party?section=funds'],
-    ['Open shops', found?.shops, '/market'],
-    ['Characters', found?.characters, '/party'],
-    ['Properties', found?.properties, '/party'],
+    ['Recorded holding', 'Recorded holdings', found?.holdings, '/party?section=funds'],
+    ['Open shop', 'Open shops', found?.shops, '/market'],
+    ['Character', 'Characters', found?.characters, '/party'],
+    ['Property', 'Properties', found?.properties, '/party'],
   ] as const
   return (
     <nav className="treasury-facts" aria-label="What you have">
-      {(isDm ? facts.slice(0, 2) : facts).map(([label, count, href]) => (
-        <AppLink key={label} href={href}>
-          <strong>{count}</strong> {label}
+      {(isDm ? facts.slice(0, 2) : facts).map(([one, many, count, href]) => (
+        <AppLink key={one} href={href}>
+          <strong>{count}</strong> {count === 1 ? one : many}
         </AppLink>
       ))}
     </nav>
@@ -104,7 +111,8 @@ export function TreasurySheet() {
   const ledger = useLedgerValue((table) => table.ledger) ?? []
   if (!wealth) return null
   const { coin, items, property, total } = wealth
-  const { session, since = 0, net = 0 } = moved ?? {}
+  const { session, followsSession = false, since = 0, net = 0 } = moved ?? {}
+  const otherwise = followsSession ? 'since the last session' : 'today'
   const title = seat.role === 'dm' ? 'Campaign treasury' : 'Your treasury'
   return (
     <section className="sheet treasury-sheet" data-tone="paper" aria-label={title}>
@@ -118,12 +126,12 @@ export function TreasurySheet() {
           session ? (
             `No net coin movement · ${session}`
           ) : (
-            'No coin moved today'
+            `No coin moved ${otherwise}`
           )
         ) : (
           <>
             <SignedAmount copper={net} label={formatCopper(Math.abs(net))} />{' '}
-            {session ? `net this session · ${session}` : 'net today'}
+            {session ? `net this session · ${session}` : `net ${otherwise}`}
           </>
         )}
       </p>

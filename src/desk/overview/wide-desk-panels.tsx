@@ -11,6 +11,7 @@ import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
 import { useHistoryState } from '#shell/history/use-history.ts'
+import { useNoneYet } from '#shell/history/use-none-yet.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { Worth } from '#ui/money/worth.tsx'
@@ -37,6 +38,7 @@ function LatestTransactions() {
     latest: latestEntries(ledger, ledgerRows).map((line) => ({ line, account: findById(purses, line.purseId)?.name })),
   }))
   const { all, latest } = shown ?? { all: 0, latest: [] }
+  const none = useNoneYet('transactions', 'No transactions recorded yet.')
   return (
     <section aria-labelledby="latest-transactions">
       <div className="section-head">
@@ -52,7 +54,7 @@ function LatestTransactions() {
       </p>
       {all === 0 ? (
         <p className="py-3">
-          No transactions recorded yet.{' '}
+          {none}{' '}
           <AppLink href="/party?section=funds&action=pay" className="link">
             Record a payment <span className="arrow">→</span>
           </AppLink>

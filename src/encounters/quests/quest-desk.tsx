@@ -85,7 +85,11 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
             />
           ))}
         </ul>
-        {shown.length === 0 && <p className="hint py-3">{lists.find(([id]) => id === tab)?.[2]}</p>}
+        {shown.length === 0 && (
+          <p className="hint py-3">
+            {groups[tab].length > 0 ? 'No quests match.' : lists.find(([id]) => id === tab)?.[2]}
+          </p>
+        )}
         <p className="small hint py-3">
           Players see only quests you reveal to them. DM notes and hidden objectives are never sent.
         </p>

@@ -3,15 +3,17 @@ import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { EditReport } from '#model/records/journal/edit-report.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
+import { useNoneYet } from '#shell/history/use-none-yet.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 
 /** What changed on characters' sheets while the DM let them be edited. */
 export function EditReports({ reports }: { reports: readonly EditReport[] }) {
+  const none = useNoneYet('character edits', 'No character edits recorded.')
   return (
     <>
       <p className="small hint">Before and after each DM editing window.</p>
-      {reports.length === 0 && <p className="hint">No character edits recorded.</p>}
+      {reports.length === 0 && <p className="hint">{none}</p>}
       {reports.map((report) => (
         <Disclosure key={report.id} variant="inline" summary={`${report.name} · ${formatMoment(report.at)}`}>
           <Changes report={report} />

@@ -104,7 +104,7 @@ export function FullActivity({ rows, ledger, seat, isFirst }: FullActivityProps)
           </p>
         }
       >
-        {rows.length === 0 && <p className="hint py-3">No activity recorded.</p>}
+        {rows.length === 0 && <p className="hint py-3">No activity since the last session ended.</p>}
         {rows.length > 0 && shown.length === 0 && (
           <p className="hint py-3">No activity matches. Clear the search or choose All activity.</p>
         )}

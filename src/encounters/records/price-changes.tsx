@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
+import { useNoneYet } from '#shell/history/use-none-yet.ts'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { RecordedChanges } from './recorded-changes.tsx'
 import './records.css'
@@ -12,7 +13,8 @@ export function PriceChanges() {
     () => (events ?? []).filter(({ kind }) => kind === 'prices').toSorted((a, b) => b.at - a.at),
     [events],
   )
-  if (changes.length === 0) return <p className="hint">No price changes recorded.</p>
+  const none = useNoneYet('price changes', 'No price changes recorded.')
+  if (changes.length === 0) return <p className="hint">{none}</p>
   return (
     <ActivityBook>
       <LongList items={changes} keyOf={({ id }) => id} rowHeight={58} label="Price changes">

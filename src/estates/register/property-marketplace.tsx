@@ -4,6 +4,7 @@ import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useMarketHere, usePlacelessLabel } from '#ledger/use-standpoints.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
+import { sameCanonical } from '#model/base/canonical-json.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
@@ -63,7 +64,8 @@ export function PropertyMarketplace() {
     setTold(undefined)
     setEdited(listing)
   }, [])
-  const clear = () => setFilters(startingFilters(isDm))
+  const start = startingFilters(isDm)
+  const isSearched = !sameCanonical(filters, start)
   if (!table || !market) return null
   const current = viewed && findById(visible, viewed.id)
 
@@ -88,8 +90,8 @@ export function PropertyMarketplace() {
       >
         <div className="property-found">
           <p role="status">{countOf(found.length, 'property', 'properties')} found</p>
-          {found.length < visible.length && (
-            <button type="button" className="text-button" onClick={clear}>
+          {found.length < visible.length && isSearched && (
+            <button type="button" className="text-button" onClick={() => setFilters(start)}>
               Clear property filters
             </button>
           )}
@@ -102,7 +104,18 @@ export function PropertyMarketplace() {
       )}
       {comparison.length > 0 && <ListingComparison compared={comparison} onClear={() => setCompared(none)} />}
       {found.length === 0 ? (
-        <NothingFound isDm={isDm} isFiltered={visible.length > 0} onClear={clear} />
+        <NothingFound
+          isDm={isDm}
+          title={
+            visible.length === 0
+              ? 'No properties listed yet'
+              : isSearched
+                ? 'No deeds match your search'
+                : 'No property is for sale now'
+          }
+          // Those that are for sale aren't all.
+          {...(visible.length > 0 && { onShowAll: () => setFilters({ ...start, availability: 'all' }) })}
+        />
       ) : (
         <div className="property-cards">
           {chunksOf(found).map((chunk, place) => (
@@ -187,22 +200,23 @@ function RegisterHead({ place, isDm, onNew }: { place: string; isDm: boolean; on
 interface NothingFoundProps {
   isDm: boolean
   /** There are some, only not for these filters. */
-  isFiltered: boolean
-  onClear: () => void
+  title: string
+  /** While there are others than those sought. */
+  onShowAll?: () => void
 }
 
-function NothingFound({ isDm, isFiltered, onClear }: NothingFoundProps) {
+function NothingFound({ isDm, title, onShowAll }: NothingFoundProps) {
   return (
     <EmptyState
-      title={isFiltered ? 'No deeds match your search' : 'No properties listed yet'}
+      title={title}
       body={
         isDm
           ? 'Post a house, an inn or a ship with its asking price, images and place in the campaign.'
           : 'The DM can list properties in this area. Check again as the party travels.'
       }
       action={
-        isFiltered && (
-          <Button variant="outline" onClick={onClear}>
+        onShowAll && (
+          <Button variant="outline" onClick={onShowAll}>
             Show all property matches
           </Button>
         )

@@ -116,7 +116,9 @@ function OpenBook({ book, articles }: { book: Book; articles: readonly Article[]
             value={filter}
             onChange={({ currentTarget }) => setFilter(currentTarget.value)}
           />
-          {shown.length === 0 && <p role="status">No entries match.</p>}
+          {shown.length === 0 && (
+            <p role="status">{articles.length > 0 ? 'No entries match.' : 'No entries were found in this PDF.'}</p>
+          )}
           <LongList items={shown} keyOf={({ id }) => id} rowHeight={45} label="Entries">
             {(article) => (
               <AppLink href={`/read/${article.id}`} className="library-entry library-entry--plain">

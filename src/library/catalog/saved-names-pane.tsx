@@ -21,7 +21,8 @@ const none: readonly never[] = []
 /** The names that the DM wants to use again. */
 export function SavedNamesPane() {
   const { deleteName } = useLedgerActions()
-  const lexicon = useDeviceGoods()?.lexicon ?? none
+  const goods = useDeviceGoods()
+  const lexicon = goods?.lexicon ?? none
   const [filter, setFilter] = useState('all')
   const shown = filter === 'all' ? lexicon : lexicon.filter(({ kind }) => kind === filter)
   return (
@@ -42,8 +43,12 @@ export function SavedNamesPane() {
             <Options of={nameKindOptions} />
           </Select>
         </div>
-        {shown.length === 0 && (
-          <p className="hint py-4">No names yet. Use the dice button, or import them from a PDF.</p>
+        {goods && shown.length === 0 && (
+          <p className="hint py-4">
+            {lexicon.length > 0
+              ? 'No saved names of this kind.'
+              : 'No names yet. Use the dice button, or import them from a PDF.'}
+          </p>
         )}
         <LongList items={shown} keyOf={({ id }) => id} rowHeight={57} label="Saved names">
           {({ id, name, kind }) => (

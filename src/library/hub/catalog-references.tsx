@@ -35,7 +35,9 @@ export function CatalogReferences({ catalog, search }: { catalog: readonly Catal
           </li>
         ))}
       </ul>
-      {shown.length === 0 && <p className="hint">No items match your search.</p>}
+      {shown.length === 0 && (
+        <p className="hint">{catalog.length > 0 ? 'No items match your search.' : 'The catalog is empty.'}</p>
+      )}
       <AppLink href="/books" className="link">
         Open books & import PDF
       </AppLink>

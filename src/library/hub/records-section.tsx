@@ -74,7 +74,7 @@ export function RecordsSection({ records, search, wanted }: RecordsSectionProps)
             ))}
           </Select>
           <p role="status" className="small hint">
-            <strong>{matches.length}</strong> matching entries
+            <strong>{matches.length}</strong> matching {matches.length === 1 ? 'entry' : 'entries'}
           </p>
         </div>
         {matches.length === 0 && (

@@ -128,7 +128,9 @@ export function CommodityBoard(props: CommodityBoardProps) {
         </div>
         {found.length === 0 && (
           <p className="py-4 hint">
-            {rows.length > 0 ? 'No matching quotes. Try another search or filter.' : noQuotes(dm, overview)}
+            {rows.length > 0
+              ? 'No matching quotes. Try another search or filter.'
+              : noQuotes(dm, overview, exchanges.length > 0)}
           </p>
         )}
         {rows.length > 0 && (
@@ -147,9 +149,10 @@ export function CommodityBoard(props: CommodityBoardProps) {
           </Button>
         )}
         <p className="small hint mt-3">
-          {dm
-            ? `Ask changes compare the current quote with its recorded baseline before season ${economy.epoch}.`
-            : 'Quotes are limited to exchanges available at the party’s location.'}{' '}
+          {!dm && 'Quotes are limited to exchanges available at the party’s location. '}
+          {dm &&
+            rows.some(({ changePercent }) => changePercent !== null) &&
+            `Ask changes compare the current quote with its recorded baseline before season ${economy.epoch}. `}
           Supply and demand are indices; 100 is neutral.
         </p>
         {overview && (
@@ -196,11 +199,13 @@ function useQuotes({ economy, exchanges, dm }: CommodityBoardProps): CommodityQu
   return useMemo(() => commodityQuoteRows(economy, exchanges, pastSeasons), [economy, exchanges, pastSeasons])
 }
 
-function noQuotes(dm: boolean, overview: boolean): string {
-  if (!dm) return 'No exchanges are available at the current party location.'
-  return overview
-    ? 'Add commodities and exchanges in Trade Exchanges to populate this board.'
-    : 'Create a commodity and an exchange in the DM controls below to begin.'
+function noQuotes(dm: boolean, overview: boolean, hasExchange: boolean): string {
+  if (dm && overview) return 'Add commodities and exchanges in Trade Exchanges to populate this board.'
+  if (!hasExchange)
+    return dm
+      ? 'Create a commodity and an exchange in the DM controls below to begin.'
+      : 'No exchanges are available at the current party location.'
+  return `Nothing is traded here yet.${dm ? ' Choose goods under “Exchange workshop” in Trade Exchanges.' : ''}`
 }
 
 function QuoteHeads() {

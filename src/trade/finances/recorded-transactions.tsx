@@ -19,6 +19,7 @@ import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
 import { EarlierEntriesLoader, HistorySearchNote, LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
+import { useNoneYet } from '#shell/history/use-none-yet.ts'
 import { holdingAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -176,6 +177,7 @@ function Transactions({ ledger, session, purseIds, filter, holdings }: ShownProp
   const pages = Math.max(1, Math.ceil(entries.length / pageLength))
   const page = turned.filter === filter ? Math.min(turned.page, pages - 1) : 0
   const { received, spent, net } = ledgerTotals(lines)
+  const none = useNoneYet('transactions', 'No transactions recorded yet.')
   const turnTo = (next: number) => setTurned({ filter, page: next })
   return (
     <>
@@ -184,7 +186,11 @@ function Transactions({ ledger, session, purseIds, filter, holdings }: ShownProp
         Net {formatCopper(net)}. Internal transfers are excluded from received/spent.
       </p>
       {lines.length === 0 ? (
-        <p className="hint py-4">No transactions match. Clear filters to see every available record.</p>
+        <p className="hint py-4">
+          {Object.values(filter).some(Boolean)
+            ? 'No transactions match. Clear filters to see every available record.'
+            : none}
+        </p>
       ) : (
         <ActivityBook greatest={entries.reduce((most, entry) => Math.max(most, Math.abs(copperOf(entry))), 0)}>
           <ul aria-label="Recorded transactions">
