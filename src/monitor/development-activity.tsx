@@ -47,7 +47,7 @@ export function DevelopmentActivity({ development, now }: DevelopmentActivityPro
           </OutsideLink>
         )}
         <p>
-          {openPulls.length === 100 ? '100+' : openPulls.length} open changes ·{' '}
+          {countOf(openPulls.length === 100 ? '100+' : openPulls.length, 'open change')} ·{' '}
           <SourceAge reading={development} now={now} />
         </p>
         <ul>

@@ -79,7 +79,7 @@ test('older copies show once the account has shown that it ran their rooms', asy
   const members = [{ code: 'AAAA', role: 'dm' }]
   vi.stubGlobal('fetch', async () => Response.json({ user: { id: user }, members }))
   render(<DeviceRecoveryCopies userId="ann" />)
-  await screen.findByText(/^2 older recovery copies are preserved. Their contents remain hidden until/)
+  await screen.findByText(/^2 older recovery copies are preserved. The contents remain hidden until/)
   await press('Verify older recovery copies')
   expect((await screen.findByRole('alert')).textContent).toBe('Sign in to the account that owns these campaigns.')
   expect(titles()).toEqual([])

@@ -75,12 +75,12 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
         {deviceKeys.map((key) => {
           const copy = readDeviceCopy(key, userId)
           const isArchived = isArchivedCopy(copy)
-          const what = isArchived ? 'archived device actions' : 'device actions awaiting reconciliation'
+          const actions = countOf(copy.commands.length, isArchived ? 'archived device action' : 'device action')
           return (
             <Entry
               key={key}
               code={copy.code}
-              title={`${copy.code}: ${copy.commands.length} ${what}`}
+              title={`${copy.code}: ${actions}${isArchived ? '' : ' awaiting reconciliation'}`}
               preview={recoveryPreview(copy)}
             >
               <ExportButton onExport={() => run(() => exportDeviceCopy(key, userId))} />
@@ -110,7 +110,7 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
       {unverifiedRecoveries > 0 && (
         <>
           <p className="small">
-            {countOf(unverifiedRecoveries, 'older recovery copy is', 'older recovery copies are')} preserved. Their
+            {countOf(unverifiedRecoveries, 'older recovery copy is', 'older recovery copies are')} preserved. The
             contents
             {legacyRecoveryChecked
               ? " could not be matched to this account's saved DM campaigns and remain private."
@@ -151,7 +151,7 @@ function CheckedLine({ verified, remaining, durable }: Checked) {
     <p role="status" className="small font-semibold">
       Ownership checked. {countOf(verified, 'recovery copy is', 'recovery copies are')} available to export.
       {remaining > 0 &&
-        ` ${countOf(remaining, 'older copy', 'older copies')} could not be matched to this account's saved DM campaigns. They remain private and unchanged. Sign in to the account that originally hosted those rooms to check again.`}
+        ` ${countOf(remaining, 'older copy', 'older copies')} could not be matched to this account's saved DM campaigns. Unmatched copies remain private and unchanged. Sign in to the account that originally hosted their rooms to check again.`}
       {!durable &&
         ' Verification could not be saved on this device. Export the verified work before closing this tab; the original copy is preserved.'}
     </p>

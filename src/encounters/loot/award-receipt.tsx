@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCoins, formatCopper } from '#model/base/money/money-text.ts'
 import type { EncounterAward } from '#model/records/encounters/kept-encounter.ts'
@@ -120,6 +120,7 @@ export function AwardReceipt({ saved: { code, body, purses }, award, children }:
 export function LootSummary({ open, saved }: { open: OpenEncounter; saved: EncounterDetail }) {
   const journal = useLedgerValue(({ journal: { entries, sessions } }) => ({ entries, sessions }))
   const isCampaignOpen = useIsCampaignOpen(saved.code)
+  const { joined } = useRoomLink()
   const [sessionId, setSessionId] = useState('')
   const note = encounterLootJournalNote(saved)
   if (!note || !journal) return null
@@ -158,7 +159,7 @@ export function LootSummary({ open, saved }: { open: OpenEncounter; saved: Encou
         </FormEntry>
         {told ? (
           <p className="small">
-            This receipt already has a journal summary. Check sync status for any pending save.{' '}
+            This receipt already has a journal summary.{joined && ' Check sync status for any pending save.'}{' '}
             <AppLink href={journalEntryHref(told.id)} className="link">
               Open campaign journal <span className="arrow">→</span>
             </AppLink>

@@ -34,8 +34,8 @@ export function DailyReport({ report, isBusy, onRetry, onExport }: DailyReportPr
       <p className="small hint">Generated {formatMonitorTime(generatedAt)}</p>
       {refreshStopped && (
         <p className="monitor-warning">
-          Out of date: automatic refresh stopped {formatMonitorTime(refreshStopped.at)} after {refreshStopped.attempts}{' '}
-          failed attempts. Last error: {refreshStopped.error}{' '}
+          Out of date: automatic refresh stopped {formatMonitorTime(refreshStopped.at)} after{' '}
+          {countOf(refreshStopped.attempts, 'failed attempt')}. Last error: {refreshStopped.error}{' '}
           <Button variant="secondary" disabled={isBusy} onClick={onRetry}>
             Retry refresh
           </Button>

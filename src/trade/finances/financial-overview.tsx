@@ -30,8 +30,8 @@ export function FinancialOverview() {
           Campaign financial overview
         </h2>
         <p className="small hint">
-          {countOf(waits(table.loans), 'pending loan application')} · {waits(table.journal.requests)} pending payment
-          requests
+          {countOf(waits(table.loans), 'pending loan application')} ·{' '}
+          {countOf(waits(table.journal.requests), 'pending payment request')}
         </p>
       </div>
       <p className="small hint overview-totals">

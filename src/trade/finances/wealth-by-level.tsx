@@ -34,7 +34,7 @@ export function WealthByLevel({ table }: { table: CampaignTable }) {
       <p>
         Party net worth <strong>{formatCopper(worthCopper)}</strong> for{' '}
         {countOf(characters.length, 'player character')}
-        {characters.length > 0 && ` (levels ${levels})`}.{' '}
+        {characters.length > 0 && ` (${characters.length === 1 ? 'level' : 'levels'} ${levels})`}.{' '}
         {target !== null ? (
           <>
             Your target: {target} gp per character level, <strong>{formatCopper(guideCopper)}</strong> in all.

@@ -3,7 +3,7 @@ import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -146,7 +146,9 @@ export function NpcRecord(props: NpcRecordProps) {
             title="Messages"
             hint={
               asking.length > 0 ? (
-                <strong>{asking.join(', ')} waits for an answer</strong>
+                <strong>
+                  {joinNames(asking)} {asking.length === 1 ? 'waits' : 'wait'} for an answer
+                </strong>
               ) : (
                 countText(messages, 'message')
               )

@@ -66,7 +66,7 @@ export function CommissionCard({ order, table, dm }: CommissionCardProps) {
       </div>
       <p className="service-ends small">
         <span>
-          {progressDays}/{workDays} approved downtime days
+          {progressDays}/{countOf(workDays, 'approved downtime day')}
         </span>
         <span>
           {payer} · paid {formatCopper(priceCopper)}

@@ -77,7 +77,7 @@ test.each<[string, Partial<NpcBarterAttempt>, string[]]>([
 test('while the dice fall, nothing tells what came of them', () => {
   const lines = barterAttemptLines({ ...attempt, roll }, 'Ana', true)
   expect(lines.map(({ kind }) => kind)).toEqual(['pc', 'offer', 'roll'])
-  expect(lines[0]).toMatchObject({ tag: 'Persuasion · DC 12 (+1 tries) · Very likely ~91% · Advantage' })
+  expect(lines[0]).toMatchObject({ tag: 'Persuasion · DC 12 (+1 try) · Very likely ~91% · Advantage' })
 })
 
 describe('a chance is told in words', () => {

@@ -1,4 +1,5 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { TradeSide } from '#model/records/npcs/barter-trade.ts'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
@@ -58,7 +59,7 @@ interface Odds {
 }
 
 export function persuasionTag({ dc, repeat, chance, advantage }: Odds): string {
-  const tries = repeat > 0 ? ` (+${repeat} tries)` : ''
+  const tries = repeat > 0 ? ` (+${countOf(repeat, 'try', 'tries')})` : ''
   return `Persuasion · DC ${dc}${tries} · ${formatChance(chance)} · ${advantageLabels[advantage]}`
 }
 

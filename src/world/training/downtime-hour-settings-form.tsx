@@ -16,7 +16,7 @@ export function DowntimeHourSettingsForm({ settings, locked }: { settings: Downt
     <FoldSection
       look="plain"
       title="DM downtime hour settings"
-      hint={`${countOf(hoursPerDay, 'usable hour')} a day · ${trainingHoursPerDay} make a training day`}
+      hint={`${countOf(hoursPerDay, 'usable hour')} a day · ${trainingHoursPerDay} ${trainingHoursPerDay === 1 ? 'makes' : 'make'} a training day`}
     >
       <WorldActionForm
         label="Save downtime hour settings"

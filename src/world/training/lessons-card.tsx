@@ -58,7 +58,7 @@ export function LessonsCard({ order, table }: { order: LessonsOrder; table: Camp
           <strong className="figure">
             {formatHundredths(taken)}/{maxDays}
           </strong>{' '}
-          training days ({formatHours(minutes)} h)
+          {maxDays === 1 ? 'training day' : 'training days'} ({formatHours(minutes)} h)
         </span>
         <span>
           {pupilName} · paid {formatCopper(paid)} so far
