@@ -12,6 +12,7 @@ import { assertSpace, firstThatFit, forgetOldest } from '../../database/growth.t
 import type { Schema } from '../../database/schema.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
 import { accountSeat, assignedPurse, findAccountSeat, refuseCampaign } from '../../rooms/account-seat.ts'
+import { refuseClosed } from '../../rooms/admit-seat.ts'
 import { assignedSheet } from '../../rooms/assigned-sheets.ts'
 import type { Room, Seat } from '../../rooms/room.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
@@ -277,8 +278,8 @@ export async function reviewImport(
   if (!found || !own) throw new HttpRefusal(404, 'This request is gone. Refresh the import requests.')
   assertDm(own.seat)
   await service.rooms.change(found.code, async (room, transaction) => {
-    const dm = ownSeat(room, userId)
-    must(dm?.role === 'dm', 'Only the DM can perform this action.')
+    const dm = ownSeat(room, userId) ?? refuseClosed()
+    assertDm(dm)
     const character = await lockedCharacter(transaction, found.userId, found.characterId)
     const request = await find(transaction)
     if (!request || request.status === decision) return room

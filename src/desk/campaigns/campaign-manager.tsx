@@ -34,10 +34,7 @@ export function CampaignManager({ heading = true, ...rest }: CampaignManagerProp
     <section aria-label={isPlayer ? 'Campaign' : 'Campaigns'} className="grid grid-cols-1 gap-4">
       {(heading || isPlayer) && <h2 className="heading">{isPlayer ? 'Campaign' : 'Campaigns'}</h2>}
       {isPlayer ? (
-        <p>
-          This browser opened a player link. You cannot create, rename, open, or delete campaigns. Only the DM can
-          manage campaigns.
-        </p>
+        <p>A player cannot create, rename, open, or delete campaigns. Only the DM can manage campaigns.</p>
       ) : (
         <DeviceCampaigns {...rest} />
       )}

@@ -1,4 +1,4 @@
-import { useSeat } from '#ledger/use-ledger.ts'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import type { SlotDialogProps } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -9,11 +9,12 @@ import { CampaignManager } from './campaign-manager.tsx'
 export function CampaignSwitcher({ onClose }: SlotDialogProps) {
   const name = useCampaignName()
   const isPlayer = useSeat().role === 'player'
+  const { joined } = useRoomLink()
   return (
     <ThemedDialog open onOpenChange={onClose} title="Campaigns" returnFocus=".campaign-switcher">
       <div className="grid grid-cols-1 gap-4">
         <p className="small hint">Current campaign · {name}</p>
-        {isPlayer ? (
+        {isPlayer && joined ? (
           <p>
             Resume another campaign from your saved account memberships, or leave this room before joining a different
             one.

@@ -73,7 +73,7 @@ function SessionPanel({ encounter }: { encounter: EncounterSummary | undefined }
       <p className="small">
         {countOf(characters, 'party character')} · Campaign day {day}
       </p>
-      <p className="small">{encounter?.name ?? 'Choose an encounter when you are ready.'}</p>
+      <p className="small">{encounter?.name ?? 'Plan an encounter when you are ready.'}</p>
       <AppLink href="/?view=home#sessions" className="link">
         Open session controls <span className="arrow">→</span>
       </AppLink>

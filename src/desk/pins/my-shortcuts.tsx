@@ -42,8 +42,12 @@ export function MyShortcuts({ campaignId }: { campaignId: string }) {
       <ErrorLine>{fault}</ErrorLine>
       {!loaded && <p role="status">Loading your account shortcuts…</p>}
       {loaded && !fault && !identity && <p>Sign in to save personal shortcuts. Use the campaign feature buttons.</p>}
-      {(isReady || fault) && pins && <PinLinks pins={pins} size={40} />}
-      <p className="small hint">Your destinations, one tap away.</p>
+      {(isReady || fault) && pins && (
+        <>
+          <PinLinks pins={pins} size={40} />
+          <p className="small hint">Your destinations, one tap away.</p>
+        </>
+      )}
       {isReady && isOpen && pins && (
         <PinEditor pins={pins} onSave={save} onReload={reload} onClose={() => setOpen(false)} />
       )}

@@ -106,7 +106,7 @@ function UnfinishedWork() {
 function roomText({ joined, pending, status }: RoomState): string {
   if (!joined) return 'This campaign is on this device. Keep an exported backup before changing addresses.'
   if (pending > 0)
-    return `${countOf(pending, 'pending change')}: finish or deliberately discard them before switching addresses.`
+    return `${countOf(pending, 'pending change')}: finish or deliberately discard ${pending === 1 ? 'it' : 'them'} before switching addresses.`
   return status === 'synced'
     ? 'This session has synchronized. A server save does not include every device-local file.'
     : 'Wait for a confirmed connection before relying on the server save.'
@@ -124,8 +124,9 @@ function DeviceOnlyData() {
     <>
       {books !== undefined && (
         <p>
-          {countOf(books, 'private library document')} on this device. Keep their original files separately; do not
-          assume a campaign or account backup contains those originals.
+          {countOf(books, 'private library document')} on this device.
+          {books > 0 &&
+            ' Keep the original files separately; do not assume a campaign or account backup contains those originals.'}
         </p>
       )}
       <div>
@@ -161,10 +162,12 @@ function Steps() {
         For local-only campaigns, create/select a separate destination campaign before loading its validated backup.
         Keep the original until the restored records are verified.
       </li>
-      <li>
-        Installed Android versions, home-screen widgets and existing invitations keep working; the Android app needs no
-        change.
-      </li>
+      {legacy.length > 0 && (
+        <li>
+          Installed Android versions, home-screen widgets and existing invitations keep working; the Android app needs
+          no change.
+        </li>
+      )}
     </ol>
   )
 }

@@ -21,7 +21,7 @@ test('a switch tells how it stands now, and a player’s eyes are one press away
   const router = createRouter({ routeTree, history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />)
 
-  await screen.findByText((_, element) => element?.textContent === '1 hidden or DM-only records.')
+  await screen.findByText((_, element) => element?.textContent === '1 hidden or DM-only record.')
   const blackMarket = within(screen.getByText('Black market').closest('li') ?? document.body)
   await userEvent.click(blackMarket.getByRole('button', { name: 'Reveal black market' }))
   await blackMarket.findByText('Saved.')

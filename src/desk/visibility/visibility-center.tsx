@@ -5,12 +5,13 @@ import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { androidRelease } from '#site/site-settings.ts'
 import { playerVisibilityAreas } from './areas/player-visibility-areas.ts'
 import type { VisibilityArea, VisibilityCount, VisibilitySwitch } from './areas/visibility-area.ts'
 import { PlayerPreviewPanel } from './player-preview-panel.tsx'
 import './visibility.css'
 
-const areasOf = (table: CampaignTable) => playerVisibilityAreas(table, tvDisplayAndroidNote)
+const areasOf = (table: CampaignTable) => playerVisibilityAreas(table, androidRelease && tvDisplayAndroidNote)
 
 /** All that decides what players see, for the DM to look over and change. */
 export function VisibilityCenter() {
@@ -31,7 +32,7 @@ export function VisibilityCenter() {
               'Nothing is hidden from players right now.'
             ) : (
               <>
-                <strong className="title">{total}</strong> hidden or DM-only records.
+                <strong className="title">{total}</strong> hidden or DM-only {total === 1 ? 'record' : 'records'}.
               </>
             )}
           </p>

@@ -63,7 +63,7 @@ export function QuestSheet({ table, quest, purseIds, tags, actions, isNew }: Que
           {rewardLinks.map(({ kind, id, label = 'Receipt' }) => (
             <Badge key={`${kind}:${id}`}>Linked: {label}</Badge>
           ))}
-          <p className="small hint">Your DM pays rewards when the quest is done.</p>
+          {quest.status === 'active' && <p className="small hint">Your DM pays rewards when the quest is done.</p>}
         </section>
       )}
       <QuestRenownList table={table} quest={quest} purseIds={purseIds} />

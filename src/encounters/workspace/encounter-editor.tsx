@@ -224,9 +224,9 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
   const missing = missingToConclude(open)
   const savedAt = id.startsWith('local-')
     ? 'Saved on this device'
-    : saved?.code
-      ? 'Saved to the campaign'
-      : 'Saved to your profile'
+    : saved?.code === 'personal'
+      ? 'Saved to your profile'
+      : 'Saved to the campaign'
   return (
     <div className="encounter-standing small">
       {isDirty ? <Badge tone="strong">Unsaved changes</Badge> : <Badge>{savedAt}</Badge>}

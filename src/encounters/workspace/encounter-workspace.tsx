@@ -156,11 +156,13 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
         <ErrorLine>{error || listError}</ErrorLine>
         {isOffline && (
           <p role="status" className="small">
-            Online encounters are unavailable right now; showing encounters saved on this device.
+            Online encounters are unavailable right now
+            {list?.campaigns.length === 1 && isListed('device') && '; showing encounters saved on this device'}.
           </p>
         )}
         {!list && !listError && <p role="status">Loading encounters…</p>}
-        {list && (
+        {/* Without a line, nobody knows what an account has. */}
+        {list && (list.campaigns.length > 0 || !isOffline) && (
           <>
             <div className="encounters-tools">
               <FormField label="Save in">

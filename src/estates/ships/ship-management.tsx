@@ -40,7 +40,7 @@ export function ShipState({ holding, vessel }: ShipProps) {
     <>
       <h4 className="subheading ship-name">Ship · {holding.name}</h4>
       <p>
-        <strong className="work-word">{vessel.mode}</strong> · {place} · {load.toLocaleString()}/
+        <strong className="work-word">{vessel.mode.replace('-', ' ')}</strong> · {place} · {load.toLocaleString()}/
         {vessel.stats.cargoWeight.toLocaleString()} lb cargo
       </p>
     </>

@@ -113,7 +113,8 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
         {isDm && (
           <TickBox label="Record a DM location override for this movement" checked={override} set={setOverride} />
         )}
-        {!isHere && (
+        {!isHere && !isDm && <p className="small hint">Travel here to move goods.</p>}
+        {!isHere && isDm && (
           <p className="small hint">
             Set the party location through{' '}
             <AppLink href="/market#market-locations" className="link">

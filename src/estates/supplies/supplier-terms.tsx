@@ -72,6 +72,6 @@ export function useGoodsInShops(): readonly StockLine[] {
 export function supplierOptions(suppliers: readonly PropertySupplier[], stock: readonly StockLine[]): SearchOption[] {
   return suppliers.map(({ id, stockId, deliveryDays, deliveryCopper }) => ({
     value: id,
-    label: `${findById(stock, stockId)?.name ?? stockId} · ${countOf(deliveryDays, 'day')} · delivery ${formatCopper(deliveryCopper)}`,
+    label: `${findById(stock, stockId)?.name ?? 'Goods no longer sold'} · ${countOf(deliveryDays, 'day')} · delivery ${formatCopper(deliveryCopper)}`,
   }))
 }

@@ -101,12 +101,15 @@ async function endAccess(error: unknown): Promise<void> {
   const isPlayer = seat.role === 'player'
   if (isPlayer) forgetLastSeat(seat)
   const isRecovered = error instanceof Error && error.message === notSeated && hasRecoveredAccount(seat)
-  const left = (await giveUpSeat(seat, seat.pending.length > 0)) || 'Authorized session reports remain in My account.'
+  const kept = seat.userId ? 'Authorized session reports remain in My account.' : ''
+  const left = (await giveUpSeat(seat, seat.pending.length > 0)) || kept
   const next = (await isRecovered) ? `${left} ${recovered}` : left
-  const why = error instanceof Error && error.message === roomClosed ? roomClosed : 'Your seat was released.'
+  const message = error instanceof Error ? error.message : notSeated
+  const why = message === notSeated ? 'Your seat was released.' : message
   // The hub says it, where players are then; the DM goes on with the own copy wherever that was.
-  publishRoomState({ error: `Campaign access ended. ${why} ${next}` })
-  showNotice('Campaign access ended', `${why} ${next}`, 'mode', !isPlayer)
+  const told = `${why} ${next}`.trim()
+  publishRoomState({ error: `Campaign access ended. ${told}` })
+  showNotice('Campaign access ended', told, 'mode', !isPlayer)
 }
 
 const recovered =

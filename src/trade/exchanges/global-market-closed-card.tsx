@@ -9,12 +9,14 @@ export function GlobalMarketClosedCard() {
   const view = useTradeView()
   const placeless = usePlacelessLabel() ?? 'Not set'
   if (!view) return null
-  const { market, placeId, dm } = view
+  const { economy, market, placeId, dm } = view
   if (placeId !== undefined) return <CommodityBoard {...view} overview />
   const { currentLocationId } = market
   return (
     <section aria-label="Global market access" className="grid gap-1">
-      <GlobalMarketHead state="closed here · visit a city to trade" />
+      <GlobalMarketHead
+        state={economy.settings.enabled ? 'closed here · visit a city to trade' : 'trading is disabled'}
+      />
       <p>Visit a city to access the global market. City areas, such as docks and market districts, also have access.</p>
       <p className="small hint">
         Party location: {currentLocationId ? locationLabel(market, currentLocationId) : placeless}.

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -29,6 +29,7 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
   // What the DM reviews stays as it was when the dialog opened.
   const [group] = useState(() => tradeReversalGroup(economy?.receipts ?? [], original))
   const [reason, setReason] = useState('')
+  const { joined } = useRoomLink()
   const account = useLedgerValue(({ purses }) => findById(purses, original.purseId)?.name)
   const property = useLedgerValue(({ holdings }) => findById(holdings, original.propertyId ?? '')?.name)
   const exchange = findById(economy?.exchanges ?? [], original.exchangeId)?.name
@@ -92,7 +93,8 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
         {blocker && <p className="small hint">{blocker}</p>}
         {reversal && (
           <p role="status" className="banner">
-            A reversal receipt is present for this trade. Check the room sync status for any pending submission.
+            A reversal receipt is present for this trade.
+            {joined && ' Check the room sync status for any pending submission.'}
           </p>
         )}
         <FormField label="Reason for trade reversal">

@@ -42,7 +42,7 @@ export function ListingBuyForm({ listing, purses, sheets, onBuy }: ListingBuyFor
     done: 'Purchase recorded.',
     failed: 'Purchase failed.',
   })
-  if (purses.length === 0) return <p className="small hint listing-buy">This link has no account that can pay.</p>
+  if (purses.length === 0) return <p className="small hint listing-buy">There is no account that can pay.</p>
 
   const units = wholeNumberIn(text, 1)
   const negotiator = negotiatorFor(payer, sheets)

@@ -32,8 +32,7 @@ export function MarketListingList() {
       </h2>
       <p className="small hint">
         Items and places for sale, apart from the shops.
-        {!isDm &&
-          ' Buy a holding or a property with the account on this link. The dungeon master sees the purchase on your activity report.'}
+        {!isDm && ' Buy a holding or a property with your own account. The dungeon master sees the purchase.'}
       </p>
       {/* The first of the rows: thirty listings don't push it away. */}
       {isDm && (

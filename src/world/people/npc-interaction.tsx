@@ -112,7 +112,9 @@ export function NpcMessages({ npc, talk }: NpcMessagesProps) {
           mayAnswer={controlsNpc(npc, seat)}
         />
       ) : (
-        <p className="hint">Visit this NPC's location to interact.</p>
+        <p className="hint">
+          {seat.role === 'dm' ? 'The campaign has no characters yet.' : 'You have no character yet.'}
+        </p>
       )}
     </>
   )

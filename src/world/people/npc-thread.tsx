@@ -48,7 +48,9 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer }: NpcThre
           speaksFor={isHere ? (mayAnswer ? 'both' : 'character') : 'npc'}
         />
       ) : (
-        <p className="hint">Visit this NPC's location to interact.</p>
+        <p className="hint">
+          {mayAnswer ? `${npc.name} isn’t where ${character.name} is.` : "Visit this NPC's location to interact."}
+        </p>
       )}
     </>
   )

@@ -6,7 +6,12 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { type BarterLineKey, npcBarterLine, npcTradesAlone } from '#model/rules/npcs/barter/barter-lines.ts'
+import {
+  type BarterLineKey,
+  noTradeReason,
+  npcBarterLine,
+  npcTradesAlone,
+} from '#model/rules/npcs/barter/barter-lines.ts'
 import { persuasionModifier } from '#model/rules/npcs/barter/barter-odds.ts'
 import { readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
@@ -24,6 +29,7 @@ import { useTalkingWith } from './talking-with.ts'
 import { farewell, type Reply, type ReplyAct } from './replies.ts'
 import { ReplyList } from './reply-list.tsx'
 import { HireForm } from './services/hire-form.tsx'
+import { noCharacter } from './services/entries.ts'
 import { OrderForm } from './services/order-form.tsx'
 import { useServices } from './services/use-services.ts'
 import { useBarter } from './use-barter.ts'
@@ -241,12 +247,12 @@ function useReplyKeys() {
 
 function hubReplies(npc: Npc, isHere: boolean, hasCharacter: boolean, services: Reply): Reply[] {
   const cannot = !npcTradesAlone(npc)
-    ? `${npc.name} doesn't trade on their own. Use Trading & Barter.`
+    ? noTradeReason(npc)
     : !isHere
       ? `${npc.name} isn't here.`
       : hasCharacter
         ? undefined
-        : 'Choose a character first.'
+        : noCharacter
   return [
     {
       tag: 'Barter',

@@ -75,7 +75,7 @@ function ImportRequest({ request, isNext, imports }: ImportRequestProps) {
   const { targets, isBusy, decide } = imports
   const target = targets.get(purse_id)
   const current = typeof target === 'object' ? target : undefined
-  const name = current?.body.name ?? purse_id
+  const name = current?.body.name ?? 'a campaign character'
   const fold = useRef<HTMLDetailsElement>(null)
   const [refusal, setRefusal] = useState<string>()
   const answer = async (decision: 'approved' | 'denied') => {

@@ -4,6 +4,8 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { toggleTabletopSession } from '#model/rules/visibility/toggle-commands.ts'
 import { isForDm, onOrOff, type VisibilityArea, type VisibilityCount } from './visibility-area.ts'
 
+const playersAndDisplay = 'Maps › Map settings › Players & display'
+
 /** `displayNote` says what to know of the players' display on this device. */
 export function mapsArea({ journal }: CampaignTable, displayNote?: string): VisibilityArea {
   const { maps, tabletop } = readWorld(journal.world)
@@ -29,7 +31,7 @@ export function mapsArea({ journal }: CampaignTable, displayNote?: string): Visi
         action: followView ? 'Turn off token follow' : 'Turn on token follow',
         command: toggleTabletopSession(journal, 'followView'),
         href: '/maps',
-        where: 'Maps › Settings › Players & display',
+        where: playersAndDisplay,
       },
       {
         id: 'player-browsing',
@@ -41,7 +43,7 @@ export function mapsArea({ journal }: CampaignTable, displayNote?: string): Visi
           ? { note: 'Applies while a scene is active. Activate a scene on Maps first.' }
           : { command: toggleTabletopSession(journal, 'playerBrowsing') }),
         href: '/maps',
-        where: 'Maps › session bar',
+        where: playersAndDisplay,
       },
       {
         id: 'tv-display',
@@ -52,7 +54,7 @@ export function mapsArea({ journal }: CampaignTable, displayNote?: string): Visi
         command: toggleTabletopSession(journal, 'tvEnabled'),
         ...(displayNote && { note: displayNote }),
         href: '/maps',
-        where: 'Maps › session bar',
+        where: playersAndDisplay,
       },
     ],
     counts: [
@@ -84,13 +86,13 @@ export function mapsArea({ journal }: CampaignTable, displayNote?: string): Visi
         'dm-pins',
         'DM-only place pins and scene links',
         [...placements, ...links].filter(isForDm),
-        'Place hub › pin › Visibility',
+        'pin › Visibility',
       ),
       count(
         'portrait-pins',
         'Portrait pins (players see the portrait on shared pins)',
         placements.filter(({ style }) => style === 'portrait'),
-        'Place hub › pin › Portrait',
+        'pin › Portrait',
       ),
       count(
         'dm-templates',

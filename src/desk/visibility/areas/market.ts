@@ -31,7 +31,7 @@ export function marketArea({ shops, journal }: CampaignTable): VisibilityArea {
         action: isPercent ? 'Show descriptions to players' : 'Show percentages to players',
         command: markup,
         href: '/features/financial#black-market-markup',
-        where: 'Settings › Economic rules › Black-market markup',
+        where: 'Financial Settings › Economic rules › Black-market markup',
       },
     ],
     counts: [

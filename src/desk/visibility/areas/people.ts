@@ -62,7 +62,7 @@ export function peopleArea(table: CampaignTable): VisibilityArea {
         label: 'Hidden party groups',
         count: activeGroups(table).filter((group) => group.hidden).length,
         href: '/party?section=characters',
-        where: 'Party › Split the party › Hide from other players',
+        where: 'Party › group › Hide this group’s place',
         note: 'Players with no character in the group see it as Elsewhere.',
       },
     ],

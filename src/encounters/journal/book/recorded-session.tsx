@@ -40,7 +40,7 @@ export function RecordedSession({ id, backTo, onClose }: RecordedSessionProps) {
         <p>This recorded session is unavailable in your current campaign access.</p>
       )}
       <AppLink href={backTo ?? ''} returnLink resetScroll={false} className="link">
-        Return to journal entry
+        {backTo ? 'Return to journal entry' : 'Return to the journal'}
       </AppLink>
       {(session || report) && (
         <DialogFoot>

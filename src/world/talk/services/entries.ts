@@ -34,6 +34,9 @@ interface ServiceEntry {
   locked: string
 }
 
+/** Whoever talks was chosen, unless the campaign has nobody yet. */
+export const noCharacter = 'There is no character for this yet.'
+
 /** What an NPC does for money. */
 export function npcServiceEntries(table: CampaignTable, npcId: string, characterId?: string): ServiceEntry[] {
   return [...forgeEntries(table, npcId, characterId), ...providerEntries(table, npcId, characterId)]
@@ -48,7 +51,7 @@ function forgeEntries(table: CampaignTable, npcId: string, characterId: string |
     const ready = orders.find(
       ({ purseId, status, terms }) => purseId === characterId && status === 'ready' && terms.shopId === shop.id,
     )
-    const closed = characterId ? smithUnavailableReason(table, profile, characterId) : 'Choose a character first.'
+    const closed = characterId ? smithUnavailableReason(table, profile, characterId) : noCharacter
     return {
       key: `smith:${shop.id}`,
       label: 'Blacksmith',
@@ -73,7 +76,7 @@ function providerEntries(table: CampaignTable, npcId: string, characterId: strin
     const href = talk.href?.(provider)
     const orders = characterId ? ordersAt(table, provider.id, characterId) : []
     const isReady = orders.some(({ status }) => status === 'ready' || status === 'requested')
-    const reason = serviceUnavailableReason(table, provider, characterId)
+    const reason = characterId ? serviceUnavailableReason(table, provider, characterId) : noCharacter
     const label = serviceProviderLabel(provider)
     return {
       key: `svc:${provider.id}`,

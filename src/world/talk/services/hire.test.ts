@@ -55,8 +55,8 @@ test.each([
 
 test('without a property nobody is found, and none whose doors are closed can be chosen', () => {
   const table = town('ben')
-  expect(roleReplies(customer()).map(toldReply)[0]).toBe('[Hire · Guard · 2 gp / day ↗] I need a guard.')
-  expect(roleReplies(customer(table)).map(toldReply)[0]).toBe('LOCKED The party owns no property to staff.')
+  expect(roleReplies(customer(), false).map(toldReply)[0]).toBe('[Hire · Guard · 2 gp / day ↗] I need a guard.')
+  expect(roleReplies(customer(table), false).map(toldReply)[0]).toBe('LOCKED The party owns no property to staff.')
   const closed = { role: guard, draft: newHireDraft(table, guard, []), places: [], isDm: false, change: () => {} }
   expect(hireReplies(closed).map(toldReply)[0]).toBe('LOCKED Choose a property to staff.')
 })

@@ -44,7 +44,7 @@ export function newHireDraft(table: CampaignTable, role: HireRole, places: reado
 }
 
 /** Everybody who can be hired here. */
-export function roleReplies({ table, provider, payerId }: Customer): Reply[] {
+export function roleReplies({ table, provider, payerId }: Customer, isDm: boolean): Reply[] {
   const closed = serviceUnavailableReason(table, provider, payerId)
   return [
     ...(provider.link?.roles ?? []).map((role): Reply => {
@@ -55,7 +55,7 @@ export function roleReplies({ table, provider, payerId }: Customer): Reply[] {
         text,
         ...disabledOr(
           closed,
-          "Proposes a staff contract for one of the party's properties. The DM approves it; wages follow the property's staff rules.",
+          `${isDm ? 'Begins' : 'Proposes'} a staff contract for one of the party's properties. ${isDm ? 'W' : 'The DM approves it; w'}ages follow the property's staff rules.`,
         ),
         act: { do: 'choose-role', roleKey: role.key, said: { text, tag }, answer: 'Where would they work?' },
       }

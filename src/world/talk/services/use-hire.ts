@@ -21,6 +21,7 @@ interface HireProps {
 /** Somebody who finds people for the party's properties. */
 export function useHire({ table, npc, provider, payerId, draft, hold, form, told }: HireProps) {
   const seat = useSeat()
+  const isDm = seat.role === 'dm'
   const { commandId: id, renew } = useCommandId(canonicalJson([provider?.id, draft]))
   const roleOf = (key?: string) => provider?.link?.roles?.find((role) => role.key === key)
   const role = roleOf(draft?.roleKey)
@@ -30,12 +31,13 @@ export function useHire({ table, npc, provider, payerId, draft, hold, form, told
           role,
           draft,
           places: workplaces(table, payerId, seat),
-          isDm: seat.role === 'dm',
+          isDm,
           change: (changes) => hold({ ...draft, ...changes }),
         }
       : undefined
   return {
     open,
+    isDm,
     choose: (roleKey: string): void => {
       const chosen = roleOf(roleKey)
       if (chosen && payerId) hold(newHireDraft(table, chosen, workplaces(table, payerId, seat)))

@@ -183,7 +183,7 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
     }
     const customer = { table, provider, npc: npc.name, payerId }
     if (standing?.hearsRumours) return rumourReplies(customer)
-    if (provider.kind === 'hire') return hiring.open ? hireReplies(hiring.open) : roleReplies(customer)
+    if (provider.kind === 'hire') return hiring.open ? hireReplies(hiring.open) : roleReplies(customer, hiring.isDm)
     if (!order) return providerReplies(customer)
     const isOnlyRooms = provider.kind === 'inn' && approvedOffers(provider).length === 1
     const { offer, draft, quote } = order

@@ -62,6 +62,11 @@ export function npcTradesAlone({ barterAllowed, controllerPurseId }: Npc): boole
   return barterAllowed && controllerPurseId === null
 }
 
+/** Why somebody answers no offer by themselves. */
+export function noTradeReason({ name, barterAllowed }: Npc): string {
+  return barterAllowed ? `${name} doesn't trade on their own. Use Trading & Barter.` : `${name} doesn't barter.`
+}
+
 export function npcBarterLine(npc: Haggler, rules: NpcBarterRules, key: BarterLineKey): string {
   return npc.barter?.lines?.[key] ?? barterLineTables[npcBarterStance(npc, rules)][key]
 }

@@ -20,7 +20,7 @@ import { toldHolding, toldValue } from '../../items/told-holding.ts'
 import { purseStandpoints } from '../../party/group-members.ts'
 import { barterCoinsToAdd } from '../../prices/barter-valuation.ts'
 import { npcPresentForGroups } from '../npc-presence.ts'
-import { type BarterMode, npcBarterMode, npcBarterStance, npcTradesAlone } from './barter-lines.ts'
+import { type BarterMode, npcBarterMode, npcBarterStance, noTradeReason, npcTradesAlone } from './barter-lines.ts'
 import {
   barterChance,
   barterDc,
@@ -209,7 +209,7 @@ const notHere = 'This NPC is no longer here.'
 function assertPartners(table: CampaignTable, actor: Actor, { npcId, purseId, give, ask }: BarterOffer): Npc {
   const npc = findById(readWorld(table.journal.world).npcs, npcId) ?? refuse(notHere)
   must(actor.role === 'dm' || npcPresentForGroups(npc, table, purseStandpoints(table, purseId)), notHere)
-  must(npcTradesAlone(npc), `${npc.name} doesn't trade on their own. Use Trading & Barter.`)
+  must(npcTradesAlone(npc), noTradeReason(npc))
   const purse = findById(table.purses, purseId)
   must(
     purse?.kind === 'character' && !purse.nonParty && purse.control !== 'npc',

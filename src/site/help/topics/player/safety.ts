@@ -19,8 +19,8 @@ export const safety: HelpGroup = {
       id: 'appearance',
       title: 'Looks, reading size and motion',
       paragraphs: [
-        '“Settings & Management → Appearance” has dark mode, light mode and the reading size. Your choice is for this device only.',
-        'Sounds are under Settings, in “Sound effects”. If your device asks for less motion, things stay still here as well.',
+        '“Settings & Management → Appearance” has dark mode, light mode, the reading size and the sounds. Your choice is for this device only.',
+        'If your device asks for less motion, things stay still here as well.',
       ],
       links: [['Settings & Management', '/?view=home#management']],
     },
