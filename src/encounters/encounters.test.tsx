@@ -128,6 +128,24 @@ test('encounters of a shared campaign stand in its own place, where new ones go,
   await waitFor(() => expect(screen.queryByText('Still on this device')).toBeNull())
 })
 
+test.each([
+  ['personal', 'Saved to your profile'],
+  ['ABCD', 'Saved to the campaign'],
+])('an encounter kept in %s says where it is saved', async (code, expected) => {
+  keepVerifiedAccount('ann')
+  onTestFinished(() => keepVerifiedAccount(null))
+  const row = { id: 'ford', code, name: 'The ford', status: 'draft', updated_at: 0 }
+  const detail = { ...row, revision: 0, body: { ...newEncounter(), name: row.name }, purses: [], rolls: [] }
+  vi.stubGlobal('fetch', async (address: string) =>
+    Response.json(address.endsWith('/encounters') ? { campaigns: [{ code, name: code }], encounters: [row] } : detail),
+  )
+  await open([])
+  await screen.findByRole('option', { name: new RegExp(code) })
+  await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Save in' }), code)
+  await press(/^The ford/)
+  await screen.findByText(expected)
+})
+
 test('a fight closes with the list of its place', async () => {
   keepVerifiedAccount('ann')
   onTestFinished(() => keepVerifiedAccount(null))
