@@ -104,7 +104,7 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
 
   return (
     <form className="grid max-w-xl gap-3" onSubmit={(event) => void send(event)}>
-      <div className="grid grid-cols-[minmax(0,1fr)_9rem] gap-3">
+      <div className="grid grid-cols-[repeat(auto-fit,minmax(min(9rem,100%),1fr))] gap-3">
         <FormField label="Borrow for">
           <PurseSelect purses={purses} value={purse?.id} onChange={setChosen} />
         </FormField>
