@@ -18,7 +18,6 @@ test('however many may be slow, a table that plays waits for one of them, and ne
   const first = Promise.withResolvers<PassedAnswer>()
   const process = {
     hasBegun: true,
-    rests: async () => {},
     ask({ path }: PassedRequest) {
       begun.push(path)
       return begun.length === 1 ? first.promise : Promise.resolve(answered)
@@ -34,4 +33,18 @@ test('however many may be slow, a table that plays waits for one of them, and ne
   first.resolve(answered)
   await Promise.all(slow)
   expect(begun).toEqual(['ann', 'table', 'table', 'ben', 'cleo', 'ben'])
+})
+
+test('a worker that has no successor, as the system has no more processes, goes on', async () => {
+  const process = { hasBegun: true, ask: async () => ({ ...answered, tookTooLong: true }) }
+  let started = 0
+  const worker = new PlayingWorker(() => {
+    started += 1
+    if (started > 1) throw new Error('EAGAIN')
+    return process as unknown as WorkerProcess
+  })
+  const ask = () => worker.ask('ann', () => ({ method: 'GET', path: '', headers: [], address: '' }), true)
+  await ask()
+  await expect(ask()).resolves.toMatchObject({ status: 200 })
+  expect(started).toBe(2)
 })

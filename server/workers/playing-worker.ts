@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { LRUCache } from 'lru-cache'
 import { FewAtATime } from '../few-at-a-time.ts'
+import { reportFault } from '../report-fault.ts'
 import type { PassedAnswer, PassedRequest } from './worker.ts'
 import type { WorkerProcess } from './worker-process.ts'
 
@@ -57,11 +58,16 @@ export class PlayingWorker {
 
   async #replace(process: WorkerProcess): Promise<void> {
     this.#isReplacing = true
-    const next = this.#start([...this.#played.keys()], false)
-    await next.begun
-    const isNeeded = !process.isRetired && !next.isRetired
-    if (isNeeded) this.#process = next
-    void (isNeeded ? process : next).retire()
+    try {
+      const next = this.#start([...this.#played.keys()], false)
+      await next.begun
+      const isNeeded = !process.isRetired && !next.isRetired
+      if (isNeeded) this.#process = next
+      void (isNeeded ? process : next).retire()
+    } catch (error) {
+      // The system may have no room for another process: this one goes on.
+      reportFault('A worker could not be replaced', error)
+    }
     await pause(betweenReplacements, undefined, { ref: false })
     this.#isReplacing = false
   }

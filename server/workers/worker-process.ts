@@ -17,7 +17,10 @@ export class WorkerProcess {
   hasBegun = false
   /** Whether it takes no more requests. */
   isRetired = false
-  /** Whether somebody else ended it, such as the system: then it isn't the fault of what it did. */
+  /**
+   * Whether it isn't the fault of what it was asked that it ended: somebody stopped it, such as the system, or it never
+   * began, as while an update is being installed.
+   */
   wasStopped = false
   readonly begun: Promise<void>
   readonly #ended: Promise<void>
@@ -46,7 +49,7 @@ export class WorkerProcess {
     })
     this.#process.once('exit', (_, signal) => {
       clearInterval(looks)
-      this.wasStopped = fromOutside.includes(signal ?? '') && silent <= mostSilent
+      this.wasStopped = !this.hasBegun || (fromOutside.includes(signal ?? '') && silent <= mostSilent)
       this.isRetired = true
       ended.resolve()
       for (const answered of this.#waiting.values()) answered()
@@ -57,7 +60,11 @@ export class WorkerProcess {
 
   /** Gives nothing when it ended meanwhile. */
   async ask(request: Omit<PassedRequest, 'id'>): Promise<PassedAnswer | undefined> {
-    if (!this.#process.connected) return undefined
+    if (!this.#process.connected) {
+      // Only then it is known why.
+      await this.#ended
+      return undefined
+    }
     const id = (this.#last += 1)
     const answer = await new Promise<PassedAnswer | undefined>((answered) => {
       this.#waiting.set(id, answered)
