@@ -165,9 +165,8 @@ export async function startApp(
     exposeHeaders: ['set-auth-token', serverHeader],
     maxAge: 86_400,
   })
-  app.use('/api/*', fromOtherOrigins)
-  app.use('/_serverFn/*', fromOtherOrigins)
-  app.use(releaseIdentityPath, fromOtherOrigins)
+  // What workers answer, the server gives to pages.
+  for (const path of worker ? [] : ['/api/*', '/_serverFn/*', releaseIdentityPath]) app.use(path, fromOtherOrigins)
   // PostgreSQL knows every character but this one, and would fail over it. What is posted loses it on the way in.
   app.use('/api/*', ({ req }, next) => (req.url.includes('%00') ? refuse('This address is unreadable.') : next()))
   for (const path of ['/api/*', '/_serverFn/*']) {

@@ -4,9 +4,11 @@ import { tmpdir } from 'node:os'
 import { join as joinPath } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { readSettings } from '../settings.ts'
 import { host, join, read, send } from '../testing/play.ts'
 import { ServerProcess } from '../testing/server-process.ts'
 import { askThrough } from '../testing/test-server.ts'
+import { WorkerProcess } from './worker-process.ts'
 
 let folder = ''
 let running: ServerProcess
@@ -53,4 +55,26 @@ test('a page from before an update, which shows its seat in no header, plays on'
   const older = askThrough((path, { body }) => fetch(`${running.origin}${path}`, { method: 'POST', body }))
   const { table } = await read(older, dm)
   expect(table).toMatchObject({ purses: campaign().purses })
+})
+
+test('what comes from a worker is packed, and its headers say each thing once', async () => {
+  const dm = await host(server, campaign())
+  let headers = new Headers()
+  const watched = askThrough(async (path, init) => {
+    const response = await fetch(`${running.origin}${path}`, init)
+    headers = response.headers
+    return response
+  })
+  await read(watched, dm)
+  expect(Object.fromEntries(headers)).toMatchObject({ 'content-encoding': 'gzip', vary: 'Accept-Encoding, Origin' })
+})
+
+test('nobody is to blame for a worker that can’t begin, as while an update is being installed', async () => {
+  const { trustedProxies: _, ...settings } = readSettings({ DATA_DIR: folder, DATABASE_URL: 'file:/dev/null/none.db' })
+  const patience = { atMost: 8000, copies: Infinity }
+  const worker = new WorkerProcess({ settings, patience, rooms: [], isAwaited: true, countsRooms: false }, () => {})
+  const request = { method: 'GET', path: '/api/account/human-check', headers: [], address: '192.0.2.1' }
+  expect(await worker.ask(request)).toBe(undefined)
+  expect(worker.wasStopped).toBe(true)
+  expect(await worker.ask(request)).toBe(undefined)
 })
