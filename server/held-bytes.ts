@@ -13,7 +13,7 @@ export interface Held {
 interface Holder {
   bytes: number
   /** How to let go of each thing, the oldest first. */
-  letGo: Set<() => void>
+  things: Set<() => void>
 }
 
 /**
@@ -31,7 +31,7 @@ export class HeldBytes {
 
   /** `giveWay` frees it, and tells whoever waits for it. */
   hold(name: string, giveWay: () => void): Held {
-    const holder = this.#holders.get(name) ?? { bytes: 0, letGo: new Set() }
+    const holder = this.#holders.get(name) ?? { bytes: 0, things: new Set() }
     this.#holders.set(name, holder)
     let held = 0
     const count = (bytes: number) => {
@@ -40,21 +40,21 @@ export class HeldBytes {
       held = bytes
     }
     const end = () => {
-      if (!holder.letGo.delete(letGo)) return
+      if (!holder.things.delete(letGo)) return
       count(0)
-      if (holder.letGo.size === 0) this.#holders.delete(name)
+      if (holder.things.size === 0) this.#holders.delete(name)
     }
     const letGo = () => {
       end()
       giveWay()
     }
-    holder.letGo.add(letGo)
+    holder.things.add(letGo)
     const resize = (bytes: number) => {
-      if (!holder.letGo.has(letGo)) return
+      if (!holder.things.has(letGo)) return
       count(bytes)
       while (this.#sum > this.#most) {
         const fullest = [...this.#holders.values()].reduce((most, each) => (each.bytes > most.bytes ? each : most))
-        const [letGoOfOldest] = fullest.letGo
+        const [letGoOfOldest] = fullest.things
         if (!letGoOfOldest || letGoOfOldest === letGo) refuseBusy()
         letGoOfOldest()
       }

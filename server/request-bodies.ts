@@ -110,8 +110,8 @@ function receive(source: Readable, take: (piece: Uint8Array) => void): Promise<v
 
 /** What nobody wants goes by in no hurry: of all of it, the next piece comes after so many milliseconds. */
 const betweenPieces = 1
-/** If it takes longer than this, nobody waits for it. */
-const longestSilence = 3000
+/** Whoever sends nothing more of it for so long hears the answer all the same. */
+const longestWaitForRest = 3000
 let nextPieceAt = 0
 
 /** Lets go by what nobody read of a request: before they have sent everything, browsers and proxies don't hear the answer. */
@@ -126,7 +126,7 @@ export const letRestGoBy: MiddlewareHandler = async (context, next) => {
     nextPieceAt = Math.max(now, nextPieceAt) + betweenPieces
     setTimeout(() => source.resume(), nextPieceAt - now)
   })
-  source.resume().once('end', end).once('close', end).setTimeout(longestSilence, end)
+  source.resume().once('end', end).once('close', end).setTimeout(longestWaitForRest, end)
   await over
 }
 

@@ -41,7 +41,7 @@ const patient: Patience = { atMost: 8000, copies: Infinity }
 
 /** Whoever keeps a worker busy for a moment is slow for twenty times as long, so they have a twentieth of its time. */
 const timesAsLong = 20
-/** An answer that takes no longer holds nobody up. */
+/** An answer that takes no longer holds nobody up. Newcomers count as if theirs took just as long, until they show it. */
 const unnoticed = 50
 /** Whoever was slower than this, or takes longer than anybody may, is answered by the patient worker. */
 const slow = 400
@@ -80,7 +80,7 @@ export class Workers {
   readonly #seats: ProvenSeats
   readonly #noteRules: (fault?: RulesFault) => void
   readonly #playing: readonly PlayingWorker[]
-  /** One thing after the other for each seat, account or network, judged anew each time. */
+  /** One thing after the other for each seat, account or network. Only then it is looked at who was slow meanwhile. */
   readonly #lines = new FewAtATime(Infinity, Infinity, longestTurn)
   readonly #turns = new FewAtATime(1, Infinity)
   /** Until when somebody counts as slow: nothing else remembers that. Whoever isn't here has yet to show it. */
@@ -149,9 +149,9 @@ export class Workers {
     const worker = this.#workerOf(sender)
     const slowness = this.#slownessOf(sender)
     let takesLong = isLarge
-    // A small machine may need ten seconds for the next process.
-    const isThere = worker.begin().hasBegun || !this.#patient?.hasBegun
-    if (isThere && !isLarge && slowness <= slow) {
+    // While its next process begins, which takes a small machine ten seconds, the patient one stands in.
+    const isStoodInFor = !worker.begin().hasBegun && this.#patient?.hasBegun
+    if (!isStoodInFor && !isLarge && slowness <= slow) {
       const answer = await worker.ask(sender, take, slowness === 0)
       if (answer) this.#noteTime(sender, answer.tookTooLong ? 2 * slow : answer.time)
       if (answer && !answer.tookTooLong && !answer.isLong) return answer
