@@ -5,13 +5,16 @@ import { type FileHandle, open, unlink } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Refusal, refuse } from '#model/base/refusal.ts'
-import { HttpRefusal } from '../../http-refusal.ts'
+import { HttpRefusal, refuseBusy } from '../../http-refusal.ts'
 import { FewAtATime } from '../../few-at-a-time.ts'
 import type { ArrivedBody } from '../../request-bodies.ts'
 import type { Job, JobResult, Jobs } from './copy-jobs.ts'
 
 /** The largest campaign there may be takes a minute on a slow machine. What takes longer ends, and the next one begins. */
 const longest = 3 * 60_000
+
+/** Whoever stops the server stops its processes with these. What takes too much time or memory has others. */
+const stopping: readonly unknown[] = ['SIGHUP', 'SIGINT', 'SIGTERM']
 
 /**
  * A campaign of many evenings takes a gigabyte while it is read: of each kind of work, one at a time. Accounts take turns,
@@ -64,6 +67,7 @@ async function resultOf(job: Job, body: Uint8Array | undefined): Promise<{ resul
   const [, signal] = (await once(process, 'close')) as [number | null, NodeJS.Signals | null]
   if (result && (await output.stat()).size > 0) return { result, output }
   await output.close()
+  if (!result && stopping.includes(signal)) refuseBusy()
   if (!result && signal) refuse('This campaign is too large for this server. Nothing was changed.')
   if (!result) throw new Error('The work on a campaign ended without a result.')
   return { result }
