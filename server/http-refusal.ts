@@ -4,7 +4,7 @@ import { reportFault } from './report-fault.ts'
 
 /** A refusal whose status tells the client something more than that it was refused. */
 export class HttpRefusal extends Refusal {
-  readonly status: 401 | 403 | 404 | 409 | 413 | 429 | 500
+  readonly status: 400 | 401 | 403 | 404 | 409 | 413 | 429 | 500
 
   constructor(status: HttpRefusal['status'], sentence: string) {
     super(sentence)

@@ -6,7 +6,7 @@ import { campaign } from '#model/testing/campaign.ts'
 import { keyedHash } from '../keyed-hash.ts'
 import { readServerSecret } from '../secret.ts'
 import { readSettings } from '../settings.ts'
-import { host, read } from '../testing/play.ts'
+import { host, join, read, send } from '../testing/play.ts'
 import { runTestServer } from '../testing/run-test-server.ts'
 import { seatToken } from './credentials.ts'
 import { ProvenSeats } from './proven-seats.ts'
@@ -39,6 +39,18 @@ test('what counts for one room is asked of that room, whatever else the request 
   const body = JSON.stringify({ data: { ...other, unsectioned: true, campaign: other } })
   const answer = await server.app.request(serverFunctionPath('readCloudRoom'), { method: 'POST', headers, body })
   expect(await answer.json()).toMatchObject({ code: own.code })
+})
+
+test('whoever acts out of turn, or after the session, doesn’t hear what those hear who have lost their seat', async () => {
+  const { server } = running
+  const dm = await host(server, campaign(), { turns: true })
+  const ana = await join(server, dm, 'ana')
+  const pay = () => send(server, ana, [{ kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }])
+  await expect(pay()).rejects.toMatchObject({ status: 400, message: "It is Dungeon master's turn." })
+  await server.call('closeCloudRoom', { ...dm, keepOnline: true })
+  await expect(pay()).rejects.toMatchObject({ status: 400, message: expect.stringContaining('view-only') })
+  await server.call('actOnCloudSeat', { ...dm, action: 'kick', seatId: ana.seatId })
+  await expect(pay()).rejects.toMatchObject({ status: 403 })
 })
 
 test('a request counts for the room whose seat it proves, until the room says that the seat is gone', async () => {

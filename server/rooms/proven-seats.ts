@@ -36,7 +36,7 @@ export class ProvenSeats {
     return seat && !this.#lost.has(seat.token) && signedVersion(this.#hash, seat) !== undefined ? seat.code : undefined
   }
 
-  /** Hears how rooms answer. */
+  /** Hears how rooms answer: with 403 only to whoever has no seat there any more. */
   readonly watch: MiddlewareHandler = async (context, next) => {
     await next()
     if (context.res.status !== 403 || this.roomOf(context) === undefined) return

@@ -65,7 +65,7 @@ export async function applyBatch(
     if (await isRepeatedBatch(transaction, seat, batch)) return before
     const open = await notYetDone(transaction, seat, commands)
     if (open.length === 0 && !input.endTurn) return before
-    if (before.viewOnly && seat.role !== 'dm') throw new HttpRefusal(403, viewOnlyText)
+    if (before.viewOnly && seat.role !== 'dm') throw new HttpRefusal(400, viewOnlyText)
     assertTurn(before, seat, open, input.endTurn)
     const room = await withoutUnknown(transaction, withSessions(before, sessions), seat)
     const turnState = await readTurnState(transaction, room)

@@ -21,7 +21,7 @@ export function mayAct({ live, turnSeatId }: Room, { id }: Seat): boolean {
 /** Refuses what has to wait for the seat's turn. */
 export function assertTurn(room: Room, seat: Seat, commands: readonly SentCommand[], endTurn = false): void {
   const needsTurn = endTurn || commands.some(({ command }) => !isForAnyTurn(commandDefinition(command), seat))
-  if (needsTurn && !mayAct(room, seat)) throw new HttpRefusal(403, `It is ${seatOnTurn(room)?.name}'s turn.`)
+  if (needsTurn && !mayAct(room, seat)) throw new HttpRefusal(400, `It is ${seatOnTurn(room)?.name}'s turn.`)
 }
 
 /**
