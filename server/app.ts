@@ -210,6 +210,7 @@ export async function startApp(
     })
     return context.body(portrait.bytes, 200, {
       etag: `"${name}"`,
+      'content-length': String(portrait.bytes.length),
       'content-type': portrait.type,
       // Browsers keep it, but ask each time whether it may still be seen.
       'cache-control': 'private, no-cache',
