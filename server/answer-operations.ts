@@ -3,26 +3,17 @@ import type { AnswerOf, Operation, Operations, ParsedInputOf } from '#contract/o
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { refusalOf } from './http-refusal.ts'
 import type { ArrivedBody, ReceiveBody } from './request-bodies.ts'
-import { inPieces, sendText } from './send-answer.ts'
+import { sendText } from './send-answer.ts'
 import { assertShort, counted } from './thread-time.ts'
 import { mostValues } from './value-count.ts'
 import type { RoomService } from './rooms/room-service.ts'
 import { type Asker, Workers } from './workers/workers.ts'
 
-/** JSON that is packed already: a whole campaign, which would hold up everybody else while it is written. */
-export class PackedJson {
-  readonly stream: ReadableStream<Uint8Array<ArrayBuffer>>
-
-  constructor(stream: PackedJson['stream']) {
-    this.stream = stream
-  }
-}
-
 type Answerer<Asked extends Operation, Given extends unknown[]> = (
   input: ParsedInputOf<Asked>,
   context: Context,
   ...given: Given
-) => Promise<AnswerOf<Asked> | PackedJson>
+) => Promise<AnswerOf<Asked> | Response>
 
 /** An answer that may open campaigns: a worker gives it. */
 type InRooms<Asked extends Operation> = Answerer<Asked, [rooms: RoomService]>
@@ -108,20 +99,12 @@ export function answerOperations<Table extends Operations>(
 
 function respond(context: Context, answered: unknown): Response {
   if (answered instanceof Response) return answered
-  if (answered instanceof PackedJson) return sendPacked(context, answered)
   return counted(() => {
     const text = JSON.stringify(answered)
     // All other answers of a worker wait while this one is on its way out: 13 s for a library that is read on and on.
     if (context.req.method === 'GET') assertShort(text.length)
     return sendText(context, text, { 'content-type': 'application/json' })
   })
-}
-
-function sendPacked(context: Context, { stream }: PackedJson): Response {
-  const headers = { 'content-type': 'application/json', [inPieces]: '' }
-  if (!/\bgzip\b/.test(context.req.header('accept-encoding') ?? ''))
-    return context.body(stream.pipeThrough(new DecompressionStream('gzip')), 200, headers)
-  return context.body(stream, 200, { ...headers, 'content-encoding': 'gzip' })
 }
 
 const unreadable = 'This request is unreadable.'

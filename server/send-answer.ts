@@ -15,7 +15,15 @@ export function sendJson(context: Context, value: unknown, status?: number): Res
 }
 
 /** An answer with this header is read while it is sent. */
-export const inPieces = 'x-in-pieces'
+const inPieces = 'x-in-pieces'
+
+/** Answers with JSON that is packed already: a whole campaign, which would hold up everybody else while it is written. */
+export function sendPacked(context: Context, stream: ReadableStream<Uint8Array<ArrayBuffer>>): Response {
+  const headers = { 'content-type': 'application/json', [inPieces]: '' }
+  if (!/\bgzip\b/.test(context.req.header('accept-encoding') ?? ''))
+    return context.body(stream.pipeThrough(new DecompressionStream('gzip')), 200, headers)
+  return context.body(stream, 200, { ...headers, 'content-encoding': 'gzip' })
+}
 
 /** So much is here at a time of a file, and of whatever else is sent while it is read. */
 const mostInPieces = 3_000_000

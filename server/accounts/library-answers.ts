@@ -8,6 +8,7 @@ import { removeCharacter } from './characters.ts'
 import { removeCopy } from './copies/kept-copies.ts'
 import { deleteCampaign, exportCampaign } from './copies/own-campaigns.ts'
 import { readLibrary } from './library.ts'
+import { sendPacked } from '../send-answer.ts'
 
 export function libraryAnswers(service: AccountService): Answers<typeof libraryOperations> {
   const { db, signedIn } = service
@@ -21,7 +22,8 @@ export function libraryAnswers(service: AccountService): Answers<typeof libraryO
 
     'POST campaign': {
       when: ({ action }) => action === 'export',
-      here: async ({ code }, context) => exportCampaign(service, (await signedIn(context)).id, code),
+      here: async ({ code }, context) =>
+        sendPacked(context, await exportCampaign(service, (await signedIn(context)).id, code)),
       async otherwise(input, context, rooms) {
         const { id: userId } = await signedIn(context)
         if (input.action === 'delete') await deleteCampaign(service, rooms, userId, input)

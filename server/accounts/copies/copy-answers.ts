@@ -8,6 +8,7 @@ import { FewAtATime } from '../../few-at-a-time.ts'
 import { assertMayHost, assertSpaceForRoom } from '../../rooms/memberships.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
 import { resumeSeat } from '../../rooms/resume-seat.ts'
+import { sendPacked } from '../../send-answer.ts'
 import type { AccountService } from '../account-service.ts'
 import type { Account } from '../read-account.ts'
 import { answerAccountMedia } from './account-media.ts'
@@ -36,7 +37,7 @@ export function copyAnswers(service: AccountService): Answers<typeof copyOperati
         const account = await signedIn(context)
         return readings.run(account.id, async () => {
           await setImmediate()
-          return packedCopy(db, (await ownCopy(db, account.id, id)).id)
+          return sendPacked(context, await packedCopy(db, (await ownCopy(db, account.id, id)).id))
         })
       },
     },

@@ -4,7 +4,6 @@ import type { Kysely, Transaction } from 'kysely'
 import type { LibraryBackup } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import type { NamedFile } from '#model/records/world/map-media.ts'
-import { PackedJson } from '../../answer-operations.ts'
 import { letOthersWrite } from '../../database/let-others-write.ts'
 import { assertSpace } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
@@ -177,10 +176,10 @@ async function readPart(
 }
 
 /** A copy as it was written, read while it is sent. */
-export async function packedCopy(db: Kysely<Schema>, id: string): Promise<PackedJson> {
+export async function packedCopy(db: Kysely<Schema>, id: string): Promise<ReadableStream<Uint8Array<ArrayBuffer>>> {
   const { bytes } = await sizeOf(db, id)
   let place = 0
-  const stream = new ReadableStream<Uint8Array<ArrayBuffer>>({
+  return new ReadableStream<Uint8Array<ArrayBuffer>>({
     async pull(controller) {
       // The embedded database answers at once: others have their turn in between.
       await setImmediate()
@@ -192,7 +191,6 @@ export async function packedCopy(db: Kysely<Schema>, id: string): Promise<Packed
       else controller.close()
     },
   })
-  return new PackedJson(stream)
 }
 
 /** Deletes a copy whose writing was broken off. */

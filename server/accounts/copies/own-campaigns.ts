@@ -1,7 +1,6 @@
 import { Readable } from 'node:stream'
 import type { Transaction } from 'kysely'
 import { must, refuse } from '#model/base/refusal.ts'
-import { PackedJson } from '../../answer-operations.ts'
 import { assertDiskSpace } from '../../database/disk-space.ts'
 import type { Schema } from '../../database/schema.ts'
 import { HeldBytes } from '../../held-bytes.ts'
@@ -35,7 +34,11 @@ const notRun = 'This campaign is no longer in your library. Refresh the page.'
 const exported = new HeldBytes(4_000_000_000)
 
 /** A campaign that the account runs, as a complete backup for a device. */
-export async function exportCampaign(service: Service, userId: string, code: string): Promise<PackedJson> {
+export async function exportCampaign(
+  service: Service,
+  userId: string,
+  code: string,
+): Promise<ReadableStream<Uint8Array<ArrayBuffer>>> {
   const seat = (await dmSeat(service, userId, code)) ?? refuse(notRun)
   // The file most likely lies on the same disk.
   await assertDiskSpace(service.db)
@@ -49,7 +52,7 @@ export async function exportCampaign(service: Service, userId: string, code: str
     stream.destroy()
     throw error
   }
-  return new PackedJson(Readable.toWeb(stream) as PackedJson['stream'])
+  return Readable.toWeb(stream) as ReadableStream<Uint8Array<ArrayBuffer>>
 }
 
 interface Deletion {
