@@ -15,7 +15,7 @@ import { startCleaning } from './cleaning.ts'
 import { networkAt } from './client-address.ts'
 import { readPortrait } from './community/portraits.ts'
 import { connectDatabase } from './database/connect.ts'
-import { migrateDatabase } from './database/migrate.ts'
+import { migrateDatabase, readDataName } from './database/migrate.ts'
 import { FewAtATime } from './few-at-a-time.ts'
 import { refusalOf, RestrictedAccount, statusOf } from './http-refusal.ts'
 import { HeldBytes } from './held-bytes.ts'
@@ -181,7 +181,7 @@ export async function startApp(
     ...roomOperations({ db, hash }, readAccount, settings),
     ...rulesOperations(settings.openRules, readRules),
   }
-  const ownName = hash('server', '').slice(0, 16)
+  const ownName = await readDataName(db)
   app.use('/_serverFn/*', async (context, next) => {
     await next()
     context.header(serverHeader, ownName)

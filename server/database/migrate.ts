@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { type Kysely, sql } from 'kysely'
 import { DEFAULT_MIGRATION_TABLE, type Migration, Migrator } from 'kysely/migration'
 import { SettingFault } from '../settings.ts'
@@ -61,4 +62,16 @@ export async function migrateDatabase<S>(db: Kysely<S>, all: Record<string, Migr
   if (!(await removeHalfUpdate(db, migratorOf))) throw error
   const again = await migratorOf(db).migrateToLatest()
   if (again.error) throw again.error
+}
+
+/**
+ * Tells this data from any other, for devices whose seats are in it: from when it was made, which stays when its secret is
+ * lost or an earlier copy is restored.
+ */
+export async function readDataName<S>(db: Kysely<S>): Promise<string> {
+  const first = sql<{
+    timestamp: string
+  }>`select min("timestamp") as "timestamp" from ${sql.table(DEFAULT_MIGRATION_TABLE)}`
+  const { rows } = await first.execute(db)
+  return createHash('sha256').update(String(rows[0]?.timestamp)).digest('base64url').slice(0, 16)
 }

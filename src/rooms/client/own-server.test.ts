@@ -1,5 +1,11 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { campaign, purse, stockLine } from '#model/testing/campaign.ts'
+import { connectDatabase } from '../../../server/database/connect.ts'
+import { forgetSharedSecret } from '../../../server/secret.ts'
+import { readSettings } from '../../../server/settings.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer } from '../../../server/testing/test-server.ts'
 import { openWindow, type TestWindow } from '../testing/open-window.ts'
@@ -38,4 +44,28 @@ test('a server with other data at the same address ends no seat, and its own one
   await dm.run(({ seatAction }) => seatAction('kick', seatId))
   await refresh(ana)
   expect(ana.run(({ getRoomState }) => getRoomState().error)).toContain('Your seat was released.')
+})
+
+test('a server that lost its secret ends every seat, so that everybody can join again', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-secret-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const start = (secret: string) => startTestServer('sqlite', { DATA_DIR: folder, SERVER_SECRET: secret.repeat(32) })
+  let server = await start('a')
+  const address = { request: (...asked: Parameters<typeof server.app.request>) => server.app.request(...asked) }
+  const dm = await openWindow(address, await signUp(server))
+  await dm.run(({ changeCampaign }) => changeCampaign(() => campaign({ purses: [purse({})] })))
+  await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  await dm.run(({ pollRoom }) => pollRoom())
+  const { db } = await connectDatabase(readSettings(server.settings).databaseUrl)
+  await forgetSharedSecret(db)
+  await db.destroy()
+
+  await server.close()
+  server = await start('b')
+  onTestFinished(() => server.close())
+  await dm.run(({ pollRoom }) => pollRoom())
+  expect(dm.run(({ getRoomState }) => getRoomState())).toMatchObject({
+    joined: false,
+    error: expect.stringContaining('sign in again and press “Resume”') as string,
+  })
 })

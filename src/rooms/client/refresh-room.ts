@@ -113,9 +113,9 @@ async function endAccess(error: unknown): Promise<void> {
 }
 
 const recovered =
-  'Your account’s password was changed on another device. To go back, sign in again and press “Resume” in My account.'
+  'Your account was signed out everywhere, as after a new password. To go back, sign in again and press “Resume” in My account.'
 
-/** Recovering an account ends its seats, and its sessions on every device. */
+/** Recovering an account ends its seats, and its sessions on every device; so does a server that lost its secret. */
 async function hasRecoveredAccount({ role, userId, code }: RoomSeat): Promise<boolean> {
   // Another server knows neither the seat nor the account.
   if (!knowsServerOf(code)) return false

@@ -682,7 +682,7 @@ test('a device whose account was recovered on another one says so, and one that 
   for (const window of [ana, dm, ben, other]) {
     await refresh(window)
     const { joined, error } = state(window)
-    told.push([joined, error.includes('password was changed on another device')])
+    told.push([joined, error.includes('sign in again and press “Resume”')])
   }
   expect(told).toEqual([
     [false, true],
