@@ -34,3 +34,9 @@ export function assertTurn(): void {
   const { joined, mine, who } = roomLink()
   must(!joined || mine, `It is ${who}'s turn.`)
 }
+
+/** Whether a room takes changes from this seat now: it may be somebody else's turn, or between sessions. */
+export function mayActNow(): boolean {
+  const { joined, mine, viewOnly } = roomLink()
+  return !joined || (mine && (!viewOnly || getSeat().role === 'dm'))
+}

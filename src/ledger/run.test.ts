@@ -105,7 +105,7 @@ test('rules that can’t be loaded are told in words', async () => {
 })
 
 test.each([
-  [true, /^Not in the room yet/],
+  [true, /^Not confirmed by the room yet/],
   [false, /^Action accepted as pending\. Submit your turn/],
 ])('what waits gets no tick, and says what it waits for: in Live mode %s', (live, text) => {
   setRoomLink({ joined: true, mine: true, live, who: '' })

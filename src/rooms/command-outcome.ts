@@ -29,6 +29,6 @@ export function outcomeMessage({ status, commandId }: CommandOutcome, text = 'Sa
     if (!listPendingCommands().some(({ id }) => id === commandId)) return ''
   }
   return roomLink().live
-    ? 'Not in the room yet: this waits on your device, and is sent as soon as the room can be reached.'
+    ? 'Not confirmed by the room yet: this waits on your device, and is sent as soon as the room can be reached.'
     : 'Action accepted as pending. Submit your turn or check Multiplayer sync status.'
 }

@@ -93,7 +93,7 @@ test.each([
     kept.changeHitPoints(-1)
     kept.change({ notes: 'Owes Ben' })
     await kept.save()
-    expect(kept.current()).toMatchObject({ error: '', notice: expect.stringMatching(/^Not in the room yet/) })
+    expect(kept.current()).toMatchObject({ error: '', notice: expect.stringMatching(/^Not confirmed by the room yet/) })
     expect(kept.current().draft).toMatchObject({ taps: [], to: {} })
     expect([stored()?.sheet, getRoomState().pending]).toMatchObject([{ hp: 19, notes: 'Owes Ben' }, 1])
   })

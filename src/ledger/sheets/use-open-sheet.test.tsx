@@ -1,6 +1,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
 import { toast } from '#platform/toasts.ts'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { Refusal } from '#model/base/refusal.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -11,6 +12,7 @@ import { runDeviceCommand } from '#storage/ops/run-command.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { runCommand } from '../run.ts'
 import { followCampaign, getSnapshot } from '../snapshot.ts'
+import { keepSheet } from './sheet-keeper.ts'
 import type { OpenSheet } from './sheet-requests.ts'
 import { useOpenSheet } from './use-open-sheet.ts'
 
@@ -116,4 +118,19 @@ test('in a room that can’t be reached, the sheet is there and only typed total
   expect(shown.current).toMatchObject({ sheet: { name: 'Ana' }, isEditable: true })
   expect(shown.current?.manualAllowed).toBeUndefined()
   act(publishNoRoom)
+})
+
+test('what came at somebody else’s turn waits on, and no longer for that reason once it is over', async () => {
+  const reason = "It is Ben's turn."
+  const save = () => Promise.reject(new Refusal(reason))
+  const refresh = () => Promise.resolve()
+  const kept = keepSheet({ id: 'party:ana', read: () => sheet, refresh, save, savedText: '', isOfCampaign: true })
+  onTestFinished(kept.followConnection())
+  onTestFinished(publishNoRoom)
+  publishRoomState({ joined: true, mine: false, who: 'Ben' })
+  kept.changeHitPoints(-1)
+  await kept.save()
+  expect(kept.current().error).toBe(reason)
+  publishRoomState({ mine: true, who: 'Ana' })
+  expect(kept.current()).toMatchObject({ error: '', draft: { taps: [-1] } })
 })

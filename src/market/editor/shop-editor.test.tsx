@@ -164,10 +164,10 @@ test('a save that waits for the room says so for as long as it does, and then th
   await unfold(/^Black-market vendor rules/)
   await user.click(screen.getByRole('checkbox', { name: 'Normally hidden black-market vendor' }))
   await user.click(screen.getByRole('button', { name: 'Save changes' }))
-  await screen.findByText(/^Not in the room yet/)
+  await screen.findByText(/^Not confirmed by the room yet/)
   act(answer)
   await screen.findByText('Black-market rules: Saved.')
-  expect(screen.queryByText(/^Not in the room yet/)).toBeNull()
+  expect(screen.queryByText(/^Not confirmed by the room yet/)).toBeNull()
 })
 
 test('a hasty second press on “Save changes” doesn’t copy the shop, whose button lies there by then', async () => {

@@ -74,7 +74,7 @@ test.each([
   const [success, info] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'info')]
   onTestFinished(() => [sent, success, info].forEach((spy) => spy.mockRestore()))
   await user.click(await screen.findByRole('button', { name }))
-  await waitFor(() => expect(info).toHaveBeenCalledWith(expect.stringMatching(/^Not in the room yet/)))
+  await waitFor(() => expect(info).toHaveBeenCalledWith(expect.stringMatching(/^Not confirmed by the room yet/)))
   expect(success).not.toHaveBeenCalled()
 })
 
@@ -87,7 +87,7 @@ test('what waited for the room is told as done as soon as the room has it', asyn
   const buy = await buyButton()
   await user.click(quantityOf('Lantern'))
   await user.click(buy)
-  await row('Lantern').findByText(/^Not in the room yet/)
+  await row('Lantern').findByText(/^Not confirmed by the room yet/)
   act(answer)
   await row('Lantern').findByText('Purchase recorded.')
 })

@@ -144,7 +144,10 @@ test('without any connection an action waits, and is sent as soon as there is on
   const outcome = await buy(ana, 'torch', 'ana')
   expect(outcome.status).toBe('pending')
   const told = () => ana.run(({ outcomeMessage }) => outcomeMessage(outcome, 'Purchase recorded.'))
-  expect([told(), money(await tableOf(ana), 'ana')]).toEqual([expect.stringMatching(/^Not in the room yet/), 1999])
+  expect([told(), money(await tableOf(ana), 'ana')]).toEqual([
+    expect.stringMatching(/^Not confirmed by the room yet/),
+    1999,
+  ])
   ana.line = 'up'
   await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
   expect(told()).toBe('Purchase recorded.')

@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useId, useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { abilityModifier } from '#model/records/characters/abilities.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
@@ -32,6 +33,7 @@ interface PlayViewProps {
 export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTray }: PlayViewProps) {
   const { sheet, isEditable, isDirty, isSaving, change } = open
   const { resources, slots, scores } = sheet
+  const isPaused = useFinanceReadiness().locked && open.purse !== undefined
   const [section, setSection] = useState<PlaySection>('actions')
   const id = useId()
   const use = useCallback(
@@ -58,6 +60,7 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTra
         conditions={sheet.conditions}
         isEditable={isEditable}
         isDirty={isDirty && !isSaving}
+        isPaused={isPaused}
         onHitPoints={onHitPoints}
         onEdit={onEdit}
       />

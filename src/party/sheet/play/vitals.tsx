@@ -17,13 +17,15 @@ interface VitalsProps {
   isEditable: boolean
   /** Something else waits to be saved: hit points join it. */
   isDirty: boolean
+  /** Whether a room takes no change now: it is between sessions, or somebody else's turn. */
+  isPaused: boolean
   onHitPoints: (by: 1 | -1) => void
   onEdit: (section: EditSection) => void
 }
 
 /** What is looked at and pressed all evening: one ruled line that never leaves the view. */
 export const Vitals = memo(function Vitals(props: VitalsProps) {
-  const { name, hp, maxHp, tempHp, ac, speed, conditions, isEditable, isDirty, onHitPoints, onEdit } = props
+  const { name, hp, maxHp, tempHp, ac, speed, conditions, isEditable, isDirty, isPaused, onHitPoints, onEdit } = props
   return (
     <div className="vitals">
       <div className="vital vital--hp">
@@ -82,7 +84,7 @@ export const Vitals = memo(function Vitals(props: VitalsProps) {
         >
           +1 HP
         </QuietButton>
-        {isEditable && <span className={clsx('vital-note', isDirty && 'invisible')}>Saves at once</span>}
+        {isEditable && <span className={clsx('vital-note', (isDirty || isPaused) && 'invisible')}>Saves at once</span>}
         <HeardHitPoints name={name} hp={hp} max={maxHp} temporary={tempHp} />
       </div>
       {conditions && (
