@@ -6,6 +6,8 @@ import { pdfFieldValue, readFormDocument } from './read-pdf-plain.ts'
 
 interface Page {
   text?: string
+  /** Pieces of text with their places, in the order of the file. */
+  pieces?: [str: string, x: number, y: number][]
   widgets?: Record<string, unknown>
 }
 
@@ -15,7 +17,7 @@ function pdf(pages: Page[], fields: Record<string, object[]> | null = null): PDF
     numPages: pages.length,
     getFieldObjects: () => Promise.resolve(fields),
     getPage: (pageNumber: number) => {
-      const { text = '', widgets = {} } = pages[pageNumber - 1] ?? {}
+      const { text = '', pieces = [[text, 0, 700]], widgets = {} } = pages[pageNumber - 1] ?? {}
       return Promise.resolve({
         pageNumber,
         rotate: 0,
@@ -27,7 +29,7 @@ function pdf(pages: Page[], fields: Record<string, object[]> | null = null): PDF
         streamTextContent: () =>
           ReadableStream.from([
             { items: [{ type: 'mark' }] },
-            { items: [{ str: text, transform: [1, 0, 0, 10, 0, 700], width: 400 }] },
+            { items: pieces.map(([str, x, y]) => ({ str, transform: [1, 0, 0, 10, x, y], width: 4 * str.length })) },
           ]),
         getViewport: () => ({ width: 612 }),
         cleanup: () => true,
@@ -93,4 +95,21 @@ test('a piece of text has a height even where the document tells none', () => {
     { str: 'Ana', x: 50, y: 60, width: 0, height: 5 },
   ])
   expect(pdfTextItem({ str: 'Ana' })).toMatchObject([{ x: 0, height: 10 }])
+})
+
+test('what a browser printed in columns can be read in the order of its page', async () => {
+  const pieces: Page['pieces'] = [
+    ['Skills', 0, 700],
+    ['Stealth', 0, 688],
+    ['+4', 150, 688],
+    ['Survival', 0, 676],
+    ['+0', 150, 676],
+    ['Equipment', 200, 699],
+    ['Hempen rope', 200, 686],
+  ]
+  const { inFileOrder } = await readFormDocument(
+    pdf([{ pieces }]),
+    recogniser(() => ''),
+  )
+  expect(inFileOrder.split('\n')).toEqual(pieces.map(([str]) => str))
 })

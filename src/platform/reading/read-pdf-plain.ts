@@ -2,7 +2,7 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { must } from '#model/base/refusal.ts'
 import { failureText } from '../failure-text.ts'
 import { withPdf } from './open-pdf.ts'
-import { type PageLine, textItemsToLines } from './page-lines.ts'
+import { type PageLine, type PdfTextItem, textItemsToLines } from './page-lines.ts'
 import { orderPageLines } from './page-order.ts'
 import { besideWritten, leastText, type Recogniser, recogniser } from './recogniser.ts'
 import { readTextItems } from './text-items.ts'
@@ -12,6 +12,8 @@ interface PdfFormReadResult {
   fields: Map<string, string>
   /** Page by page, with a form feed between them. */
   text: string
+  /** The same without pictures, in the order of the file: what a browser printed reads there as it did on its page. */
+  inFileOrder: string
   /** What of it is no picture, with its place on its page. */
   lines: PageLine[]
   /** What the user should compare with the original. */
@@ -38,6 +40,7 @@ export async function readFormDocument(
   const warnings: string[] = []
   const texts: string[] = []
   const printedLines: PageLine[] = []
+  const asWritten: PageLine[] = []
   for (const [name, widgets] of Object.entries((await document.getFieldObjects()) ?? {})) {
     const value = pdfFieldValue(widgets)
     if (value) fields.set(name, value)
@@ -48,8 +51,10 @@ export async function readFormDocument(
     for (let number = 1; number <= numPages; number += 1) {
       const page = await document.getPage(number)
       await readWidgets(page, fields, warnings)
-      const printed = textItemsToLines(await readTextItems(page), number)
+      const items = await readTextItems(page)
+      const printed = textItemsToLines(items, number)
       printedLines.push(...printed)
+      asWritten.push(...sortAsWritten(printed, items))
       progress?.(`Reading page ${number} of ${numPages}`)
       const text = textOf(page, printed)
       if (text.replaceAll('\n', '').length >= leastText) texts.push(text)
@@ -79,7 +84,16 @@ export async function readFormDocument(
     fields.size > 0 || texts.length > 0,
     'No selectable text or form fields were found. This PDF may need OCR first.',
   )
-  return { fields, text: texts.join('\n\f\n'), lines: printedLines, warnings }
+  return { fields, text: texts.join('\n\f\n'), inFileOrder: joinLines(asWritten), lines: printedLines, warnings }
+}
+
+const joinLines = (lines: readonly PageLine[]) => lines.map(({ text }) => text).join('\n')
+
+function sortAsWritten(lines: readonly PageLine[], items: readonly PdfTextItem[]): PageLine[] {
+  const places = new Map(
+    lines.map((line) => [line, items.findIndex(({ x, y }) => x === line.x && Math.abs(y - line.y) < line.size / 2)]),
+  )
+  return lines.toSorted((a, b) => (places.get(a) ?? 0) - (places.get(b) ?? 0))
 }
 
 async function readWidgets(page: PDFPageProxy, fields: Map<string, string>, warnings: string[]): Promise<void> {
@@ -96,7 +110,7 @@ async function readWidgets(page: PDFPageProxy, fields: Map<string, string>, warn
 
 function textOf(page: PDFPageProxy, lines: readonly PageLine[]): string {
   const ordered = orderPageLines(lines, page.getViewport({ scale: 1 }).width)
-  return ordered.map(({ text }) => text).join('\n')
+  return joinLines(ordered)
 }
 
 /** The first of a field's records that says something: one that the form only groups by has no value. */

@@ -75,10 +75,10 @@ const turnedNames = [
 
 /**
  * A comma in brackets, in a number or in a name parts nothing: "Ball bearings (bag of 1,000)", "Rope, hempen",
- * "Longsword, +1".
+ * "Longsword, +1", "Chain, 10 feet".
  */
 const equipmentPart = new RegExp(
-  String.raw`(?:\([^()\r\n]*\)|\d,\d{3}\b|\b(?:${turnedNames})(?=\s*(?:$|[\r\n,;(×]|x?\s*\d))|, ?\+\d\b|[^\r\n,;])+`,
+  String.raw`(?:\([^()\r\n]*\)|\d,\d{3}\b|\b(?:${turnedNames})(?=\s*(?:$|[\r\n,;(×]|x?\s*\d))|, ?\+\d\b|, ?\d+ ?(?:ft|feet|foot)\b|[^\r\n,;])+`,
   'gi',
 )
 

@@ -406,7 +406,7 @@ test('a comma within a thing’s name parts nothing', () => {
     abilities: {},
     name: 'Ana',
     equipment:
-      'Ball bearings (bag of 1,000), Rope; 1,000 nails, Torch\nRope, hempen (50 feet)\nHeavy crossbow, light crossbow, Clothes, Fine, Longsword, +1',
+      'Ball bearings (bag of 1,000), Rope; 1,000 nails, Torch\nRope, hempen (50 feet)\nHeavy crossbow, light crossbow, Clothes, Fine, Longsword, +1, Chain, 10 feet',
   })
   expect(sheetFromLegacy(read).equipment.map(({ name }) => name)).toEqual([
     'Ball bearings (bag of 1,000)',
@@ -418,6 +418,7 @@ test('a comma within a thing’s name parts nothing', () => {
     'light crossbow',
     'Clothes, Fine',
     'Longsword, +1',
+    'Chain, 10 feet',
   ])
 })
 
