@@ -1,6 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import { getSeat } from '#storage/device/seat.ts'
-import { roomLink } from '#storage/state/room-link.ts'
+import { roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
 
 export function assertDmSeat(): void {
   must(getSeat().role === 'dm', 'Only the DM can change this setting.')
@@ -36,7 +36,17 @@ export function assertTurn(): void {
 }
 
 /** Whether a room takes changes from this seat now: it may be somebody else's turn, or between sessions. */
-export function mayActNow(): boolean {
+function mayActNow(): boolean {
   const { joined, mine, viewOnly } = roomLink()
   return !joined || (mine && (!viewOnly || getSeat().role === 'dm'))
+}
+
+/** Tells each time that a seat which had to wait may act: what was refused until then no longer is. Gives the way to stop. */
+export function onWaitingOver(tell: () => void): () => void {
+  let mayAct = mayActNow()
+  return subscribeRoomLink(() => {
+    const isOver = !mayAct && mayActNow()
+    mayAct = mayActNow()
+    if (isOver) tell()
+  })
 }

@@ -1,4 +1,5 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import { onWaitingOver } from '#ledger/guards.ts'
 import { failureText, runCommands } from '#ledger/run.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
@@ -45,6 +46,7 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
   const running = useRef(false)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useFault()
+  useEffect(() => onWaitingOver(() => setError('')), [setError])
   const [lastTold, setTold] = useState<ToldOutcome>()
   const notice = useOutcomeText(lastTold)
   const keepFocus = useKeptFocus(isBusy)

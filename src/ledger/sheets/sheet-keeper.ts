@@ -7,8 +7,8 @@ import { createListeners } from '#platform/listeners.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
-import { mayActNow } from '../guards.ts'
+import { roomLink } from '#storage/state/room-link.ts'
+import { onWaitingOver } from '../guards.ts'
 import { isAnswered } from '../is-answered.ts'
 import { failureText } from '../run.ts'
 import {
@@ -74,8 +74,6 @@ export function keepSheet(source: SheetSource) {
   let unanswered: SheetSave | undefined
   /** The last save failed without an answer. */
   let isCutOff = false
-  /** The last save was refused because this seat had to wait. */
-  let isTooEarly = false
 
   /** What a closed page hasn't saved yet is lost. */
   const askToStay = (event: BeforeUnloadEvent) => event.preventDefault()
@@ -137,7 +135,7 @@ export function keepSheet(source: SheetSource) {
 
   /** What went wrong stays on the screen while it is tried again `byItself`. */
   async function saveWaiting(byItself: boolean): Promise<void> {
-    isCutOff = isTooEarly = false
+    isCutOff = false
     show({ isSaving: true, notice: '', ...(!byItself && { error: '' }) })
     globalThis.window?.addEventListener('beforeunload', askToStay)
     try {
@@ -153,7 +151,6 @@ export function keepSheet(source: SheetSource) {
     } catch (error) {
       isAsked = false
       isCutOff = !isAnswered(error)
-      isTooEarly = source.isOfCampaign && !mayActNow()
       const fault = failureText(error, 'Unable to complete the request.', withFieldName)
       const isClash = isChangedElsewhere(error) && fault !== changedElsewhere
       const reason = isClash ? `${fault} Put back the old value, and you can save the rest.` : fault
@@ -182,13 +179,6 @@ export function keepSheet(source: SheetSource) {
     if (unanswered || (isCutOff && isTappedOnly())) void saveSoon({ byItself: true })
   }
 
-  /** What was done too early waits on, but no longer for that reason. */
-  function forgetWaiting(): void {
-    if (!isTooEarly || !mayActNow()) return
-    isTooEarly = false
-    show({ error: '' })
-  }
-
   /** Saving would take the field away from under whoever is writing. */
   function retryUnnoticed(): void {
     if (!hasEdits(kept.draft)) retry()
@@ -206,7 +196,7 @@ export function keepSheet(source: SheetSource) {
     followConnection: () => {
       const timer = setInterval(retryUnnoticed, retryTime)
       window.addEventListener('online', retry)
-      const stop = subscribeRoomLink(forgetWaiting)
+      const stop = onWaitingOver(() => show({ error: '' }))
       return () => {
         stop()
         clearInterval(timer)

@@ -1,5 +1,6 @@
-import { createContext, type ReactNode, use, useRef, useState } from 'react'
+import { createContext, type ReactNode, use, useEffect, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
+import { onWaitingOver } from '#ledger/guards.ts'
 import { failureText } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
@@ -47,6 +48,7 @@ export function useSheetRoll(open: OpenSheet, { place, ask, onDone }: SheetRoll)
   const asked = useRef({ inputs: '', requestKey: '' })
   const [isRolling, setRolling] = useState(false)
   const [fault, setFault] = useState('')
+  useEffect(() => onWaitingOver(() => setFault('')), [])
   const rollNow = async () => {
     if (isRolling) return
     const request = { id: open.id, revision: open.revision, ...ask }
