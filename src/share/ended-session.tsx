@@ -3,7 +3,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { useRoomActions } from './room-action.tsx'
 
 const leftText =
-  'Room left online. What you change here from now on stays on this device. To prepare for the room, resume it from My account.'
+  'Room left online. What you change here from now on stays on this device. To prepare for the room, open it from My account.'
 
 /** Between sessions, the room is there to be looked at. */
 export function EndedSession() {

@@ -13,7 +13,7 @@ export const sharing: HelpGroup = {
         'In a “Live” room everybody can act at the same time. In a “Turn-based” room one person acts, then presses “Submit changes & end turn”. You can change over at any time under “Session mode”.',
         'For the end of an evening, choose “End play & keep room online”: players can still look at their sheets, and “Resume play” goes on. “Close room & revoke access” ends it for everybody. The ledger of ended sessions stays under “Review Reports”, where “Download CSV” makes a spreadsheet of it.',
         'The room is its own copy. Starting another one from this device doesn’t go on with it: resume the old one from My account.',
-        'To open another campaign of this device, end play and choose “Leave room online”. Prepare the next evening in the room: resume it from My account first. What you change on this device without it doesn’t reach the room, and stays in a campaign of its own.',
+        'To open another campaign of this device, end play and choose “Leave room online”. Prepare the next evening in the room: open it from My account first. What you change on this device without it doesn’t reach the room, and stays in a campaign of its own.',
         `A shared campaign stops saving above ${roomSaveLimitLabel}, without its map pictures and ended sessions; it can still be ended, and “Campaign size” in the multiplayer settings shows what to remove. Above ${largeCampaignNoticeLabel} with its ended sessions, the Desk advises you to download a copy, and again when the campaign has doubled. Everything still works then.`,
       ],
       links: [
