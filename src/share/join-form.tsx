@@ -41,8 +41,8 @@ export function JoinForm({ characters, chosen, onChoose, fault, onJoin }: JoinFo
         disabled={isBusy}
       />
       <p className="small hint">
-        Is your character missing? It still has its seat. Go on where you last played, or ask the DM to release it: it
-        then appears here.
+        Is your character missing? It may still have its seat. Go on where you last played, or ask the DM to release it:
+        it then appears here.
       </p>
       <div className="join-slip" data-tone="paper">
         <label className="field">
