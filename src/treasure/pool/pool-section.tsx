@@ -211,6 +211,15 @@ function Lots({ table, lots, claimants, mine, isReadOnly }: LotsProps) {
     need: lots.filter((lot) => myClaim(lot) === 'need'),
   }
   const labels = { all: 'All', unmarked: 'Not marked by me', need: 'My Need' } as const
+  const emptyTexts = {
+    all: `The pool is empty. ${
+      mine
+        ? 'When the DM adds treasure, it appears here for claims.'
+        : 'Add loot to a party fund with “Put in the treasure pool”, or send encounter items to the pool.'
+    }`,
+    unmarked: 'You have marked everything that lies here.',
+    need: 'You haven’t marked anything as Need.',
+  }
   return (
     <>
       {lots.length > 0 && (
@@ -249,14 +258,7 @@ function Lots({ table, lots, claimants, mine, isReadOnly }: LotsProps) {
           isReadOnly={isReadOnly}
         />
       ))}
-      {lots.length === 0 && (
-        <p className="hint py-4">
-          The pool is empty.{' '}
-          {mine
-            ? 'When the DM adds treasure, it appears here for claims.'
-            : 'Add loot to a party fund with “Put in the treasure pool”, or send encounter items to the pool.'}
-        </p>
-      )}
+      {parts[filter].length === 0 && <p className="hint py-4">{emptyTexts[lots.length === 0 ? 'all' : filter]}</p>}
       <p className="small hint pt-3">
         A claim for a stack is one claim for the whole stack; the DM hands units out one at a time. Companion NPCs don't
         claim; the DM can still give them items.
