@@ -71,7 +71,7 @@ function peopleIn(table: CampaignTable, budgets: readonly Budget[]): string[] {
     const purse = findById(table.purses, purseId)
     return { name: purse?.name ?? 'Missing account', isNpc: purse !== undefined && !isPlayerCharacter(table, purse) }
   })
-  const names = (some: typeof people) => some.map(({ name }) => name)
+  const names = (some: typeof people) => some.map(({ name }) => name).toSorted((a, b) => a.localeCompare(b))
   const npcs = people.filter(({ isNpc }) => isNpc)
   if (npcs.length <= 3) return names(people)
   return [...names(people.filter(({ isNpc }) => !isNpc)), countOf(npcs.length, 'NPC')]
