@@ -1,5 +1,6 @@
 import type { ChangeEvent, ReactNode } from 'react'
 import { clsx } from 'clsx'
+import { ChoiceText, useChoiceNames } from './choice-text.tsx'
 
 interface CheckboxRowProps {
   label: ReactNode
@@ -23,6 +24,7 @@ export function CheckboxRow({
   isSwitch = false,
   ...rest
 }: CheckboxRowProps) {
+  const { id, names } = useChoiceNames(hint, rest['aria-label'])
   return (
     <label className={clsx('checkbox-row', disabled && 'is-disabled', className)}>
       <input
@@ -33,11 +35,9 @@ export function CheckboxRow({
         disabled={disabled}
         onChange={(event) => onChange(event.currentTarget.checked, event)}
         {...rest}
+        {...names}
       />
-      <span className="checkbox-text">
-        {label}
-        {hint && <span className="checkbox-hint">{hint}</span>}
-      </span>
+      <ChoiceText id={id} label={label} hint={hint} />
     </label>
   )
 }

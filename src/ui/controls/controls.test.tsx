@@ -7,9 +7,11 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { resetPrefs, setPrefs } from '#platform/preferences/preferences-store.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
+import { CheckboxRow } from './checkbox-row.tsx'
 import { CheckedInput } from './checked-input.tsx'
 import { FormField } from './form-field.tsx'
 import { InlineEditField } from './inline-edit-field.tsx'
+import { RadioRow } from './radio-row.tsx'
 import { RemoveButton } from './remove-button.tsx'
 import { RemoveFromList } from './remove-from-list.tsx'
 import { SearchSelect } from './search-select.tsx'
@@ -121,6 +123,18 @@ test('a field is called by its label alone, and its help is read after what is w
   const field = screen.getByRole('textbox', { name: 'Reward' })
   const told = field.getAttribute('aria-describedby')?.split(' ') ?? []
   expect(told.map((id) => document.getElementById(id)?.textContent)).toEqual(['Enter an amount.', 'It moves no money.'])
+})
+
+test('a box is called by its label alone, too', () => {
+  const choice = { label: 'One purse', hint: 'Every coin goes there.', checked: true }
+  render(
+    <>
+      <CheckboxRow {...choice} onChange={() => {}} />
+      <RadioRow {...choice} name="purse" onChoose={() => {}} />
+    </>,
+  )
+  for (const role of ['checkbox', 'radio'])
+    screen.getByRole(role, { name: 'One purse', description: 'Every coin goes there.' })
 })
 
 test('the words beside a switch turn it', async () => {

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { clsx } from 'clsx'
+import { ChoiceText, useChoiceNames } from './choice-text.tsx'
 
 interface RadioRowProps {
   /** All rows of one question share it. */
@@ -14,6 +15,7 @@ interface RadioRowProps {
 }
 
 export function RadioRow({ name, label, hint, end, checked, onChoose, disabled }: RadioRowProps) {
+  const { id, names } = useChoiceNames(hint)
   return (
     <label className={clsx('checkbox-row', disabled && 'is-disabled')}>
       <input
@@ -23,11 +25,9 @@ export function RadioRow({ name, label, hint, end, checked, onChoose, disabled }
         checked={checked}
         disabled={disabled}
         onChange={onChoose}
+        {...names}
       />
-      <span className="checkbox-text">
-        {label}
-        {hint && <span className="checkbox-hint">{hint}</span>}
-      </span>
+      <ChoiceText id={id} label={label} hint={hint} />
       {end && <span className="ml-auto whitespace-nowrap">{end}</span>}
     </label>
   )
