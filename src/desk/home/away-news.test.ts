@@ -52,6 +52,19 @@ test.each<[string, CampaignTable, CampaignTable, string[]]>([
   expect(texts(now, buildAwayMark(now, mine))).toEqual([])
 })
 
+test('an evening that begins or ends is news, and so is what one of the player’s characters learned', () => {
+  const session = { id: 'one', name: 'The toll road', startedAt: 1 }
+  const award = (id: string, purseId: string) => {
+    return { id, at: 1, kind: 'management' as const, summary: `XP for ${purseId}`, earnedBy: [purseId] }
+  }
+  const before = campaign({ journal: { sessions: [session] } })
+  const events = [award('first', 'cleo'), award('second', 'ana')]
+  const after = campaign({ journal: { sessions: [{ ...session, endedAt: 2 }], events } })
+  expect(texts(before, buildAwayMark(campaign({}), mine))).toEqual(['“The toll road” has begun'])
+  expect(texts(after, buildAwayMark(before, mine))).toEqual(['“The toll road” has ended', 'XP for ana'])
+  expect(texts(after, buildAwayMark(after, mine))).toEqual([])
+})
+
 test('a map to which the DM calls everybody is told until it is seen', () => {
   const called = (activationId: string): CampaignTable => {
     const maps = [{ ...chart, id: 'den', name: 'Den' }]

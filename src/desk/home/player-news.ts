@@ -1,6 +1,7 @@
 import { countOf } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { daysNews } from '#model/rules/answers/days-news.ts'
 import { toldAnswers } from '#model/rules/answers/told-answers.ts'
 
@@ -35,6 +36,26 @@ function sceneNews({ journal }: CampaignTable): PlayerNews[] {
   return [{ kind: 'scene', id: tabletop.activationId, status: 'called', text, href: '/maps' }]
 }
 
+/** The evening that began last. Its end is news of its own. */
+function sessionNews({ journal }: CampaignTable): PlayerNews[] {
+  const session = journal.sessions.reduce<PlaySession | undefined>(
+    (last, each) => (last && last.startedAt > each.startedAt ? last : each),
+    undefined,
+  )
+  if (!session) return []
+  const { id, name, endedAt } = session
+  const [status, text] = endedAt === undefined ? ['running', 'has begun'] : ['ended', 'has ended']
+  return [
+    { kind: 'session', id: `${id}-${status}`, status, text: `“${name}” ${text}`, href: '/?view=overview#sessions' },
+  ]
+}
+
+function experienceNews({ journal }: CampaignTable, mine: readonly string[]): PlayerNews[] {
+  return journal.events
+    .filter(({ earnedBy }) => earnedBy?.some((id) => mine.includes(id)))
+    .map(({ id, summary }) => ({ kind: 'experience', id, status: 'earned', text: summary, href: '/party' }))
+}
+
 /** What the DM answered, the days that passed, and where the DM wants everybody. */
 export function playerNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {
   const days = daysNews(table).map(({ id, days: count, fromDay, lines }) => ({
@@ -47,5 +68,5 @@ export function playerNews(table: CampaignTable, mine: readonly string[]): Playe
   }))
   // A token that moves tells it itself.
   const answers = toldAnswers(table, mine).filter(({ kind, status }) => kind !== 'move' || status !== 'approved')
-  return [...sceneNews(table), ...answers, ...days]
+  return [...sceneNews(table), ...sessionNews(table), ...experienceNews(table, mine), ...answers, ...days]
 }

@@ -35,30 +35,34 @@ export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) 
   })
 
   const items = sinceAwayItems(table, mine, mark, { count, ...(!isInChat && { report }) })
-  if (items.length === 0) return null
   return (
-    <section aria-labelledby={titleId} className="home-news sheet" data-tone="paper">
-      <h2 id={titleId} className="subheading">
-        Since you were away
-      </h2>
-      <ul className="lines">
-        {items.map(({ id, text, href, lines = [] }) => (
-          <li key={id}>
-            <AppLink href={href}>
-              <span>{text}</span> <span className="arrow">→</span>
-            </AppLink>
-            {lines.length > 0 && (
-              <ul className="home-brought small">
-                {lines.slice(0, mostLines).map((line, index) => (
-                  // oxlint-disable-next-line react/no-array-index-key -- the same thing can happen twice
-                  <li key={index}>{line}</li>
-                ))}
-                {lines.length > mostLines && <li className="hint">and {lines.length - mostLines} more</li>}
-              </ul>
-            )}
-          </li>
-        ))}
-      </ul>
-    </section>
+    // What joins the list while they are here is heard.
+    <div className="contents" aria-live="polite">
+      {items.length > 0 && (
+        <section aria-labelledby={titleId} className="home-news sheet" data-tone="paper">
+          <h2 id={titleId} className="subheading">
+            Since you were away
+          </h2>
+          <ul className="lines">
+            {items.map(({ id, text, href, lines = [] }) => (
+              <li key={id}>
+                <AppLink href={href}>
+                  <span>{text}</span> <span className="arrow">→</span>
+                </AppLink>
+                {lines.length > 0 && (
+                  <ul className="home-brought small">
+                    {lines.slice(0, mostLines).map((line, index) => (
+                      // oxlint-disable-next-line react/no-array-index-key -- the same thing can happen twice
+                      <li key={index}>{line}</li>
+                    ))}
+                    {lines.length > mostLines && <li className="hint">and {lines.length - mostLines} more</li>}
+                  </ul>
+                )}
+              </li>
+            ))}
+          </ul>
+        </section>
+      )}
+    </div>
   )
 }

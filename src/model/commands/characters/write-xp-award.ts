@@ -21,5 +21,10 @@ export function writeXpAward(
     purse.sheet = parseOrRefuse(characterSheetSchema, { ...sheet, ...earned })
     purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
   }
-  context.writeEvent({ ...event, summary: xpAwardSummary(plan, reason), ...(plan.npc && { dmOnly: true }) })
+  context.writeEvent({
+    ...event,
+    summary: xpAwardSummary(plan, reason),
+    earnedBy: plan.shares.map(({ purseId }) => purseId),
+    ...(plan.npc && { dmOnly: true }),
+  })
 }

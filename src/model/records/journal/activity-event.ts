@@ -38,6 +38,8 @@ export const activityEventSchema = z.object({
   /** Only the DM sees it. */
   dmOnly: z.boolean().optional(),
   purseId: id.optional(),
+  /** Whose experience it brought: they are told. */
+  earnedBy: z.array(id).optional(),
   propertyId: id.optional(),
   factionId: id.optional(),
   shopId: id.optional(),
