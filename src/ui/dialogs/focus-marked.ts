@@ -6,9 +6,11 @@ export function focusMarked(event: Event): void {
   if (!(event.target instanceof Element)) return
   const marked = event.target.querySelector<HTMLElement>('[data-autofocus]')
   if (!marked) return
-  event.preventDefault()
   const fields = event.target.querySelectorAll<HTMLInputElement | HTMLSelectElement>('[data-autofocus], [required]')
-  const field = Array.from(fields).find((each) => each === marked || each.value === '')
+  const field = Array.from(fields).find((each) => !each.matches(':disabled') && (each === marked || each.value === ''))
   field?.focus()
+  // Left outside, the focus could walk about behind the dialog.
+  if (!field || document.activeElement !== field) return
+  event.preventDefault()
   if (field instanceof HTMLInputElement) field.select()
 }
