@@ -43,3 +43,25 @@ test('a button that was off for a while has the focus again, and one in a dialog
   document.querySelector('#open')?.removeAttribute('disabled')
   await expect.poll(focused).toBe('open')
 })
+
+test('a button that stays off lets whoever pressed it go on where it stands', async () => {
+  document.body.innerHTML =
+    '<main><ul><li id="fund"><button>Split coins</button></li></ul></main><div role="dialog"><button>Split</button></div>'
+  press('li button', (button) => (button.disabled = true))
+  press('[role=dialog] button', (button) => button.parentElement?.remove())
+  await expect.poll(focused, { timeout: 4000 }).toBe('fund')
+})
+
+test('whoever chose the last thing of a menu that goes with it goes on after its button', async () => {
+  document.body.innerHTML = `<main><p><button aria-haspopup="menu">Add</button></p><section id="next"></section></main>
+    <div role="menu"><div role="menuitem" tabindex="-1">All</div></div>`
+  const [button, item] = ['button', '[role=menuitem]'].map(
+    (selector) => document.querySelector<HTMLElement>(selector) ?? expect.unreachable(),
+  )
+  button?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  item?.focus()
+  item?.click()
+  item?.parentElement?.remove()
+  button?.remove()
+  await expect.poll(focused).toBe('next')
+})

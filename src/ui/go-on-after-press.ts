@@ -4,7 +4,9 @@ import { focusFirst } from './focus-around.ts'
 type Place = readonly { element: Element; next: Element | null }[]
 
 const layers = '[role="dialog"], [role="alertdialog"], [role="menu"]'
-const pressable = 'a, button, input, select, textarea, summary'
+const pressable = 'a, button, input, select, textarea, summary, [role^="menuitem"]'
+/** How long a button may be off while its work is done, before whoever pressed it goes on elsewhere. */
+const patience = 2000
 /** Any other part of the page would be read out whole. And a hasty second Enter must never press something else. */
 const resting = `:is(section, article, main, form, fieldset, li, h1, h2, h3, h4, [role]):not(${pressable})`
 
@@ -18,10 +20,14 @@ export function goOnAfterPress(): () => void {
   let places: readonly Place[] = []
   let path = ''
   let timer: ReturnType<typeof setTimeout> | undefined
+  let pressedAt = 0
   const goOn = () => {
     // Another screen takes the focus as soon as it is there.
     const isLeft = window.location.pathname !== path
-    if (!isLeft && document.activeElement === document.body) places.some(goOnAt)
+    if (isLeft || document.activeElement !== document.body) return
+    const isLate = performance.now() >= pressedAt + patience
+    places.some((place) => goOnAt(place, isLate))
+    if (!isLate) timer = setTimeout(goOn, patience)
   }
   const watch = new MutationObserver(() => {
     clearTimeout(timer)
@@ -31,19 +37,28 @@ export function goOnAfterPress(): () => void {
     watch.disconnect()
     clearTimeout(timer)
   }
+  const remember = (control: Element) => {
+    places = [placeOf(control), ...(control.closest(layers) ? places : [])]
+  }
   const begin = ({ target, detail }: MouseEvent) => {
     // Whoever points at things goes on anywhere.
     const control = detail === 0 && target instanceof Element && target.closest(pressable)
     if (!control) return
     stop()
     path = window.location.pathname
-    places = [placeOf(control), ...(control.closest(layers) ? places : [])]
+    pressedAt = performance.now()
+    remember(control)
     watch.observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled'] })
   }
   const listening = new AbortController()
   const options = { capture: true, passive: true, signal: listening.signal }
   document.addEventListener('click', begin, options)
   for (const deed of ['pointerdown', 'keydown']) document.addEventListener(deed, stop, options)
+  const open = ({ target }: KeyboardEvent) => {
+    // A menu opens before the key would click its button.
+    if (target instanceof Element && target.matches('[aria-haspopup="menu"]')) remember(target)
+  }
+  document.addEventListener('keydown', open, options)
   return () => {
     listening.abort()
     stop()
@@ -58,13 +73,12 @@ function placeOf(control: Element): Place {
 }
 
 /** Says whether anything is left there. */
-function goOnAt(place: Place): boolean {
+function goOnAt(place: Place, isLate: boolean): boolean {
   const left = place.findIndex(({ element }) => element.isConnected)
   const [control] = place
-  if (left === 0 && control) {
-    // What can't be pressed just now is waited for.
-    if (!control.element.matches(':disabled')) focusElements([control.element])
-  } else if (left > 0) {
+  if (left === 0 && control && !control.element.matches(':disabled')) focusElements([control.element])
+  // What can't be pressed just now is waited for.
+  else if (left > 0 || (left === 0 && isLate)) {
     const around = [place[left - 1]?.next, ...place.slice(left).flatMap(({ element }) => [element, ...after(element)])]
     focusElements(around.filter((element) => element?.matches(resting)))
   }

@@ -8,6 +8,7 @@ import {
   use,
   useEffect,
   useRef,
+  useState,
   useSyncExternalStore,
 } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -197,5 +198,16 @@ function useArrivalFocus(pathname: string): RefObject<HTMLElement | null> {
     if (!isFirstScreen && isDone) screen.current?.focus({ preventScroll: true })
     isFirstScreen = false
   }, [pathname])
+  // A link may also lead to another part of the same screen, and hide the one that had the focus. What knows better where
+  // to go on has done so by then.
+  const address = useLocation({ select: ({ href }) => href })
+  const [firstAddress] = useState(address)
+  useEffect(() => {
+    if (address === firstAddress) return undefined
+    const timer = setTimeout(() => {
+      if (document.activeElement === document.body) screen.current?.focus({ preventScroll: true })
+    }, 300)
+    return () => clearTimeout(timer)
+  }, [address, firstAddress])
   return screen
 }
