@@ -1,4 +1,5 @@
 import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import { lootTransferred } from '#ledger/encounters/encounter-awards.ts'
 import { type OpenEncounter, useOpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { clsx } from 'clsx'
 import { reportFailure } from '#ledger/run.ts'
@@ -231,7 +232,9 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
     <div className="encounter-standing small">
       {isDirty ? <Badge tone="strong">Unsaved changes</Badge> : <Badge>{savedAt}</Badge>}
       {isCampaignOpen && <PlayerDisplayButton icon encounterId={id} />}
-      <p role="status">{notice}</p>
+      <p role="status" aria-live={notice === lootTransferred ? 'off' : 'polite'}>
+        {notice}
+      </p>
       {isDirty && (
         <p className="encounter-unsaved">Save changes before rolling, starting, concluding or transferring loot.</p>
       )}

@@ -18,6 +18,9 @@ interface Keeper {
   done: (notice: string) => Promise<string>
 }
 
+/** Stands above the receipt. A message tells of the award aloud. */
+export const lootTransferred = 'Loot transferred. This encounter cannot award loot again.'
+
 /** What follows a fight, beside what `keepEncounter` does. */
 export function encounterAwards({ id, campaignId, ask, act, done }: Keeper) {
   async function publish({ award, code }: EncounterDetail, sessionId: string): Promise<string> {
@@ -59,7 +62,7 @@ export function encounterAwards({ id, campaignId, ask, act, done }: Keeper) {
     award: (revision: number, xp?: EncounterXpRequest) =>
       act(async () => {
         await ask('encounters/award', { id, revision, ...(xp && { xp }) })
-        return done('Loot transferred. This encounter cannot award loot again.')
+        return done(lootTransferred)
       }),
     awardXp: (xp: EncounterXpRequest) =>
       act(async () => {

@@ -40,7 +40,8 @@ function MeasureSettings({ desk: { map, draft } }: { desk: ToolDesk }) {
   const { points } = current
   return (
     <div className="map-measure">
-      <output aria-label="Measured distance" className="map-measured">
+      {/* The line of the tool in hand says it aloud. */}
+      <output aria-label="Measured distance" aria-live="off" className="map-measured">
         {measuredText(map, current)}
       </output>
       <Button variant="secondary" onClick={() => draft.write({ points: [] })}>

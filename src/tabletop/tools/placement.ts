@@ -106,6 +106,8 @@ export function placeGroup(desk: ToolDesk): void {
       })
       if (now.makeDefault) rememberFormation(table, now.formation)
     },
+    // The message says it.
+    '',
   )
 }
 

@@ -132,5 +132,7 @@ export function claimAt({ map, act, endClaim }: ToolDesk, purseId: string, point
       endClaim()
       tellOutcome(outcome, 'Your token is on the map', { pending: outcomeMessage(outcome) })
     },
+    // The message says it.
+    '',
   )
 }
