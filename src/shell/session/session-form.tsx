@@ -86,7 +86,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
       },
       (_, outcome) => {
         const day = isApproved ? ` It is day ${pending.fromDay + pending.days} now.` : ''
-        finish(outcome, `Session record saved.${day}${isPaused ? ' Play resumed, with a new join link.' : ''}`)
+        finish(outcome, `“${name.trim()}” has begun.${day}${isPaused ? ' Play resumed, with a new join link.' : ''}`)
         setName(undefined)
         setAsking(false)
         onStart?.()
