@@ -37,7 +37,7 @@ export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) 
   const items = sinceAwayItems(table, mine, mark, { count, ...(!isInChat && { report }) })
   return (
     // What joins the list while they are here is heard.
-    <div className="contents" aria-live="polite">
+    <div className="home-heard" aria-live="polite">
       {items.length > 0 && (
         <section aria-labelledby={titleId} className="home-news sheet" data-tone="paper">
           <h2 id={titleId} className="subheading">
