@@ -44,7 +44,7 @@ import { letRestGoBy, receiveBodies } from './request-bodies.ts'
 import { holdAnswers, sendJson, sendText } from './send-answer.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
-import { Workers } from './workers/workers.ts'
+import { large, Workers } from './workers/workers.ts'
 
 export interface RunningApp {
   app: Hono
@@ -170,8 +170,8 @@ export async function startApp(
   // PostgreSQL knows every character but this one, and would fail over it. What is posted loses it on the way in.
   app.use('/api/*', ({ req }, next) => (req.url.includes('%00') ? refuse('This address is unreadable.') : next()))
   for (const path of ['/api/*', '/_serverFn/*']) {
-    // Workers pack their own answers, so that less of them has to be passed on.
-    app.use(path, compress())
+    // Of what is large, workers pass on less when they pack it. For everything else they have no time.
+    app.use(path, compress(worker && { threshold: large }))
     if (!worker) app.use(path, holdAnswers(held, settings.trustedProxies))
   }
   const admit = admitRequests(settings)

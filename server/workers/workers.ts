@@ -32,7 +32,7 @@ import { WorkerProcess } from './worker-process.ts'
  */
 
 /** Reading something beyond this size takes long, and nothing can end that: a whole campaign, or a picture. */
-const large = 1_000_000
+export const large = 1_000_000
 
 /** Others wait while this lasts, and while a longer answer than this is on its way out. */
 const quick: Patience = { atMost: 250, copies: 4_000_000 }
