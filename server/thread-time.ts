@@ -87,7 +87,7 @@ const context = createContext({ held })
 const script = new Script('held.work()')
 
 /** The largest honest campaign takes 200 ms to open, more in a process that has just begun, and then 10 for a purchase. */
-export const opening = 4
+export const opening = 3
 
 /**
  * Works on a campaign at a stretch. What takes too long is ended wherever it is, without its `finally`; what only had to
