@@ -43,7 +43,12 @@ export function SessionSheet() {
           <>
             <SinceLastSession onNavigate={closeSessionSheet} />
             <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
-              <Button variant="secondary" aria-haspopup="dialog" onClick={() => setRecap(true)}>
+              <Button
+                variant="secondary"
+                className="whitespace-normal"
+                aria-haspopup="dialog"
+                onClick={() => setRecap(true)}
+              >
                 Recap · {last.name}
               </Button>
               <AppLink href="/?view=home#since-last-session" className="link" onClick={closeSessionSheet}>
