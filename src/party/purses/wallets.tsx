@@ -131,7 +131,7 @@ function PurseFold({ purse, isNew }: { purse: Purse; isNew: boolean }) {
       open={wasNew}
       onToggle={() => setWasOpen(true)}
       summary={
-        <span className="flex justify-between gap-4">
+        <span className="flex flex-wrap justify-between gap-x-4">
           {purse.name} <span className="text-button">Manage funds +</span>
         </span>
       }
