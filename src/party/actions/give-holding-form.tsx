@@ -114,7 +114,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
               onChange={setCoins}
             />
           </FormField>
-          <div className={item ? 'grid grid-cols-[1fr_6rem] gap-3' : 'grid'}>
+          <div className={item ? 'grid grid-cols-[1fr_6rem] gap-3 max-[20rem]:grid-cols-1' : 'grid'}>
             <FormField label="Holding">
               <Select
                 aria-label="Holding to give"
