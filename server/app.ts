@@ -44,7 +44,6 @@ import { letRestGoBy, receiveBodies } from './request-bodies.ts'
 import { holdAnswers, sendJson, sendText } from './send-answer.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
-import { mostPlayed } from './workers/playing-worker.ts'
 import { large, Workers } from './workers/workers.ts'
 
 export interface RunningApp {
@@ -102,8 +101,10 @@ export async function startApp(
     ? new Workers({ ...settings, secret }, seats, monitor.noteRules)
     : startRooms(db, hash, { triesFirst: worker && database.type === 'sqlite' })
   if (rooms instanceof Workers) {
+    // The one that was changed most often: its table may be the only one, and is the likeliest to wait for this server.
     const open = db.selectFrom('room').select('code').where('closed', '=', 0)
-    rooms.begin((await open.orderBy('revision', 'desc').limit(mostPlayed).execute()).map(({ code }) => code))
+    const played = await open.orderBy('revision', 'desc').limit(1).executeTakeFirst()
+    if (played) rooms.begin(played.code)
   }
   const held = new HeldBytes()
   const receive = receiveBodies(held, settings.trustedProxies)

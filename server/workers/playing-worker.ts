@@ -12,7 +12,7 @@ export const longestTurn = 500
 const betweenReplacements = 60_000
 
 /** So many rooms are ready in a new worker from its beginning. */
-export const mostPlayed = 30
+const mostPlayed = 30
 
 /** Gives a request when its turn comes, unless nobody waits for the answer any more: then it refuses. */
 export type TakeRequest = () => Omit<PassedRequest, 'id'>

@@ -101,14 +101,10 @@ export class Workers {
     )
   }
 
-  /**
-   * Has workers ready before anybody waits for them. Of the rooms that were changed most often, the first is read before:
-   * its table may be the only one. All of them wait for no newcomers.
-   */
-  begin(rooms: readonly string[]): void {
-    for (const room of rooms) this.#noteTime(room, 0)
-    const [first] = rooms
-    if (first !== undefined) this.#workerOf(first).notePlayed(first)
+  /** Has workers ready before anybody waits for them, with a room that is played: its table waits for no newcomers. */
+  begin(room: string): void {
+    this.#workerOf(room).notePlayed(room)
+    this.#noteTime(room, 0)
     for (const worker of this.#playing) worker.begin()
   }
 
