@@ -7,7 +7,7 @@ import { FewAtATime } from '../few-at-a-time.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
 import type { ArrivedBody } from '../request-bodies.ts'
-import { mostRemembered, type ProvenSeats } from '../rooms/proven-seats.ts'
+import { mostRemembered, type ProvenSeats, shownSeat } from '../rooms/proven-seats.ts'
 import type { Settings } from '../settings.ts'
 import type { Patience } from '../thread-time.ts'
 import { playingWorkers } from './first-workers.ts'
@@ -129,7 +129,7 @@ export class Workers {
     const senderNow = () => account ?? (room === undefined ? room : this.#seats.roomOf(context)) ?? networkOf(address)
     const answerFor = (sender: string) =>
       // Somebody who has heard meanwhile that their seat is gone waits with their network.
-      this.#lines.run(sender === room ? (context.req.header(seatHeader) ?? room) : sender, async () =>
+      this.#lines.run(sender === room ? (shownSeat(context)?.token ?? room) : sender, async () =>
         senderNow() === sender ? this.#ask(sender, take, isLarge) : undefined,
       )
     let answer: PassedAnswer | undefined
