@@ -189,21 +189,35 @@ export const byKeyboard = async (target: Locator) => {
 export async function pressHastily(target: Locator, pauses: readonly number[] = [200]) {
   const page = target.page()
   const hasTouch = await page.evaluate(() => navigator.maxTouchPoints > 0)
-  const place = page.evaluate(
+  const devtools = await page.context().newCDPSession(page)
+  const start = page.evaluate(
     () =>
-      new Promise<[number, number]>((tell) => {
-        const options = { capture: true, once: true }
-        window.addEventListener('pointerdown', ({ clientX, clientY }) => tell([clientX, clientY]), options)
+      new Promise<[number, number, number]>((tell) => {
+        const hear = (event: PointerEvent) =>
+          tell([event.clientX, event.clientY, performance.timeOrigin + event.timeStamp])
+        window.addEventListener('pointerdown', hear, { capture: true, once: true })
       }),
   )
   // The thumb doesn't wait until the page has answered.
   const first = hasTouch ? target.tap() : target.click()
-  const [x, y] = await place
+  const [x, y, at] = await start
+  let passed = 0
   for (const pause of pauses) {
     await page.waitForTimeout(pause)
-    await (hasTouch ? page.touchscreen.tap(x, y) : page.mouse.click(x, y))
+    passed += pause
+    // Said with each press, since a busy machine delivers it late: a real finger's time comes from the screen, too.
+    const timestamp = (at + passed) / 1000
+    if (hasTouch) {
+      await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }], timestamp })
+      await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp })
+    } else {
+      const button = { x, y, button: 'left', clickCount: 1, timestamp } as const
+      await devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...button })
+      await devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...button })
+    }
   }
   await first
+  await devtools.detach()
 }
 
 /** The device becomes a player's, with the party's fund and the shop that is open. */
