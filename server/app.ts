@@ -123,9 +123,11 @@ export async function startApp(
   ]
   const cleaning = startCleaning(worker ? [] : steps)
   // What earlier versions wrote may take hours.
-  const renewing = startCleaning(worker ? [] : [() => packEndedSession(db), () => nameUnsentTurn(db)])
+  const renewing = startCleaning(worker ? [] : [() => packEndedSession(db), () => nameUnsentTurn(db)], {
+    isUrgent: true,
+  })
   const countsRooms = !(rooms instanceof Workers) && worker?.countsRooms !== false
-  const counting = startCleaning(countsRooms ? [roomCounter(rooms)] : [], 60_000)
+  const counting = startCleaning(countsRooms ? [roomCounter(rooms)] : [], { pauseBetween: 60_000 })
 
   const app = new Hono().use(letRestGoBy)
   // Pages of the phone's application have another origin. It stands first, or the headers below would win.

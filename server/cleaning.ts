@@ -9,10 +9,13 @@ const betweenCleanings = 10 * 60_000
 /** Whoever waits for an answer comes first: the database is free for so long after each step. */
 const breath = 50
 
-/** Cleans up in the background for as long as the server runs, one step after the other. */
+/**
+ * Cleans up in the background for as long as the server runs, one step after the other. After a restart, all who were cut
+ * off wait for their campaigns: only what an update needs begins at once.
+ */
 export function startCleaning(
   steps: readonly CleaningStep[],
-  pauseBetween = betweenCleanings,
+  { pauseBetween = betweenCleanings, isUrgent = false } = {},
 ): { close(): Promise<void> } {
   let isOpen = true
   const clean = async () => {
@@ -24,7 +27,7 @@ export function startCleaning(
       }
     }
   }
-  let cleaning = clean()
+  let cleaning = isUrgent ? clean() : Promise.resolve()
   const timer = setInterval(() => {
     cleaning = cleaning.then(clean)
   }, pauseBetween)

@@ -6,8 +6,11 @@ export const playingWorkers = Math.ceil(availableParallelism() / 4)
 
 const begun: ChildProcess[] = []
 
+/** With Node's own size for what is new, opening a campaign takes half as long again and a third more memory. */
+const execArgv = [...process.execArgv, '--max-semi-space-size=16']
+
 function forkWorker(): ChildProcess {
-  const worker = fork(new URL('worker.ts', import.meta.url), { serialization: 'advanced' })
+  const worker = fork(new URL('worker.ts', import.meta.url), { serialization: 'advanced', execArgv })
   // One that can't begin or be asked any longer ends, too.
   return worker.on('error', () => {})
 }
