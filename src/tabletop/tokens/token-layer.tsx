@@ -148,10 +148,13 @@ function NotYourTurnNotice({ map, token, turn, camera }: NotYourTurnProps) {
       const { left, top, width, height } = pixelBox(grid, tokenBox(token), picture)
       const { camera: at, viewport } = camera.read()
       const { offsetWidth, offsetHeight } = element.current
+      // What stands along the map's lower edge would cover it.
+      const foot = element.current.closest('.map-chart')?.querySelector<HTMLElement>('.map-foot')
+      const lowest = Math.min(viewport.height, foot?.offsetTop ?? viewport.height)
       const inside = (wanted: number, start: number, room: number, size: number) =>
         clamp(wanted, edge - start, Math.max(edge, room - size - edge) - start)
       const x = inside(left + width / 2 - 40, at.x, viewport.width, offsetWidth)
-      const y = inside(top + height + 28, at.y, viewport.height, offsetHeight)
+      const y = inside(top + height + 28, at.y, lowest, offsetHeight)
       element.current.style.translate = `${x}px ${y}px`
     },
     [grid, token, camera],
