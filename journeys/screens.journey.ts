@@ -128,7 +128,7 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
   return faults
 }
 
-/** What has too little room: it leaves the screen, or stands there letter by letter. */
+/** What has too little room: it leaves the screen, stands there letter by letter, or ends in “…”. */
 function unreadable(): string[] {
   const overflow = document.documentElement.scrollWidth - window.innerWidth
   const faults = overflow > 0 ? [`is ${overflow} px too wide`] : []
@@ -142,6 +142,8 @@ function unreadable(): string[] {
     range.selectNodeContents(texts.currentNode)
     const lines = new Set(Array.from(range.getClientRects(), ({ top }) => Math.round(top))).size
     if (lines > text.split(/[\s/–—-]+/).length + 1) faults.push(`breaks its words: ${text.slice(0, 60)}`)
+    const isCut = range.getBoundingClientRect().right > parent.getBoundingClientRect().right + 1
+    if (isCut && getComputedStyle(parent).textOverflow === 'ellipsis') faults.push(`is cut off: ${text.slice(0, 60)}`)
   }
   return faults
 }

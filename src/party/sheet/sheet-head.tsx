@@ -58,7 +58,7 @@ export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
                 (isEditable && !isLocked ? 'Build your adventurer in Character details.' : isBlank && 'Still empty')}
             </p>
           </div>
-          <Button variant="secondary" className="bearer-tools" aria-haspopup="dialog" onClick={onTools}>
+          <Button variant="secondary" className="as-icon" aria-haspopup="dialog" onClick={onTools}>
             <Wrench className="ico" aria-hidden /> <span>Sheet tools</span>
           </Button>
         </div>

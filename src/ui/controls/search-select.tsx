@@ -105,7 +105,6 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
             aria-autocomplete="list"
             aria-activedescendant={isOpen && active < rows ? `${listId}-${active}` : undefined}
             autoComplete="off"
-            className="pr-9"
             disabled={disabled}
             required={required}
             placeholder={chosen ?? prompt}
