@@ -55,7 +55,7 @@ export function MarketLinks() {
           ))}
         <li>
           <NavigationEmblem icon="coins" size={24} />
-          Loans, repayments and financial requests <FeatureLink feature="bank" />
+          <span>Loans, repayments and financial requests</span> <FeatureLink feature="bank" />
         </li>
       </ul>
     </nav>
