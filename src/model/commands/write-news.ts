@@ -1,5 +1,6 @@
 import { derivedId } from '../base/derived-id.ts'
 import { findById } from '../base/index-of-id.ts'
+import { formatCopper } from '../base/money/money-text.ts'
 import { cutText } from '../base/text.ts'
 import { readPropertyOperations } from '../records/estates/property-operations.ts'
 import type { News } from '../records/journal/news.ts'
@@ -13,7 +14,7 @@ const kept = 20
 type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'money'>
 
 /**
- * Tells what the DM did to a purse's coins and goods, for as long as its players may be away: whoever acts for the purse
+ * Tells what others did to a purse's coins and goods, for as long as its players may be away: whoever acts for the purse
  * reads it, and nobody else. Whoever a command tells several things reads them in one.
  */
 export function writeNews(
@@ -43,6 +44,34 @@ export function writeNews(
     text: cutText(text, 1500),
     ...(all.length > 0 && { lines: all }),
   })
+}
+
+/**
+ * Tells everybody whose coins this command moved, by the ledger's new lines, and whom it brought goods. Whoever acts for a
+ * purse themselves knows; and of a fund, only what was meant for it is news.
+ */
+export function tellOfMoves(
+  context: CommandContext,
+  why: string,
+  goods: ReadonlyMap<string, string[]> = new Map(),
+): void {
+  const { before, draft } = context
+  const lines = draft.ledger.slice(before.ledger.length).filter(({ transactionType }) => transactionType !== 'sale')
+  for (const purseId of new Set([...lines.map((line) => line.purseId), ...goods.keys()])) {
+    const purse = findById(before.purses, purseId)
+    const isFund = purse?.kind === 'party'
+    const own = lines.filter((line) => line.purseId === purseId && !(isFund && line.split))
+    const copper = own.reduce((sum, line) => sum + line.copper, 0)
+    const what = [copper !== 0 && formatCopper(Math.abs(copper)), ...(goods.get(purseId) ?? [])].filter(Boolean)
+    if (purse && what.length > 0)
+      tellOwners(context, purseId, `${purse.name} ${copper < 0 ? 'paid' : 'got'} ${what.join(', ')}: ${why}`)
+  }
+}
+
+/** Tells whoever acts for a purse what somebody else did with its coins or goods. */
+export function tellOwners(context: CommandContext, purseId: string, text: string): void {
+  const { role, purseIds } = context.actor
+  if (role === 'dm' || !purseIds.includes(purseId)) writeNews(context, purseId, { money: true, text })
 }
 
 /**

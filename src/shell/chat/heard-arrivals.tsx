@@ -1,18 +1,29 @@
-import { useEffect, useRef, useState } from 'react'
-import { useSeat } from '#ledger/use-ledger.ts'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
+import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { isRoomFullySynced, roomStatusLines } from '#rooms/status/room-status.ts'
+import { useSettledRoom } from '../connection/use-settled-room.ts'
 import { useReviewCount } from '../review/use-review-count.ts'
 import { useChatUnread } from './use-chat-unread.ts'
 
 /** What somebody reads as it comes is read by then. */
 const readingTime = 1000
 
-/** Says that something has come in, on whatever screen: all others see it by a number in the menu. */
+/**
+ * Says on whatever screen how play goes in the room, and that something has come in. All others see it in the frame, which
+ * is drawn anew with each screen: there it would be said every time.
+ */
 export function HeardArrivals() {
-  const { count: messages } = useChatUnread()
-  const requests = useReviewCount(useSeat().role === 'dm')
+  const { unread } = useChatUnread()
+  const { role } = useSeat()
+  const news = useLedgerValue(({ journal }) => journal.news)
+  // What moves coins tells the party in the chat, and at the same moment each player what it brought them: that is said.
+  const messages = unread.filter(({ at }) => role === 'dm' || !news?.some((told) => told.at === at)).length
+  const requests = useReviewCount(role === 'dm')
   return (
     <>
+      <HeardRoom />
       <HeardCount count={messages} text={countOf(messages, 'unread message')} />
       <HeardCount count={requests} text={`${countOf(requests, 'request')} waiting in Review Inbox`} />
     </>
@@ -30,10 +41,25 @@ function HeardCount({ count, text }: { count: number; text: string }) {
     }, readingTime)
     return () => clearTimeout(timer)
   }, [count, text])
+  return <Heard>{heard}</Heard>
+}
+
+/** What the room lacks has a banner of its own, and no news when it is over. */
+function HeardRoom() {
+  const room = useSettledRoom()
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const [heard, setHeard] = useState('')
+  const { mode, room: place, play, turn } = roomStatusLines(room)
+  const text = [mode, place, play, turn].filter(Boolean).join(' · ')
+  if (text !== heard && isRoomFullySynced(room, isOnline)) setHeard(text)
+  return <Heard>{heard}</Heard>
+}
+
+function Heard({ children }: { children: string }) {
   return (
     // An open dialog silences everything beside it but what says `aria-live` itself.
     <p role="status" aria-live="polite" className="read-aloud">
-      {heard}
+      {children}
     </p>
   )
 }

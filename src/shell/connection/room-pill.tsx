@@ -36,9 +36,6 @@ export function RoomPill() {
       <span aria-hidden className="room-pill-text">
         {turn ? text : mode}
       </span>
-      <span role="status" className="sr-only">
-        {summary}
-      </span>
     </AppLink>
   )
 }

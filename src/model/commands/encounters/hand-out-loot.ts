@@ -2,6 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { addCoins, coinNames, coinsToCopper } from '../../base/money/coins.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import { piecesText } from '../../base/text.ts'
 import type { EncounterLoot } from '../../records/encounters/encounter-loot.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
 import type { EncounterAward } from '../../records/encounters/kept-encounter.ts'
@@ -12,6 +13,7 @@ import { toldHolding, toldValue } from '../../rules/items/told-holding.ts'
 import { splitEncounterCoins } from '../../rules/splits/split-encounter-coins.ts'
 import { encounterLootToPool } from '../../rules/treasure/encounter-pool.ts'
 import type { CommandContext } from '../command-context.ts'
+import { tellOfMoves } from '../write-news.ts'
 
 const noRecipient = 'Choose an existing recipient for every item and coin award.'
 
@@ -26,7 +28,7 @@ export function handOutLoot(context: CommandContext, encounterId: string, given:
     ...handOutCoins(context, encounter),
     ...fillPool(context, encounterId, encounter),
   }
-  handOutItems(context, encounter)
+  tellOfMoves(context, encounter.name, handOutItems(context, encounter))
   return receipt
 }
 
@@ -67,8 +69,10 @@ function fillPool({ before, draft, now: at, run }: CommandContext, encounterId: 
   return { poolFundId: pooled.fundId }
 }
 
-function handOutItems(context: CommandContext, { name: encounterName, loot }: Encounter): void {
+/** Tells what each purse got. */
+function handOutItems(context: CommandContext, { name: encounterName, loot }: Encounter): Map<string, string[]> {
   const receiptId = context.run.command.id
+  const goods = new Map<string, string[]>()
   for (const [index, line] of loot.entries()) {
     const { name, quantity, unitCopper, notes, purseId, pool } = line
     if (pool) continue
@@ -78,11 +82,13 @@ function handOutItems(context: CommandContext, { name: encounterName, loot }: En
     const holding: Holding = { id, purseId, name, kind: 'item', quantity, unitCopper, notes, ...itemDetails(line) }
     const value = toldValue(holding)
     const known = { quantity, ...(value !== undefined && { unitCopper: value }), holdingId: id }
+    const told = toldHolding(holding).name
+    goods.set(purseId, [...(goods.get(purseId) ?? []), piecesText(quantity, told)])
     context.draft.holdings.push(holding)
     context.writeLedgerLine(
       {
         purseId,
-        summary: `Encounter loot: ${quantity} × ${toldHolding(holding).name} (${encounterName})`,
+        summary: `Encounter loot: ${quantity} × ${told} (${encounterName})`,
         copper: 0,
         transactionType: 'adjustment',
         award: { receiptId, role: 'item', ...known },
@@ -90,6 +96,7 @@ function handOutItems(context: CommandContext, { name: encounterName, loot }: En
       suffix,
     )
   }
+  return goods
 }
 
 /** What the DM called the table that a thing was rolled on is nobody else's business. */

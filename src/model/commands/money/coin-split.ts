@@ -6,6 +6,7 @@ import { partyFunds } from '../../rules/party/party-funds.ts'
 import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
 import { planCoinSplit } from '../../rules/splits/plan-coin-split.ts'
 import { defineCommand } from '../define-command.ts'
+import { tellOfMoves } from '../write-news.ts'
 import { keepRotation, splitRecord, writeSplitNote } from './record-split.ts'
 import { splitExpectation, splitRecipients, splitRemainder } from './split-fields.ts'
 
@@ -55,6 +56,7 @@ export const coinSplit = defineCommand({
       split: splitRecord(commandId, { ...plan, sourceId }),
       ...(plan.npc && { dmOnly: true }),
     })
+    tellOfMoves(context, `coin split from ${plan.sourceName}`)
     writeSplitNote(
       context,
       plan,

@@ -15,6 +15,7 @@ import { isDirectoryVisible } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { moveLot, notEnough } from '../move-lot.ts'
+import { tellOwners } from '../write-news.ts'
 
 const otherRecipient = 'Choose a different recipient.'
 
@@ -53,11 +54,14 @@ export const give = defineCommand({
       !isCharacterVisible(context.before, recipient)
     const holding = holdingId === null ? undefined : findById(context.before.holdings, holdingId)
     const what = [amount > 0 && formatCopper(amount), holding && piecesText(command.quantity, toldName(holding))]
-    context.writeNote({
-      to: toDm ? 'dm' : 'party',
-      purseId: toDm ? toId : fromId,
-      text: `${giverName(context, fromId)} gave ${recipient.name} ${what.filter(Boolean).join(' and ')}.`,
-    })
+      .filter(Boolean)
+      .join(' and ')
+    const given = `${giverName(context, fromId)} gave ${recipient.name} ${what}`
+    tellOwners(context, toId, given)
+    const giver = findById(context.before.purses, fromId)
+    if (giver?.kind === 'character')
+      tellOwners(context, fromId, `${context.actor.name} took ${what} from ${giver.name}`)
+    context.writeNote({ to: toDm ? 'dm' : 'party', purseId: toDm ? toId : fromId, text: `${given}.` })
   },
 })
 

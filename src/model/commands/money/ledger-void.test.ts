@@ -72,9 +72,11 @@ describe('a slip', () => {
     const undone = applyCommand(named, dm, voiding(named, 'q'))
     const all = applyCommand(undone, dm, voiding(undone, 'p', 'w'))
     expect(money(all, 'ana')).toBe(5000)
-    expect(all.journal.news?.map(({ purseId, lines }) => [purseId, lines])).toEqual([
-      ['ana', ['Ale (void:p): −1 cp']],
-      ['ana', ['Innkeeper: +5 gp']],
+    expect(all.journal.news?.map(({ text, lines }) => lines ?? text)).toEqual([
+      'Ana paid 5 gp: Innkeeper',
+      'Ana got 1 cp: Ale (void:p)',
+      ['Ale (void:p): −1 cp'],
+      ['Innkeeper: +5 gp'],
     ])
   })
 
@@ -85,7 +87,10 @@ describe('a slip', () => {
     const undone = applyCommand(paid, dm, voiding(paid, 'p'))
     const toldTo = (...purseIds: string[]) => toldAnswers(playerView(undone, player(...purseIds)), purseIds)
     expect(toldTo('ana')).toEqual([])
-    expect(toldTo('ana', 'fund')).toMatchObject([{ lines: ['Bribe for the captain: +5 gp'] }])
+    expect(toldTo('ana', 'fund')).toMatchObject([
+      { text: 'Ana paid 5 gp: Bribe for the captain' },
+      { lines: ['Bribe for the captain: +5 gp'] },
+    ])
   })
 
   test.each(['Gave a beggar some coins', 'Sold gems at a loss', 'Bought 2 ales from the innkeeper'])(

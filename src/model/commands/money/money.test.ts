@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { emptyCoins, maxCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
-import { campaign, dm, money, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+import type { Actor } from '../../records/actor.ts'
+import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../../testing/campaign.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const gold = (gp: number) => ({ ...emptyCoins(), gp })
@@ -49,6 +50,45 @@ describe('the DM’s own bookings', () => {
     } satisfies CommandInput
     expect(() => applyCommand(campaign(), dm, meanwhile)).toThrow('These coins changed.')
   })
+})
+
+test.each<[string, Actor, CommandInput, string[]]>([
+  [
+    'a split by the DM',
+    dm,
+    {
+      id: 'c',
+      kind: 'coin-split',
+      sourceId: 'fund',
+      copper: 300,
+      recipientIds: ['ana', 'ben'],
+      remainder: { rule: 'source' },
+      expect: { share: 150, remainderTo: null },
+    },
+    ['Ana got 1 gp, 5 sp: coin split from Party fund', 'Ben got 1 gp, 5 sp: coin split from Party fund'],
+  ],
+  [
+    'a gift from Ana',
+    player('ana'),
+    { id: 'c', kind: 'give', fromId: 'ana', toId: 'ben', copper: 500, holdingId: 'rope', quantity: 1 },
+    ['Ana gave Ben 5 gp and a Rope'],
+  ],
+  [
+    'what the DM hands over for Ana',
+    dm,
+    { id: 'c', kind: 'give', fromId: 'ana', toId: 'ben', copper: 500, holdingId: null, quantity: 0 },
+    [`${dm.name} gave Ben 5 gp`, `${dm.name} took 5 gp from Ana`],
+  ],
+  [
+    'a reward for all',
+    dm,
+    { id: 'c', kind: 'post', purseId: 'fund', copper: 500, summary: 'The mayor’s thanks' },
+    ['Party fund got 5 gp: The mayor’s thanks'],
+  ],
+])('whoever has other coins than before hears of it from others: %s', (_, actor, command, told) => {
+  const purses = [purse(), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'fund', name: 'Party fund', kind: 'party' })]
+  const after = applyCommand(campaign({ purses, holdings: [holding()] }), actor, command)
+  expect(after.journal.news?.map(({ text }) => text)).toEqual(told)
 })
 
 test.each([

@@ -5,6 +5,7 @@ import { refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { defineCommand } from '../define-command.ts'
+import { tellOfMoves } from '../write-news.ts'
 
 const amount = 'Enter a valid amount in whole copper.'
 
@@ -27,5 +28,6 @@ export const post = defineCommand({
     const purse = context.find('purses', purseId) ?? refuse('This account no longer exists.')
     purse.coins = coinsAfter(purse.coins, copper, 'Insufficient funds.')
     context.writeLedgerLine({ purseId, summary, copper })
+    tellOfMoves(context, summary)
   },
 })

@@ -8,6 +8,7 @@ import { copper, id, quantity } from '../../records/fields.ts'
 import { planSellAndSplit, type SaleLot } from '../../rules/market/plan-sell-and-split.ts'
 import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
 import { defineCommand } from '../define-command.ts'
+import { tellOfMoves } from '../write-news.ts'
 import { recordSale } from './record-sale.ts'
 import { keepRotation, splitRecord, writeSplitNote } from './record-split.ts'
 import { assertProceedsShown, itemOrShopGone, merchantPays, shopInReach } from './shop-trade.ts'
@@ -87,6 +88,7 @@ export const saleSplit = defineCommand({
       ...(isShopHidden && { shopId }),
       ...(split.npc && { dmOnly: true }),
     })
+    tellOfMoves(context, `share of what ${fund.name} sold`)
     const count = plan.lots.reduce((sum, lot) => sum + lot.quantity, 0)
     const sold = `${fund.name} sold ${countOf(count, 'item')} for ${formatCopper(proceeds)}`
     writeSplitNote(context, split, fundId, `${sold} and split it: ${formatCopper(split.share)}`)

@@ -4,6 +4,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { defineCommand } from '../define-command.ts'
+import { tellOfMoves } from '../write-news.ts'
 
 const changedElsewhere = 'These coins changed. Review the purse and try again.'
 
@@ -32,6 +33,7 @@ export const setCoins = defineCommand({
         copper,
         transactionType: 'adjustment',
       })
+    tellOfMoves(context, summary?.trim() || 'the DM counted the coins anew')
   },
 })
 

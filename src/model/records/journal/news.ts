@@ -3,7 +3,7 @@ import { z } from '../../base/schema.ts'
 import { id, time } from '../fields.ts'
 
 /**
- * What the DM did to a purse's coins, goods or property, where nothing else that lasts tells its players: the history
+ * What others did to a purse's coins, goods or property, where nothing else that lasts tells its players: the history
  * forgets when a session ends, and what somebody gave away isn't theirs to look at.
  */
 export const newsSchema = z.object({
