@@ -66,3 +66,20 @@ test('a refusal leads to where something can be done about it', async () => {
   fireEvent.click(await screen.findByRole('button', { name: 'Review Inbox' }))
   expect(history.location.pathname).toBe('/features/review')
 })
+
+test('whoever is in a message keeps it, and goes on where they were once it is gone', async () => {
+  await open('/party')
+  const button = document.body.appendChild(document.createElement('button'))
+  button.focus()
+  act(() => void toast('Bought.', { id: 'bought', duration: 300 }))
+  act(() => void toast('Sold.', { id: 'sold' }))
+  const close = (await screen.findByText('Bought.')).closest('li')?.querySelector('button')
+  // By Tab, one comes there from the end of the page: the library knows of nowhere to go back to.
+  act(() => button.blur())
+  act(() => close?.focus())
+  await new Promise((done) => setTimeout(done, 500))
+  expect(document.activeElement).toBe(close)
+  act(() => void toast.dismiss('bought'))
+  await waitFor(() => expect(document.activeElement).toBe(button))
+  button.remove()
+})

@@ -5,6 +5,7 @@ import { toast, type ToastT, Toaster, useSonner } from 'sonner'
 import { painted } from '#platform/painted.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { handToasts } from '#platform/toasts.ts'
+import { focusFirst, partsAround } from '../focus-around.ts'
 import { WayOutContext } from './way-out.ts'
 
 const icons = {
@@ -44,6 +45,7 @@ export function RouteToaster() {
   }, [toasts])
   const place = useRef<HTMLDivElement>(null)
   useEffect(() => closeLast(place.current), [])
+  useEffect(() => keepFocus(place.current), [])
   const findWayOut = useContext(WayOutContext)
   useEffect(() => {
     for (const { id, type, title, action } of toasts) {
@@ -76,6 +78,34 @@ export function RouteToaster() {
 function dismissMessages(): void {
   for (const message of toast.getToasts()) {
     if ('dismiss' in message || mayLeave(message)) toast.dismiss(message.id)
+  }
+}
+
+/**
+ * A message that leaves would take the focus of whoever is in it along: it stays until they leave it, as it does under a
+ * mouse, and when it goes all the same, they go on where they were before.
+ */
+function keepFocus(place: HTMLElement | null): (() => void) | undefined {
+  if (!place) return undefined
+  let before: (HTMLElement | null)[] = []
+  let isInside = false
+  const move = ({ target }: FocusEvent) => {
+    if (!(target instanceof HTMLElement)) return
+    const wasInside = isInside
+    isInside = place.contains(target)
+    if (!isInside) before = [target, ...partsAround(target)]
+    const list = place.querySelector('[data-sonner-toaster]')
+    if (isInside !== wasInside)
+      list?.dispatchEvent(new MouseEvent(isInside ? 'mousemove' : 'mouseout', { bubbles: true }))
+  }
+  const watch = new MutationObserver(() => {
+    if (isInside && document.activeElement === document.body) focusFirst(before)
+  })
+  watch.observe(place, { childList: true, subtree: true })
+  document.addEventListener('focusin', move)
+  return () => {
+    watch.disconnect()
+    document.removeEventListener('focusin', move)
   }
 }
 
