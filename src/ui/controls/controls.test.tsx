@@ -64,6 +64,8 @@ test('a box never shows another choice than its form holds: what is missing is t
   const box = screen.getByRole<HTMLSelectElement>('combobox', { name: 'Giver' })
   const shown = () => [box.selectedOptions[0]?.textContent, box.form?.checkValidity()]
   expect(shown()).toEqual(['Not available', false])
+  // Screen readers would say so before anybody did anything.
+  expect(box.getAttribute('aria-invalid')).toBe('false')
   rerender(choice(['crown', 'guild']))
   expect([...shown(), box.options.length]).toEqual(['guild', true, 3])
   rerender(choice(['crown']))

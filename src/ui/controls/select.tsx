@@ -1,7 +1,7 @@
 import { type ComponentPropsWithRef, useLayoutEffect, useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
-import { useFieldNames } from './use-field-names.ts'
+import { toldInvalid, useFieldNames } from './use-field-names.ts'
 
 /** Stands where something was chosen that isn't among the choices: it was deleted, or its list is still on its way. */
 export const notAvailable = 'Not available'
@@ -33,7 +33,7 @@ export function Select({ tone, className, children, ...rest }: ComponentPropsWit
   }, [children, value, required, missing])
   return (
     <span ref={box} className="select" data-tone={tone}>
-      <select className={clsx('input', className)} {...rest} {...names}>
+      <select className={clsx('input', className)} {...rest} {...names} aria-invalid={toldInvalid(rest)}>
         {children}
         {missing && (
           <option data-missing value={value}>

@@ -1,7 +1,7 @@
 import type { ComponentPropsWithRef } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
-import { useFieldNames } from './use-field-names.ts'
+import { toldInvalid, useFieldNames } from './use-field-names.ts'
 import { visibleText } from './visible-text.ts'
 
 type TextAreaProps = ComponentPropsWithRef<'textarea'> & { tone?: Tone }
@@ -15,6 +15,7 @@ export function TextArea({ tone, className, onChange, ...rest }: TextAreaProps) 
       onChange={visibleText(onChange)}
       {...rest}
       {...names}
+      aria-invalid={toldInvalid(rest)}
     />
   )
 }

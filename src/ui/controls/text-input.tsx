@@ -1,7 +1,7 @@
 import type { ComponentPropsWithRef } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
-import { useFieldNames } from './use-field-names.ts'
+import { toldInvalid, useFieldNames } from './use-field-names.ts'
 import { visibleText } from './visible-text.ts'
 
 export function TextInput({ tone, className, onChange, ...rest }: ComponentPropsWithRef<'input'> & { tone?: Tone }) {
@@ -13,6 +13,7 @@ export function TextInput({ tone, className, onChange, ...rest }: ComponentProps
       onChange={visibleText(onChange)}
       {...rest}
       {...names}
+      aria-invalid={toldInvalid(rest)}
     />
   )
 }

@@ -17,3 +17,11 @@ export function useFieldNames(own: AriaAttributes): AriaAttributes {
     'aria-describedby': clsx(own['aria-describedby'], `${field}help`),
   }
 }
+
+/**
+ * Browsers call a field that has to be filled in invalid from the start, and screen readers say so before anybody did
+ * anything. Here it is what its form calls so; the rest is told when the form is sent.
+ */
+export function toldInvalid(own: AriaAttributes): AriaAttributes['aria-invalid'] {
+  return own['aria-invalid'] ?? false
+}
