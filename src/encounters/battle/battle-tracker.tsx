@@ -230,10 +230,10 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
           <CircleQuestionMark className="ico" aria-hidden />
         </IconButton>
         <div className="filters">
-          {children}
           <AppLink href={mapId === undefined ? '/maps' : `/maps?map=${encodeURIComponent(mapId)}`} className="link">
             Open combat maps <span className="arrow">→</span>
           </AppLink>
+          {children}
         </div>
       </div>
       {isHelpOpen && (

@@ -108,10 +108,13 @@ function LoadedEncounter(props: LoadedEncounterProps) {
   return (
     <>
       <header className="encounter-head">
-        <SceneDrawing />
         <p className="caps hint">{status === 'review' ? 'Ready for loot review' : status}</p>
         <h2 className="title">{encounter.name}</h2>
         <Standing open={open} isLocked={isLocked} />
+      </header>
+      {!isLocked && <Keep open={open} part={part} onSaved={onSaved} onConclude={() => showTab('loot')} />}
+      <div className="encounter-sections">
+        <SceneDrawing />
         <div className="ground">
           <Tabs label="Encounter sections" prefix="encounter" tabs={tabs} current={tab} onChange={showTab} />
           <div className="encounter-minor">
@@ -152,8 +155,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
             )}
           </div>
         </div>
-      </header>
-      {!isLocked && <Keep open={open} part={part} onSaved={onSaved} onConclude={() => showTab('loot')} />}
+      </div>
       <div className="encounter-messages">
         <ErrorLine>{error}</ErrorLine>
       </div>
@@ -291,6 +293,14 @@ function Keep({ open, part, onSaved, onConclude }: KeepProps) {
   }
   return (
     <div className="encounter-keep">
+      <QuietButton variant="secondary" isOff={isBusy || !isDirty} onClick={() => void run(open.save)}>
+        Save encounter
+      </QuietButton>
+      {saved?.status === 'draft' && (
+        <QuietButton variant="ghost" isOff={isBusy || isDirty} onClick={() => void run(start)}>
+          Start encounter
+        </QuietButton>
+      )}
       {saved?.status !== 'review' && (
         <QuietButton
           variant="ghost"
@@ -301,14 +311,6 @@ function Keep({ open, part, onSaved, onConclude }: KeepProps) {
           Conclude &amp; review loot
         </QuietButton>
       )}
-      {saved?.status === 'draft' && (
-        <QuietButton variant="ghost" isOff={isBusy || isDirty} onClick={() => void run(start)}>
-          Start encounter
-        </QuietButton>
-      )}
-      <QuietButton variant="secondary" isOff={isBusy || !isDirty} onClick={() => void run(open.save)}>
-        Save encounter
-      </QuietButton>
     </div>
   )
 }
