@@ -232,9 +232,11 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
         ))}
       </ul>
       <div className="account-campaigns-foot">
-        <p role="status" className="small hint">
-          {shown.length} of {countOf(members.length, 'campaign')} shown. Filters do not remove campaigns or recovery
-          copies.
+        <p className="small hint">
+          <span role="status">
+            {shown.length} of {countOf(members.length, 'campaign')} shown.
+          </span>{' '}
+          Filters do not remove campaigns or recovery copies.
         </p>
         <CheckboxRow
           label="Show archived campaigns"

@@ -84,10 +84,15 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
   return (
     <div>
       {isLong && <Filters filter={filter} onChange={change} />}
-      <p className={isLong ? 'small hint' : 'read-aloud'} role="status">
+      <p className={isLong ? 'small hint' : 'read-aloud'}>
+        <span role="status">
+          {reviewOnly
+            ? `${countOf(shown.length, 'decided request')} shown.`
+            : `${shown.length} of ${countOf(requests.length, 'request')} shown.`}
+        </span>{' '}
         {reviewOnly
-          ? `${countOf(shown.length, 'decided request')} shown. Pending requests are in the queue above.`
-          : `${shown.length} of ${countOf(requests.length, 'request')} shown. ${pending} still ${pending === 1 ? 'needs' : 'need'} DM review; filters do not change their status.`}
+          ? 'Pending requests are in the queue above.'
+          : `${pending} still ${pending === 1 ? 'needs' : 'need'} DM review; filters do not change their status.`}
       </p>
       {shown.length > 0 && (
         <ul className="lines">

@@ -62,8 +62,11 @@ export function ArchivedReports({ reports, seat }: ArchivedReportsProps) {
           <option value="recovery">Needs recovery</option>
         </Select>
       </FilterLine>
-      <p role="status" className="small hint">
-        {shown.length} of {countOf(reports.length, 'report')}. Filters do not remove saved records.
+      <p className="small hint">
+        <span role="status">
+          {shown.length} of {countOf(reports.length, 'report')}.
+        </span>{' '}
+        Filters do not remove saved records.
         {availability !== 'all' && unread > 0 && ` ${countOf(unread, 'is', 'are')} still being read.`}
       </p>
       {shown.length === 0 && unread === 0 && (

@@ -103,8 +103,12 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
               onPoint={(entry) => setChosen(shown.indexOf(entry))}
               onOpen={open}
             />
+            {/* Said once, and not with each further letter. */}
+            <p role="status" className="read-aloud">
+              {shown.length === 0 && 'Nothing matches.'}
+            </p>
             {shown.length === 0 && (
-              <p role="status" className="palette-none">
+              <p className="palette-none">
                 Nothing matches “{query}”. Try a shorter word, or open Library to browse every record.
               </p>
             )}

@@ -181,9 +181,12 @@ function Transactions({ ledger, session, purseIds, filter, holdings }: ShownProp
   const turnTo = (next: number) => setTurned({ filter, page: next })
   return (
     <>
-      <p role="status" className="small hint">
-        {countOf(lines.length, 'original record')} · Received {formatCopper(received)} · Spent {formatCopper(spent)} ·
-        Net {formatCopper(net)}. Internal transfers are excluded from received/spent.
+      <p className="small hint">
+        <span role="status">
+          {countOf(lines.length, 'original record')} · Received {formatCopper(received)} · Spent {formatCopper(spent)} ·
+          Net {formatCopper(net)}.
+        </span>{' '}
+        Internal transfers are excluded from received/spent.
       </p>
       {lines.length === 0 ? (
         <p className="hint py-4">
