@@ -52,16 +52,26 @@ test.each<[string, CampaignTable, CampaignTable, string[]]>([
   expect(texts(now, buildAwayMark(now, mine))).toEqual([])
 })
 
-test('an evening that begins or ends is news, and so is what one of the player’s characters learned', () => {
+test('an evening that begins or ends is news, and so is what one of the player’s characters learned or rested', () => {
   const session = { id: 'one', name: 'The toll road', startedAt: 1 }
   const award = (id: string, purseId: string) => {
     return { id, at: 1, kind: 'management' as const, summary: `XP for ${purseId}`, earnedBy: [purseId] }
   }
   const before = campaign({ journal: { sessions: [session] } })
   const events = [award('first', 'cleo'), award('second', 'ana')]
-  const after = campaign({ journal: { sessions: [{ ...session, endedAt: 2 }], events } })
+  const time = { sessionId: 'one', fromDay: 1, fromMinute: 0, allowDowntime: false, note: '', at: 1 }
+  const timeHistory = [
+    { ...time, id: 'night', hours: 8, rest: 'long' as const, purseIds: ['ana'] },
+    { ...time, id: 'watch', hours: 1, rest: 'none' as const, purseIds: [] },
+  ]
+  const world = { ...readWorld(undefined), timeHistory }
+  const after = campaign({ journal: { sessions: [{ ...session, endedAt: 2 }], events, world } })
   expect(texts(before, buildAwayMark(campaign({}), mine))).toEqual(['“The toll road” has begun'])
-  expect(texts(after, buildAwayMark(before, mine))).toEqual(['“The toll road” has ended', 'XP for ana'])
+  expect(texts(after, buildAwayMark(before, mine))).toEqual([
+    '“The toll road” has ended',
+    'XP for ana',
+    'A long rest: 8 hours passed',
+  ])
   expect(texts(after, buildAwayMark(after, mine))).toEqual([])
 })
 

@@ -56,6 +56,21 @@ function experienceNews({ journal }: CampaignTable, mine: readonly string[]): Pl
     .map(({ id, summary }) => ({ kind: 'experience', id, status: 'earned', text: summary, href: '/party' }))
 }
 
+/** Hours that did something for a character. */
+function restNews({ journal }: CampaignTable, mine: readonly string[]): PlayerNews[] {
+  return (journal.world?.timeHistory ?? [])
+    .filter(({ rest, purseIds }) => rest !== 'none' && purseIds.some((id) => mine.includes(id)))
+    .map(({ id, hours, rest }) => {
+      return {
+        kind: 'rest',
+        id,
+        status: 'rested',
+        text: `A ${rest} rest: ${countOf(hours, 'hour')} passed`,
+        href: '/characters',
+      }
+    })
+}
+
 /** What the DM answered, the days that passed, and where the DM wants everybody. */
 export function playerNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {
   const days = daysNews(table).map(({ id, days: count, fromDay, lines }) => ({
@@ -68,5 +83,12 @@ export function playerNews(table: CampaignTable, mine: readonly string[]): Playe
   }))
   // A token that moves tells it itself.
   const answers = toldAnswers(table, mine).filter(({ kind, status }) => kind !== 'move' || status !== 'approved')
-  return [...sceneNews(table), ...sessionNews(table), ...experienceNews(table, mine), ...answers, ...days]
+  return [
+    ...sceneNews(table),
+    ...sessionNews(table),
+    ...experienceNews(table, mine),
+    ...restNews(table, mine),
+    ...answers,
+    ...days,
+  ]
 }

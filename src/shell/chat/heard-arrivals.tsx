@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
+import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { isRoomFullySynced, roomStatusLines } from '#rooms/status/room-status.ts'
 import { useSettledRoom } from '../connection/use-settled-room.ts'
@@ -18,8 +19,10 @@ export function HeardArrivals() {
   const { unread } = useChatUnread()
   const { role } = useSeat()
   const news = useLedgerValue(({ journal }) => journal.news)
-  // What moves coins tells the party in the chat, and at the same moment each player what it brought them: that is said.
-  const messages = unread.filter(({ at }) => role === 'dm' || !news?.some((told) => told.at === at)).length
+  const quests = useLedgerValue(campaignQuests)
+  // What moves coins or reveals a quest also writes into the chat, at the same moment: players are told of it already.
+  const told = role === 'dm' ? [] : [news, ...(quests ?? []).map(({ log }) => log)]
+  const messages = unread.filter(({ at }) => !told.some((all) => all?.some((entry) => entry.at === at))).length
   const requests = useReviewCount(role === 'dm')
   return (
     <>
