@@ -65,14 +65,10 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
     if (list.current && disc) list.current.scrollLeft = disc.offsetLeft - list.current.clientWidth / 2
   }, [actingId])
   return (
-    <section
-      className="turn-strip"
-      data-tone={myTurn ? 'paper' : undefined}
-      role="status"
-      aria-label="Map combat status"
-    >
-      <p>
-        <span className="small hint">Round {round}</span>
+    <section className="turn-strip" data-tone={myTurn ? 'paper' : undefined}>
+      {/* The order and each step of the way would be said again with every turn. */}
+      <p role="status" aria-label="Map combat status">
+        <span className="small hint">Round {round}</span>{' '}
         <strong>{myTurn ? `Your turn: ${acting?.label}` : actingPhrase(movement, tokens)}</strong>
       </p>
       <ol ref={list} aria-label="Turn order">
