@@ -16,6 +16,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { focusFirst } from '#ui/focus-around.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { AwaitingApproval, CampaignTotals, deskAnchor, deskSubject, deskTexts } from './desk-head.tsx'
@@ -92,7 +93,9 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
         if (days === undefined || isBusy) return
         const advanceSeason = hasSeasons && draft.advanceSeason
         // The sheet that comes of it tells enough, and "saved" would still stand here when the days have passed.
-        void send(() => planDays({ name: draft.name.trim(), days, advanceSeason }, pending), undefined, '')
+        void send(() => planDays({ name: draft.name.trim(), days, advanceSeason }, pending), undefined, '').then(
+          (isPlanned) => isPlanned && setTimeout(goOnAtSheet),
+        )
       }}
     >
       <FormField label="Downtime description">
@@ -138,6 +141,11 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
       </div>
     </form>
   )
+}
+
+/** It stands before the form: whoever uses the keyboard wouldn't meet it. */
+function goOnAtSheet(): void {
+  focusFirst([document.getElementById(deskAnchor)?.querySelector<HTMLElement>('.days-sheet')])
 }
 
 interface DaysSheetProps {
