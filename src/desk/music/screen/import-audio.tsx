@@ -72,6 +72,7 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
               type="file"
               accept={['audio/*', ...audioFileEndings].join()}
               required
+              aria-invalid={false}
               disabled={isBusy}
               onChange={({ currentTarget }) => {
                 const [chosen] = currentTarget.files ?? []
