@@ -35,6 +35,7 @@ test('a DM at a desk and a player with a phone play an evening, from the days be
   await press(dm, 'Review split')
   await press(dm, 'Split coins')
   await dm.getByText('Coins split.').waitFor()
+  await player.getByText('Hemi got 4 gp: coin split from Party fund').waitFor()
 
   await goTo(dm, '/features/time')
   await dm.getByRole('button', { name: 'Long rest · 8 h' }).click()
