@@ -12,6 +12,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import {
@@ -77,9 +78,7 @@ export function MarketShops() {
       <h2 id="shops-here" className="read-aloud">
         Shops here
       </h2>
-      <p role="status" className="read-aloud">
-        {countOf(found.length, 'shop')}
-      </p>
+      <FoundCount className="read-aloud">{countOf(found.length, 'shop')}</FoundCount>
       <Filters
         table={table}
         isDm={isDm}

@@ -15,6 +15,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { showChange } from '../lost-answer.ts'
 import type { PanelProps } from '../account-panels.tsx'
 import { PagePart } from '../page-part.tsx'
@@ -233,9 +234,9 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
       </ul>
       <div className="account-campaigns-foot">
         <p className="small hint">
-          <span role="status">
+          <FoundCount>
             {shown.length} of {countOf(members.length, 'campaign')} shown.
-          </span>{' '}
+          </FoundCount>{' '}
           Filters do not remove campaigns or recovery copies.
         </p>
         <CheckboxRow

@@ -6,6 +6,7 @@ import { plainText } from '#model/base/plain-text.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { PlaySessionEntry } from './play-session-entry.tsx'
 import { MovementHeads } from './session-movement.tsx'
@@ -56,8 +57,10 @@ export function RecordedSessions() {
           ))}
         </Select>
       </FilterLine>
-      <p className="small hint" role="status">
-        {shown.length} of {countOf(sessions.length, 'session record')}
+      <p className="small hint">
+        <FoundCount>
+          {shown.length} of {countOf(sessions.length, 'session record')}
+        </FoundCount>
       </p>
       {shown.length === 0 ? (
         <p className="hint py-4">No sessions match. Clear the search or choose All sessions.</p>

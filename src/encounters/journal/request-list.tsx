@@ -10,6 +10,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { plainText } from '#model/base/plain-text.ts'
 
 /** A payment or a loan that somebody asked for. */
@@ -85,11 +86,11 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
     <div>
       {isLong && <Filters filter={filter} onChange={change} />}
       <p className={isLong ? 'small hint' : 'read-aloud'}>
-        <span role="status">
+        <FoundCount>
           {reviewOnly
             ? `${countOf(shown.length, 'decided request')} shown.`
             : `${shown.length} of ${countOf(requests.length, 'request')} shown.`}
-        </span>{' '}
+        </FoundCount>{' '}
         {reviewOnly
           ? 'Pending requests are in the queue above.'
           : `${pending} still ${pending === 1 ? 'needs' : 'need'} DM review; filters do not change their status.`}

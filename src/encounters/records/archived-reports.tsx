@@ -15,6 +15,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
@@ -63,9 +64,9 @@ export function ArchivedReports({ reports, seat }: ArchivedReportsProps) {
         </Select>
       </FilterLine>
       <p className="small hint">
-        <span role="status">
+        <FoundCount>
           {shown.length} of {countOf(reports.length, 'report')}.
-        </span>{' '}
+        </FoundCount>{' '}
         Filters do not remove saved records.
         {availability !== 'all' && unread > 0 && ` ${countOf(unread, 'is', 'are')} still being read.`}
       </p>

@@ -17,6 +17,7 @@ import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
@@ -99,8 +100,10 @@ export function FullActivity({ rows, ledger, seat, isFirst }: FullActivityProps)
       <ActivityBook
         greatest={greatest}
         heading={
-          <p role="status" className="small hint">
-            {shown.length} of {countOf(rows.length, 'record')}
+          <p className="small hint">
+            <FoundCount>
+              {shown.length} of {countOf(rows.length, 'record')}
+            </FoundCount>
           </p>
         }
       >

@@ -12,6 +12,7 @@ import type { Listing } from '#model/records/trade/listing.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { DeedSeal } from '../deed-seal.tsx'
 import { findListings, startingFilters, visibleProperties, withWords } from './find-listings.ts'
@@ -89,7 +90,9 @@ export function PropertyMarketplace() {
         onBuyer={setBuyer}
       >
         <div className="property-found">
-          <p role="status">{countOf(found.length, 'property', 'properties')} found</p>
+          <p>
+            <FoundCount>{countOf(found.length, 'property', 'properties')} found</FoundCount>
+          </p>
           {found.length < visible.length && isSearched && (
             <button type="button" className="text-button" onClick={() => setFilters(start)}>
               Clear property filters

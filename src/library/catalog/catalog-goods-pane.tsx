@@ -13,6 +13,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
@@ -71,8 +72,8 @@ function Goods({ catalog }: { catalog: readonly CatalogItem[] }) {
           <Options of={shopCategoryOptions} />
         </Select>
       </FilterLine>
-      <p role="status" className="small hint catalog-count">
-        {shown.length} shown
+      <p className="small hint catalog-count">
+        <FoundCount>{shown.length} shown</FoundCount>
       </p>
       <LongList items={shown} keyOf={({ id }) => id} rowHeight={57} label="Catalog" keep={handled}>
         {(item) => <Good item={item} onHand={take} />}

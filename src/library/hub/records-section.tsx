@@ -5,6 +5,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { hrefOfRecordKey } from '#shell/links/library-record-href.ts'
 import { type LibraryRecord, searchLibraryRecords } from '#shell/records/library-record.ts'
 import { Select } from '#ui/controls/select.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { pageOf, Pager } from '../pager.tsx'
@@ -73,8 +74,10 @@ export function RecordsSection({ records, search, wanted }: RecordsSectionProps)
               <option key={name}>{name}</option>
             ))}
           </Select>
-          <p role="status" className="small hint">
-            <strong>{matches.length}</strong> matching {matches.length === 1 ? 'entry' : 'entries'}
+          <p className="small hint">
+            <FoundCount>
+              <strong>{matches.length}</strong> matching {matches.length === 1 ? 'entry' : 'entries'}
+            </FoundCount>
           </p>
         </div>
         {matches.length === 0 && (

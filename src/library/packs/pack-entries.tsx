@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { countOf } from '#model/base/text.ts'
 import type { ResourcePack, ResourcePackEntry } from '#model/records/library/resource-pack.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { plainText } from '#model/base/plain-text.ts'
 import { pageOf, Pager } from '../pager.tsx'
 import { ResourceEntryCard } from './resource-entry-card.tsx'
@@ -34,9 +35,9 @@ export function PackEntries({ pack, children }: PackEntriesProps) {
           }}
         />
       </div>
-      <p role="status" className="small hint">
-        {countOf(matching.length, 'matching reference')}. NPC records are source references; create and place campaign
-        NPCs through Maps when needed.
+      <p className="small hint">
+        <FoundCount>{countOf(matching.length, 'matching reference')}.</FoundCount> NPC records are source references;
+        create and place campaign NPCs through Maps when needed.
       </p>
       <ul className="packs-entries">
         {shown.map((entry) => (

@@ -8,6 +8,7 @@ import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { plainText } from '#model/base/plain-text.ts'
 import { BuyRow, type Counter } from './buy-row.tsx'
@@ -101,9 +102,9 @@ export function ShopInventory({ shopId, counter, ways }: ShopInventoryProps) {
           ))}
         </Select>
       </FilterLine>
-      <p role="status" className="read-aloud">
+      <FoundCount className="read-aloud">
         {formatCount(shown.length)} of {countOf(formatCount(lines.length), 'item type matches', 'item types match')}.
-      </p>
+      </FoundCount>
       {shown.length === 0 ? (
         <p className="hint py-4">{lines.length > 0 ? 'No items match these filters.' : 'This shop has no items.'}</p>
       ) : (

@@ -15,6 +15,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { CategoryChips } from './category-chips.tsx'
 import { findQuotes, type QuoteOrder, quoteText, sortQuotes } from './find-quotes.ts'
 import { QuoteList } from './quote-list.tsx'
@@ -121,8 +122,10 @@ export function CommodityBoard(props: CommodityBoardProps) {
         </FilterLine>
         <CategoryChips rows={rows} category={category} onChange={setCategory} />
         <div className="quote-count">
-          <p className="small hint" role="status">
-            {found.length} of {countOf(rows.length, 'quote')} · prices per listed unit
+          <p className="small hint">
+            <FoundCount>
+              {found.length} of {countOf(rows.length, 'quote')} · prices per listed unit
+            </FoundCount>
           </p>
           <CheckboxRow label="Open & active only" checked={isTradable} onChange={setTradable} />
         </div>

@@ -27,6 +27,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { plainText } from '#model/base/plain-text.ts'
 import { OriginalRecordDialog } from './original-record-dialog.tsx'
@@ -182,10 +183,10 @@ function Transactions({ ledger, session, purseIds, filter, holdings }: ShownProp
   return (
     <>
       <p className="small hint">
-        <span role="status">
+        <FoundCount>
           {countOf(lines.length, 'original record')} · Received {formatCopper(received)} · Spent {formatCopper(spent)} ·
           Net {formatCopper(net)}.
-        </span>{' '}
+        </FoundCount>{' '}
         Internal transfers are excluded from received/spent.
       </p>
       {lines.length === 0 ? (

@@ -17,6 +17,7 @@ import { useMediaQuery } from '#platform/use-media-query.ts'
 import { plainText } from '#model/base/plain-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import { PersonGroup, PersonLine } from '#ui/lists/person-groups.tsx'
 
 /** One of the world's people as the list tells of them. */
@@ -73,8 +74,10 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
           value={query}
           onChange={({ currentTarget }) => setQuery(currentTarget.value)}
         />
-        <p role="status" className="small hint">
-          {wanted ? `${found.length} found` : `${countOf(people.length, 'person', 'people')} · ${near} nearby`}
+        <p className="small hint">
+          <FoundCount>
+            {wanted ? `${found.length} found` : `${countOf(people.length, 'person', 'people')} · ${near} nearby`}
+          </FoundCount>
         </p>
         <AppLink href="/features/trading" className="link">
           Open Trading & Barter <span className="arrow">→</span>

@@ -6,6 +6,7 @@ import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { FoundCount } from '#ui/lists/found-count.tsx'
 import type { EntryFilter } from './filter-entries.ts'
 
 interface BookContentsProps {
@@ -55,8 +56,8 @@ export function BookContents(props: BookContentsProps) {
           <option value="party">Party shared</option>
           {dm ? <option value="dm">DM private</option> : <option value="player">Private player</option>}
         </Select>
-        <p role="status" className="small hint">
-          {count}
+        <p className="small hint">
+          <FoundCount>{count}</FoundCount>
         </p>
         {found.length === 0 && (
           <p className="hint py-3">
