@@ -9,6 +9,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
+import { TurnNotice } from '#shell/connection/turn-notice.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
@@ -145,7 +146,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
           isDm && (
             <>
               <PreviewAsPlayerDialog isAsked={asked.preview === '1'} onClose={closePreview} />
-              {!isLocked && <SplitPartyButton isAsked={asked.action === 'split-party'} onClose={closeAction} />}
+              <SplitPartyButton isOff={isLocked} isAsked={asked.action === 'split-party'} onClose={closeAction} />
               <Button
                 disabled={purses.length === 0 || isLocked}
                 title={isLocked ? 'Add loot when it is your turn.' : undefined}
@@ -248,7 +249,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
       </div>
       {table && action && (
         <ThemedDialog open title={partyActions[action.id].title} onOpenChange={(open) => !open && closeAction()}>
-          <ActionForm purses={purses} action={action} isLocked={isLocked} onStart={start} onDone={closeAction} />
+          <ActionForm purses={purses} action={action} isLocked={!isDm} onStart={start} onDone={closeAction} />
         </ThemedDialog>
       )}
     </>
@@ -281,8 +282,12 @@ interface ActionFormProps extends Pick<LinkedActionProps, 'purses' | 'isLocked' 
 
 function ActionForm({ action: { id, ...started }, ...rest }: ActionFormProps) {
   const { Form, direct } = partyActions[id]
-  const { role } = useSeat()
-  const { who } = useRoomLink()
-  if (direct && rest.isLocked) return <p>{role === 'dm' ? `It is ${who}'s turn.` : sharedEdits}</p>
-  return <Form {...rest} {...started} />
+  if (direct && rest.isLocked) return <p>{sharedEdits}</p>
+  return (
+    <>
+      {/* The turn may end while the form is filled in: what is there stays. */}
+      <TurnNotice />
+      <Form {...rest} {...started} />
+    </>
+  )
 }

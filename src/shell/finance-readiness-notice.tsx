@@ -1,5 +1,5 @@
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
-import { useSeat } from '#ledger/use-ledger.ts'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { useSettledRoom } from './connection/use-settled-room.ts'
 import { AppLink } from './links/app-link.tsx'
@@ -8,13 +8,15 @@ import { AppLink } from './links/app-link.tsx'
 export function FinanceReadinessNotice({ pendingDowntime = false }: { pendingDowntime?: boolean }) {
   const { reason } = useFinanceReadiness(pendingDowntime)
   const { joined, pending, live, mine } = useSettledRoom()
-  const { role } = useSeat()
+  const isDm = useSeat().role === 'dm'
+  // The frame tells the DM of somebody else's turn, above every screen.
+  const isTold = !useRoomLink().mine && isDm
   return (
     <>
-      {reason && (
+      {reason && !isTold && (
         <p role="status" className="banner">
           {reason}{' '}
-          {pendingDowntime && role === 'dm' && (
+          {pendingDowntime && isDm && (
             <AppLink href="/features/downtime" className="link">
               Review downtime
             </AppLink>

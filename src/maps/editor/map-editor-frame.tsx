@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type ReactNode, useState } from 'react'
+import { TurnNotice } from '#shell/connection/turn-notice.tsx'
 import { focusMarked } from '#ui/dialogs/focus-marked.ts'
 import { PortalContainerContext } from '#ui/dialogs/portal-container.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
@@ -37,7 +38,10 @@ export function MapEditorFrame({ children, onClose }: MapEditorFrameProps) {
               Close editor
             </Dialog.Close>
           </header>
-          <PortalContainerContext value={frame}>{children}</PortalContainerContext>
+          <PortalContainerContext value={frame}>
+            <TurnNotice />
+            {children}
+          </PortalContainerContext>
         </Dialog.Content>
       </Dialog.Portal>
     </Dialog.Root>

@@ -137,11 +137,11 @@ function HiddenVendorNotice({ shop }: { shop: Shop }) {
   )
 }
 
-/** Why buying has to wait, in a shared campaign. */
+/** Why buying has to wait for players in a shared campaign. The frame tells the DM. */
 function ShopTurnNotice() {
-  const { joined, viewOnly, live, mine, who } = useRoomLink()
-  const isPaused = useSeat().role === 'player' && viewOnly
-  if (!joined || (!isPaused && (live || mine))) return null
+  const { joined, viewOnly: isPaused, live, mine, who } = useRoomLink()
+  const isPlayer = useSeat().role === 'player'
+  if (!isPlayer || !joined || (!isPaused && (live || mine))) return null
   return (
     <p role="status" className="banner mb-4">
       {isPaused

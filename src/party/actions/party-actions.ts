@@ -24,7 +24,7 @@ export interface PartyActionProps extends PartyActionStart {
 }
 
 export interface LinkedActionProps extends PartyActionProps {
-  /** Money and goods can't be edited directly: that is the DM's, and only on their turn. */
+  /** Money and goods can't be edited directly: that is the DM's. */
   isLocked: boolean
   /** Goes on with another action in the same dialog. */
   onStart: (id: PartyActionId, from?: PartyActionStart) => void

@@ -9,13 +9,15 @@ import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 const PartySplitDialog = dialogOnPress(async () => (await import('./split-party-dialog.tsx')).PartySplitDialog)
 
 interface SplitPartyButtonProps {
+  /** The party can't be split now; what was planned stays. */
+  isOff?: boolean
   /** Whether the address asks for it. */
   isAsked?: boolean
   onClose?: () => void
 }
 
 /** Where the DM begins to split the party. */
-export function SplitPartyButton({ isAsked = false, onClose }: SplitPartyButtonProps) {
+export function SplitPartyButton({ isOff = false, isAsked = false, onClose }: SplitPartyButtonProps) {
   const { role } = useSeat()
   const table = useLedgerValue((campaign) => campaign)
   const [isOpen, setOpen] = useState(false)
@@ -28,8 +30,8 @@ export function SplitPartyButton({ isAsked = false, onClose }: SplitPartyButtonP
         id="split-party-button"
         variant="secondary"
         className="as-icon"
-        disabled={!table || isFull}
-        title={isFull ? 'At most 6 groups' : undefined}
+        disabled={!table || isFull || isOff}
+        title={isFull ? 'At most 6 groups' : isOff ? 'When it is your turn' : undefined}
         onClick={() => setOpen(true)}
       >
         <UsersRound className="ico" aria-hidden />

@@ -9,6 +9,7 @@ import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { RoomPill } from './room-pill.tsx'
 import { RoomStatusLine } from './room-status-line.tsx'
 import { SyncNotice } from './sync-status-banner.tsx'
+import { ScreenTurnNotice } from './turn-notice.tsx'
 
 const quiet: RoomState = {
   ...getDefaultRoomState(),
@@ -26,6 +27,7 @@ async function openPage(path: string) {
       <>
         <RoomPill />
         <SyncNotice />
+        <ScreenTurnNotice />
         <ThemedPromptHost />
       </>
     ),
@@ -132,4 +134,20 @@ test.each<[string, Partial<RoomState>, string]>([
 ])('Home tells when %s', (_, state, line) => {
   publishRoomState({ ...quiet, ...state })
   expect(render(<RoomStatusLine />).container.textContent).toBe(line)
+})
+
+const waiting: Partial<RoomState> = { live: false, mine: false, who: 'Jo' }
+
+test.each<[string, Partial<RoomState>, string, boolean]>([
+  ['the DM, before any form', { role: 'dm' }, '/features/npcs', true],
+  ['the DM between sessions, whose preparation waits as well', { role: 'dm', viewOnly: true }, '/party', true],
+  ['no DM where nothing waits', { role: 'dm' }, '/features/quests', false],
+  ['nobody whose turn it is', { role: 'dm', mine: true }, '/features/npcs', false],
+  ['a player who is about to write', {}, '/features/journal', true],
+  ['no player while nobody plays', { viewOnly: true }, '/features/journal', false],
+])('somebody else’s turn is told to %s', async (_, state, path, isTold) => {
+  publishRoomState({ ...quiet, ...waiting, ...state })
+  await openPage(path)
+  expect(screen.queryByText(/^It is Jo’s turn\./) !== null).toBe(isTold)
+  expect(screen.queryByRole('button', { name: 'Take the turn' }) !== null).toBe(isTold && state.role === 'dm')
 })

@@ -9,6 +9,7 @@ import { loadRoomClient } from '#rooms/resume-room.ts'
 
 const RoomPill = lazy(async () => ({ default: (await import('./room-pill.tsx')).RoomPill }))
 const SyncNotice = lazy(async () => ({ default: (await import('./sync-status-banner.tsx')).SyncNotice }))
+const ScreenTurnNotice = lazy(async () => ({ default: (await import('./turn-notice.tsx')).ScreenTurnNotice }))
 const CampaignLoadingPill = lazy(async () => ({
   default: (await import('#ui/loading/campaign-loading-pill.tsx')).CampaignLoadingPill,
 }))
@@ -22,6 +23,11 @@ export function SyncNoticeSlot() {
   const { joined, recoveries, unverifiedRecoveries } = useRoomState()
   const hasNews = joined || recoveries.length > 0 || unverifiedRecoveries > 0
   return <Suspense>{hasNews && <SyncNotice />}</Suspense>
+}
+
+export function TurnNoticeSlot() {
+  const { joined } = useRoomState()
+  return <Suspense>{joined && <ScreenTurnNotice />}</Suspense>
 }
 
 /** How far a large campaign has come on its way here. */

@@ -10,7 +10,7 @@ export const sharing: HelpGroup = {
       title: 'Local, Live and Turn-based',
       paragraphs: [
         'Without a room, the campaign lives on this device and needs no connection. “Start a room” puts it online, so that players join from their own devices: you find it on the Desk under “Multiplayer settings”. Hosting needs an account, joining doesn’t.',
-        'In a “Live” room everybody can act at the same time. In a “Turn-based” room one person acts, then presses “Submit changes & end turn”. You can change over at any time under “Session mode”.',
+        'In a “Live” room everybody can act at the same time. In a “Turn-based” room one person acts, then presses “Submit changes & end turn”. Until then, a notice above your screens says whose turn it is, and “Take the turn” gives it to you. You can change over at any time under “Session mode”.',
         'For the end of an evening, choose “End play & keep room online”: players can still look at their sheets, and “Resume play” goes on. “Close room & revoke access” ends it for everybody. The ledger of ended sessions stays under “Review Reports”, where “Download CSV” makes a spreadsheet of it.',
         'The room is its own copy. Starting another one from this device doesn’t go on with it: resume the old one from My account.',
         'To open another campaign of this device, end play and choose “Leave room online”. Prepare the next evening in the room: open it from My account first. What you change on this device without it doesn’t reach the room, and stays in a campaign of its own.',

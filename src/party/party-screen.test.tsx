@@ -1,0 +1,38 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { PartyScreen } from './party-screen.tsx'
+
+const Nothing = () => null
+
+test('what the DM writes outlives the end of the turn, which is told beside it', async () => {
+  await emptyDevice()
+  setSeat(defaultSeat)
+  await changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'fund', kind: 'party' })] }))
+  onTestFinished(followCampaign())
+  onTestFinished(() => act(publishNoRoom))
+  const room = { joined: true, role: 'dm', code: 'AAAA', live: false, lastSync: 1, status: 'synced' } as const
+  publishRoomState({ ...room, mine: true })
+  const routeTree = createRootRoute({
+    component: () => <PartyScreen sections={{ pool: Nothing, fairness: Nothing }} />,
+  })
+  const history = createMemoryHistory({ initialEntries: ['/party?action=add'] })
+  const router = createRouter({ routeTree, history })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  const dialog = within(await screen.findByRole('dialog'))
+  const name = dialog.getByLabelText<HTMLInputElement>('Name')
+  await userEvent.type(name, 'A silver cup')
+  expect(dialog.queryByText(/turn/)).toBeNull()
+
+  act(() => publishRoomState({ mine: false, who: 'Jo' }))
+  dialog.getByText(/^It is Jo’s turn\./)
+  expect([name.isConnected, name.value]).toEqual([true, 'A silver cup'])
+})

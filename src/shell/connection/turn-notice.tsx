@@ -1,0 +1,79 @@
+import { useLocation } from '@tanstack/react-router'
+import { useEffect, useRef, useState } from 'react'
+import { reportFailure } from '#ledger/run.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { toast } from '#platform/toasts.ts'
+import { loadRoomTools } from '#rooms/resume-room.ts'
+import { openDrafts } from '../drafts/open-drafts.ts'
+import { tellsOfRoom } from './offline-notice.tsx'
+
+/** What the DM writes there is for the device or the account, or is saved on anybody's turn. */
+const needsNoTurn = /^\/(?:encounters|catalog|books?|favorites|features\/(?:quests|music))(?:\/|$)/
+
+/** Where players write at length. What else they do says itself that it has to wait. */
+const isForPlayers = /^\/features\/(?:journal|trading|properties|npcs|factions|economy)$/
+
+/** Above every screen on which changes have to wait. */
+export function ScreenTurnNotice() {
+  const isDm = useRoomState().role === 'dm'
+  const isTold = useLocation({
+    select: ({ pathname }) =>
+      tellsOfRoom(pathname) || (isDm ? needsNoTurn.test(pathname) : !isForPlayers.test(pathname)),
+  })
+  useEndOfTurn(isTold)
+  return isTold ? null : <TurnNotice />
+}
+
+/**
+ * Whose turn keeps this seat from saving: to be read before a form is filled in, not after. What covers the whole window and
+ * holds a form shows it as well.
+ */
+export function TurnNotice() {
+  const { role, seatId, who } = useRoomState()
+  const [isBusy, setBusy] = useState(false)
+  if (!useIsOffTurn()) return null
+  const takeTurn = async () => {
+    const isSure = await askConfirm({
+      title: `Take the turn from ${who}?`,
+      body: `What ${who} has not submitted yet waits for another turn.`,
+      confirmLabel: 'Take the turn',
+    })
+    if (!isSure) return
+    setBusy(true)
+    await reportFailure(async () => {
+      const room = await loadRoomTools()
+      await room.askIfLost(() => room.seatAction('start', seatId))
+    }, 'The room could not be reached.')
+    setBusy(false)
+  }
+  return (
+    <div role="status" className="banner">
+      <p>It is {who}’s turn. Changes to the campaign can be saved in yours.</p>
+      {role === 'dm' && (
+        <button type="button" className="link" disabled={isBusy} onClick={() => void takeTurn()}>
+          Take the turn
+        </button>
+      )}
+    </div>
+  )
+}
+
+function useIsOffTurn(): boolean {
+  const { joined, role, viewOnly, mine, lastSync } = useRoomState()
+  // Between sessions players wait for the DM, whose turn it isn't always.
+  return joined && lastSync > 0 && !mine && (role === 'dm' || !viewOnly)
+}
+
+/** The turn may also end on somebody's other device, while a dialog with a form hides the notice. */
+function useEndOfTurn(isTold: boolean): void {
+  const { who } = useRoomState()
+  const isOff = useIsOffTurn() && !isTold
+  const wasOff = useRef(isOff)
+  useEffect(() => {
+    const hasEnded = isOff && !wasOff.current
+    wasOff.current = isOff
+    if (hasEnded && openDrafts().length > 0)
+      toast(`It is ${who}’s turn.`, { description: 'What you have written stays. It can be saved in yours.' })
+  }, [isOff, who])
+}
