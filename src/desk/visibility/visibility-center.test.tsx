@@ -22,9 +22,12 @@ test('a switch tells how it stands now, and a player’s eyes are one press away
   render(<RouterProvider router={router as never} />)
 
   await screen.findByText((_, element) => element?.textContent === '1 hidden or DM-only record.')
+  screen.getByText('Also hidden from players: companion NPC funds and the black market.')
   const blackMarket = within(screen.getByText('Black market').closest('li') ?? document.body)
   await userEvent.click(blackMarket.getByRole('button', { name: 'Reveal black market' }))
   await blackMarket.findByText('Saved.')
+  // Its vendor is no secret any more.
+  await screen.findByText('Hidden from players: companion NPC funds.')
   blackMarket.getByText('Available')
   blackMarket.getByRole('button', { name: 'Hide black market' })
 

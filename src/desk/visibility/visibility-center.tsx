@@ -1,4 +1,5 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
@@ -17,7 +18,10 @@ const areasOf = (table: CampaignTable) => playerVisibilityAreas(table, androidRe
 export function VisibilityCenter() {
   const areas = useLedgerValue(areasOf)
   if (!areas) return <p role="status">Loading…</p>
-  const total = areas.flatMap(({ counts }) => counts).reduce((sum, { count }) => sum + count, 0)
+  const total = areas
+    .flatMap(({ counts }) => counts)
+    .reduce((sum, { count, isShown }) => (isShown ? sum : sum + count), 0)
+  const wholes = areas.flatMap(({ switches }) => switches.flatMap(({ hides }) => hides || []))
   return (
     <>
       <p className="max-w-3xl">
@@ -27,15 +31,19 @@ export function VisibilityCenter() {
       </p>
       <div className="visibility">
         <div className="sheet visibility-sum" data-tone="paper">
-          <p role="status" className="visibility-total">
-            {total === 0 ? (
-              'Nothing is hidden from players right now.'
-            ) : (
-              <>
+          <div role="status">
+            {total > 0 && (
+              <p className="visibility-total">
                 <strong className="title">{total}</strong> hidden or DM-only {total === 1 ? 'record' : 'records'}.
-              </>
+              </p>
             )}
-          </p>
+            {wholes.length > 0 && (
+              <p>
+                {total > 0 ? 'Also hidden' : 'Hidden'} from players: {joinNames(wholes)}.
+              </p>
+            )}
+            {total === 0 && wholes.length === 0 && 'Nothing is hidden from players right now.'}
+          </div>
           <PlayerPreviewPanel />
         </div>
         <div className="visibility-areas">

@@ -41,7 +41,10 @@ export function mapsArea({ journal }: CampaignTable, displayNote?: string): Visi
         action: playerBrowsing ? 'Restrict browsing to active scene' : 'Allow shared-scene browsing',
         ...(activeMapId === null
           ? { note: 'Applies while a scene is active. Activate a scene on Maps first.' }
-          : { command: toggleTabletopSession(journal, 'playerBrowsing') }),
+          : {
+              command: toggleTabletopSession(journal, 'playerBrowsing'),
+              hides: !playerBrowsing && 'every map but the active scene',
+            }),
         href: '/maps',
         where: playersAndDisplay,
       },
@@ -88,12 +91,15 @@ export function mapsArea({ journal }: CampaignTable, displayNote?: string): Visi
         [...placements, ...links].filter(isForDm),
         'pin › Visibility',
       ),
-      count(
-        'portrait-pins',
-        'Portrait pins (players see the portrait on shared pins)',
-        placements.filter(({ style }) => style === 'portrait'),
-        'pin › Portrait',
-      ),
+      {
+        ...count(
+          'portrait-pins',
+          'Portrait pins (players see the portrait on shared pins)',
+          placements.filter(({ style }) => style === 'portrait'),
+          'pin › Portrait',
+        ),
+        isShown: true,
+      },
       count(
         'dm-templates',
         'DM-only area templates',

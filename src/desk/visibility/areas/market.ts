@@ -1,13 +1,21 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { hasMerchantPurse, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
+import { isBeingSetUp } from '#model/rules/market/stock-of-shop.ts'
 import { toggleBlackMarket, toggleBlackMarketMarkup } from '#model/rules/visibility/toggle-commands.ts'
 import type { VisibilityArea } from './visibility-area.ts'
 
-export function marketArea({ shops, journal }: CampaignTable): VisibilityArea {
+export function marketArea({ shops, stock, journal }: CampaignTable): VisibilityArea {
+  const { marketEvents: events = [] } = journal
   const blackMarket = toggleBlackMarket(journal)
   const markup = toggleBlackMarketMarkup(journal)
   const isOpen = blackMarket.before
+  const drafts = [
+    ...readServices(journal.services).providers.flatMap(({ offers }) => offers),
+    ...readBlacksmith(journal.blacksmith).profiles.flatMap(({ enchantments }) => enchantments),
+  ].filter(({ approved }) => !approved)
   const isPercent = markup.before === 'percentages'
   return {
     id: 'market',
@@ -20,6 +28,7 @@ export function marketArea({ shops, journal }: CampaignTable): VisibilityArea {
         on: isOpen,
         action: isOpen ? 'Hide black market' : 'Reveal black market',
         command: blackMarket,
+        hides: !isOpen && 'the black market',
         href: '/market',
         where: 'Market › Black market',
       },
@@ -41,8 +50,30 @@ export function marketArea({ shops, journal }: CampaignTable): VisibilityArea {
           ? 'Black-market vendors (shown while the black market is available)'
           : 'Black-market vendors hidden with the black market',
         count: shops.filter((shop) => shop.blackMarket).length,
+        isShown: isOpen,
         href: '/market',
         where: 'Market › each shop › Black-market vendor',
+      },
+      {
+        id: 'unfinished-shops',
+        label: 'Shops that players don’t find yet: closed, and nothing in them',
+        count: shops.filter((shop) => isBeingSetUp(shop, stock)).length,
+        href: '/market',
+        where: 'Market › each shop › Open',
+      },
+      {
+        id: 'draft-offers',
+        label: 'Services and enchantments not offered yet',
+        count: drafts.length,
+        href: '/market',
+        where: 'Market › each shop › Services',
+      },
+      {
+        id: 'secret-events',
+        label: 'Secret market events (players see only the prices)',
+        count: events.filter(({ secret }) => secret).length,
+        href: '/features/financial#market-events',
+        where: 'Financial Settings › Economic rules › Market events',
       },
       {
         id: 'hidden-merchant-purses',

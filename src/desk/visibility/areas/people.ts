@@ -28,6 +28,7 @@ export function peopleArea(table: CampaignTable): VisibilityArea {
         on: isShown,
         action: isShown ? 'Keep companion funds private' : 'Show companion funds to the party',
         command,
+        hides: !isShown && characters.some((purse) => isNpcCharacter(table, purse)) && 'companion NPC funds',
         href: '/features/npcs',
         where: 'People & NPCs › Party companion funds',
       },

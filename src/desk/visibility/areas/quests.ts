@@ -5,6 +5,7 @@ import { isForDm, type VisibilityArea } from './visibility-area.ts'
 
 export function questsArea(table: CampaignTable): VisibilityArea {
   const { entries = [], factions = [] } = table.journal
+  const known = factions.filter((faction) => !faction.deleted)
   const quests = campaignQuests(table).filter((quest) => !quest.archived)
   const shared = quests.filter(isQuestShared)
   return {
@@ -43,9 +44,16 @@ export function questsArea(table: CampaignTable): VisibilityArea {
       {
         id: 'hidden-factions',
         label: 'Factions hidden from players (they still change prices)',
-        count: hiddenFactionIds(factions.filter((faction) => !faction.deleted)).length,
+        count: hiddenFactionIds(known).length,
         href: '/features/factions',
         where: 'Factions › Reveal to players',
+      },
+      {
+        id: 'hidden-favors',
+        label: 'Favors hidden from players',
+        count: known.flatMap(({ favorMarket = [] }) => favorMarket.filter(({ hidden }) => hidden)).length,
+        href: '/features/factions',
+        where: 'Factions › Favor market',
       },
     ],
     rules: [],

@@ -15,16 +15,20 @@ export interface VisibilitySwitch {
   /** Turns it over; none while that would change nothing. */
   command?: ReturnType<Toggles[keyof Toggles] | typeof referencePolicyCommand>
   note?: string
+  /** What players lack for as long as it stands like this. */
+  hides?: string | false
   /** Where its own control is, as an address and in words. */
   href: string
   where: string
 }
 
-/** How many records of a kind players don't know of, and where they are hidden and shown. */
+/** How many records of a kind players don't know of, or only in part, and where they are hidden and shown. */
 export interface VisibilityCount {
   id: string
   label: string
   count: number
+  /** Players see all of them. */
+  isShown?: boolean
   note?: string
   href: string
   where: string

@@ -47,7 +47,7 @@ const turning = <K extends string>(
   [on, off]: readonly unknown[] = [true, false],
 ) => records.map((record): Turned => [count, () => (record[field] = record[field] && record[field] !== off ? off : on)])
 
-function turnable(table: CampaignTable, { purses, holdings, shops, journal }: TableDraft): Turned[] {
+function turnable(table: CampaignTable, { purses, holdings, shops, stock, journal }: TableDraft): Turned[] {
   const { npcs = [], characterPositions = [], groups = [], maps = [] } = journal.world ?? {}
   const marks = ['dm', 'party']
   const turnPlace = ({ id, nonParty = false }: Purse, field: 'visible' | 'sheetVisible') => {
@@ -62,6 +62,9 @@ function turnable(table: CampaignTable, { purses, holdings, shops, journal }: Ta
   const isNpc = ({ id, control }: Purse) => control === 'npc' || npcs.some((npc) => npc.id === id)
   const active = groups.filter(({ status }) => status === 'active')
   const tills = shops.filter(({ merchantPurse }) => merchantPurse !== undefined)
+  const empty = shops.filter(({ id }) => !stock.some(({ shopId }) => shopId === id))
+  const offers = journal.services?.providers.flatMap((provider) => provider.offers)
+  const enchantments = journal.blacksmith?.profiles.flatMap((forge) => forge.enchantments)
   const settings = maps.flatMap(({ tabletop }) => tabletop ?? [])
   const markers = maps.flatMap((map) => map.markers)
   const tokens = maps.flatMap((map) => map.tokens ?? [])
@@ -85,6 +88,10 @@ function turnable(table: CampaignTable, { purses, holdings, shops, journal }: Ta
       .map((purse): Turned => ['private-npc-sheets', () => turnPlace(purse, 'sheetVisible')]),
     ...turning('hidden-groups', active, 'hidden'),
     ...turning('black-market-vendors', shops, 'blackMarket'),
+    ...turning('unfinished-shops', empty, 'closed'),
+    ...turning('draft-offers', offers, 'approved'),
+    ...turning('draft-offers', enchantments, 'approved'),
+    ...turning('secret-events', journal.marketEvents, 'secret', [true, undefined]),
     ...turning('hidden-merchant-purses', tills, 'showPurse'),
     ...turning('hidden-exchanges', journal.tradeEconomy?.exchanges, 'visible'),
     ...turning('private-maps', maps, 'visible'),
@@ -114,6 +121,11 @@ function turnable(table: CampaignTable, { purses, holdings, shops, journal }: Ta
     ),
     ...turning('dm-journal', entries, 'visibility', marks),
     ...turning('hidden-factions', factions, 'hidden'),
+    ...turning(
+      'hidden-favors',
+      factions?.flatMap(({ favorMarket = [] }) => favorMarket),
+      'hidden',
+    ),
     ...turning('unidentified', items, 'unidentified', [{ name: 'Odd thing' }, undefined]),
   ]
 }
