@@ -11,9 +11,9 @@ import { useRoomActions } from './room-action.tsx'
 export function TurnControls() {
   const room = useRoomState()
   const { role, live, mine, viewOnly, who } = room
-  const { isLocked, changeRoom } = useRoomActions()
+  const { isLocked, isOnline, changeRoom } = useRoomActions()
   const isHost = role === 'dm'
-  const [state, more] = turnLine(room)
+  const [state, more] = isOnline || viewOnly ? turnLine(room) : ['Changes wait for the connection.']
   const hasTurns = !live && !viewOnly
   // All else is told above, and the DM alone goes on from here.
   const isOver = viewOnly && !isHost

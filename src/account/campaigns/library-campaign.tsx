@@ -34,12 +34,12 @@ interface LibraryCampaignProps {
 
 /** A campaign of the library: its one button in the row, and what is rarer below it. */
 export function LibraryCampaign({ member, account, isFull, hasNamesake }: LibraryCampaignProps) {
-  const { code, role, closed, archived } = member
+  const { code, role, closed, viewOnly, archived } = member
   const { joined, code: openCode } = useRoomState()
   const isHere = joined && openCode === code
   const [isOpen, setOpen] = useState(isHere)
   const detailsId = useId()
-  const { mode, play } = roomLabels(member)
+  const { mode, room, play } = roomLabels(member)
   const isLost = !role || (closed && (role !== 'dm' || isFull))
   return (
     <li className={clsx('account-campaign', isHere && 'account-campaign--here')}>
@@ -58,7 +58,8 @@ export function LibraryCampaign({ member, account, isFull, hasNamesake }: Librar
           <OpeningStatus code={code} />
         </div>
         <p className="small account-campaign-room">
-          <span>{mode}</span>
+          {/* “Live” would say that somebody plays now. */}
+          <span>{closed || viewOnly ? room : mode}</span>
           <span className="sr-only"> · </span>
           <span className="hint">{play}</span>
         </p>

@@ -32,8 +32,8 @@ test.each([
   expect(roomStatusLines({ ...synced, ...change }, options)).toMatchObject(lines)
 })
 
-test('a room of which only the name is known is shared', () => {
-  expect(roomLabels({ closed: true })).toEqual({
+test.each([{}, { live: true }, { live: false }])('a closed room is neither live nor in turns: %j', (room) => {
+  expect(roomLabels({ ...room, closed: true })).toEqual({
     mode: 'Shared',
     room: 'Room closed',
     play: 'Play stopped · player access revoked',

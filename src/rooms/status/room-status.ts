@@ -27,7 +27,8 @@ export function roomLabels({ live, closed, viewOnly }: RoomKind): { mode: string
   const liveMode = live ? 'Live' : 'Turn-based'
   const openPlay = viewOnly ? 'Between sessions · players view only' : 'Play active'
   return {
-    mode: live === undefined ? 'Shared' : liveMode,
+    // Nobody plays in a closed room, live or otherwise.
+    mode: live === undefined || closed ? 'Shared' : liveMode,
     room: closed ? 'Room closed' : 'Room online',
     play: closed ? 'Play stopped · player access revoked' : openPlay,
   }

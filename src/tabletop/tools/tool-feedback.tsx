@@ -1,4 +1,6 @@
+import { useSyncExternalStore } from 'react'
 import { countOf } from '#model/base/text.ts'
+import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { useSettledRoom } from '#shell/connection/use-settled-room.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -39,8 +41,11 @@ export function ToolFeedback({ notice, error, moving, isBusy }: ToolFeedbackProp
 /** Seen only while something is the matter. */
 function RoomLine() {
   const { joined, mine, live, who, status, pending, error, viewOnly } = useSettledRoom()
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   if (!joined) return null
   const isIdle = status !== 'attention' && status !== 'saving' && pending === 0 && mine
+  // Above the map stands that there is no connection.
+  if (isIdle && !isOnline) return null
   if (viewOnly && isIdle)
     return (
       <p role="status" className="map-room-line">

@@ -1,7 +1,9 @@
-import { type ReactNode, useCallback, useId, useState } from 'react'
+import { type ReactNode, useCallback, useId, useState, useSyncExternalStore } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
+import { useRoomLink } from '#ledger/use-ledger.ts'
 import { abilityModifier } from '#model/records/characters/abilities.ts'
+import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import type { EditSection } from '../edit/edit-sections.ts'
@@ -33,7 +35,10 @@ interface PlayViewProps {
 export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTray }: PlayViewProps) {
   const { sheet, isEditable, isDirty, isSaving, change } = open
   const { resources, slots, scores } = sheet
-  const isPaused = useFinanceReadiness().locked && open.purse !== undefined
+  const { locked } = useFinanceReadiness()
+  const { joined } = useRoomLink()
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isPaused = (locked || (joined && !isOnline)) && open.purse !== undefined
   const [section, setSection] = useState<PlaySection>('actions')
   const id = useId()
   const use = useCallback(

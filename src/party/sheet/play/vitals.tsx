@@ -17,7 +17,7 @@ interface VitalsProps {
   isEditable: boolean
   /** Something else waits to be saved: hit points join it. */
   isDirty: boolean
-  /** Whether a room takes no change now: it is between sessions, or somebody else's turn. */
+  /** Whether a room takes no change now: it can't be reached, is between sessions, or it is somebody else's turn. */
   isPaused: boolean
   onHitPoints: (by: 1 | -1) => void
   onEdit: (section: EditSection) => void
