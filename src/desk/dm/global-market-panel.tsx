@@ -62,9 +62,11 @@ function Market() {
       </dl>
       <p className="small">
         Party access:{' '}
-        {placeId === undefined
-          ? 'Closed here · visit a city.'
-          : `${currentCity({ ...market, currentLocationId: placeId }) ? 'City' : 'Open'} · ${locationLabel(market, placeId)}.`}
+        {!enabled
+          ? 'Closed while trading is disabled.'
+          : placeId === undefined
+            ? 'Closed here · visit a city.'
+            : `${currentCity({ ...market, currentLocationId: placeId }) ? 'City' : 'Open'} · ${locationLabel(market, placeId)}.`}
       </p>
       <p className="small hint">
         Campaign-wide DM data. Trading still requires the appropriate location and an open exchange.

@@ -8,8 +8,12 @@ type Cleared = 'transactions' | 'activity' | 'rolls' | 'price changes' | 'charac
  * latest transactions first: there is nothing "yet" only before all that.
  */
 export function useNoneYet(what: Cleared, yet: string): string {
+  // An evening without a named session leaves only its report.
   const isFirst =
-    useLedgerValue(({ journal }) => journal.sessions.every(({ endedAt }) => endedAt === undefined)) ?? true
+    useLedgerValue(
+      ({ journal: { sessions, reports } }) =>
+        !reports?.length && sessions.every(({ endedAt }) => endedAt === undefined),
+    ) ?? true
   const { more } = useHistoryState().ledger
   if (more && what === 'transactions') return 'No transactions among those loaded so far.'
   return isFirst ? yet : `No ${what} since the last session ended.`

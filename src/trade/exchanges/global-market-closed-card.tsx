@@ -12,12 +12,15 @@ export function GlobalMarketClosedCard() {
   const { economy, market, placeId, dm } = view
   if (placeId !== undefined) return <CommodityBoard {...view} overview />
   const { currentLocationId } = market
+  const { enabled } = economy.settings
   return (
     <section aria-label="Global market access" className="grid gap-1">
-      <GlobalMarketHead
-        state={economy.settings.enabled ? 'closed here · visit a city to trade' : 'trading is disabled'}
-      />
-      <p>Visit a city to access the global market. City areas, such as docks and market districts, also have access.</p>
+      <GlobalMarketHead state={enabled ? 'closed here · visit a city to trade' : 'trading is disabled'} />
+      <p>
+        {enabled
+          ? 'Visit a city to access the global market. City areas, such as docks and market districts, also have access.'
+          : 'No place has access to the global market until the DM enables trading.'}
+      </p>
       <p className="small hint">
         Party location: {currentLocationId ? locationLabel(market, currentLocationId) : placeless}.
       </p>
