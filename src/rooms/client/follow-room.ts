@@ -11,7 +11,8 @@ import { withRoomWriteLock } from './write-lock.ts'
 /**
  * Follows the room until this device leaves it, and sends what waited for the line in Live mode. That goes for actions that
  * no longer fit, too: the room takes the others, and says why it refuses those. Left waiting, they would also keep this
- * device from showing what happens meanwhile.
+ * device from showing what happens meanwhile. In turns, it sends what somebody else interrupted: the room gave it up then,
+ * and a player's tab may be closed before the turn ends.
  */
 export function startRoomPolling(): void {
   startPollLoop(() =>
@@ -20,8 +21,10 @@ export function startRoomPolling(): void {
       void shareSessions()
       const seat = readRoomSeat()
       if (!seat) return false
-      const { live, viewOnly } = getRoomState()
-      if (!isPreviewing() && (seat.role === 'dm' || !viewOnly)) await (live ? sendWaiting() : sendForAnyTurn())
+      const { live, viewOnly, mine, pending, staged, status } = getRoomState()
+      const isResumed = mine && staged < pending && status === 'pending'
+      if (!isPreviewing() && (seat.role === 'dm' || !viewOnly))
+        await (live || isResumed ? sendWaiting() : sendForAnyTurn())
       return standingConflict(seat) !== undefined
     }),
   )

@@ -709,6 +709,22 @@ test('a device that finds no server knows how the room was played, and goes on',
   expect(money(await tableOf(dm), 'ana')).toBe(1998)
 })
 
+test('what somebody did in a turn that the DM took is in the room again as soon as the turn is back', async () => {
+  const dm = await openRoom('turns', party())
+  const ana = await join(dm, 'ana')
+  await dm.run(({ endTurn }) => endTurn())
+  await refresh(ana)
+  await buy(ana, 'torch', 'ana')
+  await dm.run(({ seatAction }) => seatAction('start', state(dm).seatId))
+  await refresh(ana)
+  expect(state(ana)).toMatchObject({ mine: false, pending: 1, staged: 0, status: 'pending' })
+  await dm.run(({ endTurn }) => endTurn())
+  await expect.poll(() => state(ana), { timeout: 10_000 }).toMatchObject({ mine: true, pending: 1, staged: 1 })
+  await ana.run(({ endTurn }) => endTurn())
+  await refresh(dm)
+  expect(money(await tableOf(dm), 'ana')).toBe(1999)
+})
+
 test('whoever closed the tab goes on in the next one, with the turn that was begun', async () => {
   const dm = await openRoom('turns', party())
   const ana = await join(dm, 'ana')

@@ -104,10 +104,18 @@ function pendingText({ live, pending }: RoomSituation): string {
   return countOf(pending, live ? 'unsynced change' : 'unfinished turn action')
 }
 
-/** Whether the room holds the whole unfinished turn: there is nothing to send again until it ends. */
-export function isTurnSaved({ live, pending, staged, status, error }: RoomSituation): boolean {
+/** Whether the room holds the whole unfinished turn. */
+function isTurnSaved({ live, pending, staged, status, error }: RoomSituation): boolean {
   return !live && pending > 0 && staged === pending && !error && status !== 'attention'
 }
+
+/** Whether somebody else got the turn before this one was submitted: what was done waits for the next. */
+function isInterrupted({ live, mine, status, error }: RoomSituation): boolean {
+  return !live && !mine && !error && status !== 'attention'
+}
+
+/** Whether it can help to send what waits once more. */
+export const canSendAgain = (room: RoomSituation): boolean => !isTurnSaved(room) && !isInterrupted(room)
 
 /** What somebody should know before leaving; empty when the room has everything. */
 export function roomSyncWarning(room: RoomSituation, { online = true }: { online?: boolean } = {}): string {
@@ -119,6 +127,7 @@ export function roomSyncWarning(room: RoomSituation, { online = true }: { online
       : 'Reconnect to confirm the latest campaign state.'
   if (pending === 0) return ''
   if (error || status === 'attention') return 'Pending changes are retained. Retry or inspect them before leaving.'
+  if (isInterrupted(room)) return 'Your last turn was not submitted. What you did in it waits for your next turn.'
   if (isTurnSaved(room)) return 'Turn saved to room. Changes are not committed until you submit your turn.'
   return live
     ? 'Changes are pending on this device; campaign confirmation is still needed.'

@@ -115,6 +115,7 @@ test.each<[string, Partial<RoomState>, boolean]>([
   ['a part of the turn is missing there', { live: false, staged: 1 }, true],
   ['the turn was refused', { live: false, staged: 2, status: 'attention', error: 'Too dear.' }, true],
   ['a live change waits', { live: true }, true],
+  ['somebody else has got the turn', { live: false, mine: false }, false],
 ])('when %s, there is something to retry or not', async (_, state, canRetry) => {
   publishRoomState({ ...quiet, pending: 2, status: 'pending', ...state })
   await openPage('/party')

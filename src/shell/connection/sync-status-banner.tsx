@@ -10,7 +10,7 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { listPendingCommands } from '#rooms/room-state-store.ts'
-import { isRoomFullySynced, isTurnSaved, roomStatusLines, roomSyncWarning } from '#rooms/status/room-status.ts'
+import { canSendAgain, isRoomFullySynced, roomStatusLines, roomSyncWarning } from '#rooms/status/room-status.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -52,7 +52,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   const { mode, room: place, play, turn, save } = roomStatusLines(room, { online: isOnline })
   const warning = roomSyncWarning(room, { online: isOnline })
   const isStuck = pending > 0 || error !== ''
-  const canRetry = !isTurnSaved(room)
+  const canRetry = canSendAgain(room)
   const canEndTurn = isOnline && room.lastSync > 0 && room.mine && !room.live && !room.viewOnly
   return (
     <aside
