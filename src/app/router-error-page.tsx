@@ -27,7 +27,8 @@ export function RouterErrorPage({ error, reset }: ErrorComponentProps) {
     if (!isPartMissing) return failureText(error, unexpected)
     // Which part it was only helps whoever looks for the reason.
     recordClientError({ message: error.message, stack: error.stack, source: 'error' })
-    return 'A part of this page couldn’t be loaded. Check the connection and try again.'
+    // It may also be gone from the server, after an update.
+    return 'A part of this page couldn’t be loaded. Try again, and check the connection if that doesn’t help.'
   }, [error, isPartMissing])
   return (
     <main className="mx-auto grid min-h-dvh max-w-2xl content-center justify-items-center gap-4 p-4 text-center">

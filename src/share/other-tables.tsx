@@ -4,6 +4,7 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import { listLastSeats } from '#storage/device/room/last-seats.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import { signedInAccountId } from '#storage/state/verified-account.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -18,10 +19,11 @@ export function isAccountSeat(): boolean {
 
 /** The other tables of somebody who is the DM at one, perhaps, and plays at the next: every seat stays when one goes over. */
 export function OtherTables() {
-  const { code, role } = useRoomState()
+  const { code } = useRoomState()
   const [lastSeats, setLastSeats] = useState(listLastSeats)
   const [fault, setFault] = useState('')
-  const isDmElsewhere = role === 'player' && ownsOpenCampaign()
+  // A DM who looks on as a player hasn't left their own table.
+  const isDmElsewhere = isGuestSession() && ownsOpenCampaign()
   const others = lastSeats.filter((seat) => seat.code !== code)
   // Whoever has just lost the only one still reads why.
   if (!isDmElsewhere && others.length === 0 && !fault) return null

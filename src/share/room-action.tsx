@@ -6,6 +6,7 @@ import { askConfirm, type ConfirmOptions } from '#platform/dialogs.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { useTakesLong } from '#platform/use-takes-long.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
+import { assertNotPreviewing } from '#storage/state/preview.ts'
 
 type RoomChange = (room: RoomTools) => unknown
 
@@ -42,7 +43,10 @@ export function RoomActionProvider({ children }: { children: ReactNode }) {
     if (running.current) return
     running.current = true
     setBusy(true)
-    const isDone = await reportFailure(async () => action(), 'The room could not be reached.')
+    const isDone = await reportFailure(async () => {
+      assertNotPreviewing()
+      await action()
+    }, 'The room could not be reached.')
     if (isDone && doneText) toast.success(doneText)
     running.current = false
     setBusy(false)

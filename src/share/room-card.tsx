@@ -36,7 +36,7 @@ export function RoomCard() {
           Copy session code
         </Button>
       </div>
-      {isHost && isForThisMachineOnly && (
+      {isHost && isForThisMachineOnly && !room.viewOnly && (
         <p>
           Phones can’t open this link: the server lets only this computer in. Stop it, start it with{' '}
           <code>HOST=0.0.0.0 npm start</code>, and reload this page. Then share the link.

@@ -1,12 +1,14 @@
 import { Check, X } from 'lucide-react'
 import { useState } from 'react'
-import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { useLedgerState, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { purseAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { isSampleCharacter, sampleShopNotes } from '#storage/rules/sample-campaign.ts'
+import type { RoomState } from '#storage/state/room-state.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
@@ -22,7 +24,7 @@ interface SetupStep {
 /** What a campaign needs before its first evening. */
 function setupChecklistItems(
   { purses, shops, journal }: Pick<CampaignTable, 'purses' | 'shops' | 'journal'>,
-  online: boolean,
+  { joined, lastSync, seats }: Pick<RoomState, 'joined' | 'lastSync' | 'seats'>,
 ): SetupStep[] {
   return [
     {
@@ -60,10 +62,10 @@ function setupChecklistItems(
     {
       id: 'players',
       label: 'Invite your players',
-      hint: 'Host an online room and share its link.',
-      action: 'Host a room',
+      hint: joined ? 'Nobody has joined yet. Share the link of your room.' : 'Host an online room and share its link.',
+      action: joined ? 'Open your room' : 'Host a room',
       href: '/share?tab=room',
-      done: online,
+      done: joined && (lastSync === 0 || seats.some(({ role }) => role === 'player')),
     },
   ]
 }
@@ -72,11 +74,11 @@ function setupChecklistItems(
 export function SetupChecklist({ scope }: { scope: string }) {
   const key = `coinreckon.desk.setup-dismissed.v1.${scope}`
   const { ready } = useLedgerState()
-  const { joined } = useRoomLink()
+  const room = useRoomState()
   const [isHidden, setHidden] = useState(() => readValue(key) === '1')
   const keepFocus = useKeptFocus(!isHidden)
   const steps = useLedgerValue((table) =>
-    table.journal.sessions.some(({ endedAt }) => endedAt !== undefined) ? [] : setupChecklistItems(table, joined),
+    table.journal.sessions.some(({ endedAt }) => endedAt !== undefined) ? [] : setupChecklistItems(table, room),
   )
   const hasSample = useLedgerValue(({ shops }) => shops.some(({ notes }) => notes === sampleShopNotes))
   if (!ready || isHidden || !steps || steps.every(({ done }) => done)) return null
