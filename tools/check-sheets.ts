@@ -29,6 +29,15 @@ export function namesItsOwn(selector: string, isOwn: (name: string) => boolean):
 
 const everyOneIsOwn = (selectors: string) => selectors.split(',').every((one) => one.includes('§'))
 
+/**
+ * The third one: in a repeating gradient, Firefox draws mixed colours as bands many times as wide. A plain gradient that
+ * has a size repeats as well.
+ */
+export function mixedRepeats(styles: string, mixed: readonly string[]): string[] {
+  const gradients = styles.match(/repeating-[\w-]+\((?:[^()]|\((?:[^()]|\([^()]*\))*\))*\)/g) ?? []
+  return gradients.filter((gradient) => ['color-mix', ...mixed].some((colour) => gradient.includes(colour)))
+}
+
 interface Module {
   /** What is there as soon as the module is. */
   with: string[]
@@ -71,11 +80,20 @@ function modulesWithout(sheet: string, modules: Map<string, Module>): string[] {
 }
 
 if (import.meta.main) {
-  for (const sheet of globSync('src/**/*.css'))
-    for (const [condition] of readFileSync(sheet, 'utf8').matchAll(inPixels)) {
+  const sheets = globSync('src/**/*.css').map((sheet) => [sheet, readFileSync(sheet, 'utf8')] as const)
+  const mixed = sheets
+    .flatMap(([, styles]) => styles.match(/--[\w-]+(?=: color-mix\()/g) ?? [])
+    .map((name) => `${name})`)
+  for (const [sheet, styles] of sheets) {
+    for (const [condition] of styles.matchAll(inPixels)) {
       console.log(`${sheet}: ask for this size in rem:\n  ${condition}`)
       process.exitCode = 1
     }
+    for (const gradient of mixedRepeats(styles, mixed)) {
+      console.log(`${sheet}: Firefox can’t repeat mixed colours:\n  ${gradient}`)
+      process.exitCode = 1
+    }
+  }
   const files = globSync('src/**/*.{ts,tsx}', { exclude: ['src/model/**', '**/*.test.*'] })
   const modules = new Map(files.map((file) => [file, readModule(file)]))
   // What every screen has speaks of every screen.
