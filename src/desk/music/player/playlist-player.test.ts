@@ -29,6 +29,7 @@ function slowDevice() {
       volume: 1,
       paused: true,
       ended: false,
+      error: null,
       play() {
         output.paused = false
         // Without a source, it waits for one.
@@ -54,7 +55,7 @@ function slowDevice() {
     setVolume: (output, volume) => void (output.volume = volume),
     async source({ id }) {
       await wait(`file ${id}`)
-      const address = `blob:${addresses.size}-${Math.random()}`
+      const address = id === 'town' ? '/audio/town.mp3' : `blob:${addresses.size}-${Math.random()}`
       addresses.set(address, id)
       return address
     },
@@ -262,4 +263,19 @@ test('a file that fails says why, and gives the scenes their music back', async 
   await settle()
   expect(player.getSnapshot().error).toBe('This file could not play on this device. Try another audio format.')
   expect(addresses.size).toBe(0)
+})
+
+test.each([
+  [2, 'This piece needs a connection. Press Play once there is one.'],
+  [3, 'Audio could not start. Check the file and device volume, then press Play.'],
+])('a piece of ours that ends with fault %i says what helps', async (code, told) => {
+  const { player, settle, underWay, outputs } = slowDevice()
+  player.configure(libraryOf(['town']))
+  void player.play('all')
+  underWay[0]?.end()
+  await flush()
+  Object.assign(outputs[0] ?? {}, { error: { code } })
+  outputs[0]?.onerror?.call(globalThis as never, new Event('error'))
+  await settle()
+  expect(player.getSnapshot().error).toBe(told)
 })

@@ -17,6 +17,7 @@ export type AudioOutput = Pick<
   | 'volume'
   | 'paused'
   | 'ended'
+  | 'error'
   | 'play'
   | 'pause'
   | 'load'
@@ -166,7 +167,7 @@ export class PlaylistPlayer {
       if (turn === this.#turn && is('playing')) void this.next(true)
     }
     output.onerror = () => {
-      if (turn === this.#turn) this.stop(this.#address?.startsWith('blob:') ? formatFault : lineFault)
+      if (turn === this.#turn) this.stop(outputFault(output, this.#address))
     }
     // Keyboards and headphones have keys that pause and play the element itself.
     output.onpause = () => {
@@ -251,6 +252,12 @@ export class PlaylistPlayer {
 const formatFault = 'This file could not play on this device. Try another audio format.'
 const lineFault = 'This piece needs a connection. Press Play once there is one.'
 const startFault = 'Audio could not start. Check the file and device volume, then press Play.'
+
+function outputFault({ error }: AudioOutput, address = ''): string {
+  if (address.startsWith('blob:')) return formatFault
+  // Our own pieces can be decoded (3) everywhere: in Firefox, this is a device without anything to play through.
+  return error?.code === 3 ? startFault : lineFault
+}
 
 function findPlaylist(library: AudioLibrary, id: string | undefined): AudioPlaylist | undefined {
   return library.playlists.find((playlist) => playlist.id === id)
