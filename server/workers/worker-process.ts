@@ -3,12 +3,10 @@ import type { RulesFault } from '../monitor/components.ts'
 import { workerProcess } from './first-workers.ts'
 import type { FromWorker, PassedAnswer, PassedRequest, Starting } from './worker.ts'
 
-/** How often a worker is asked whether it could begin with something else, in milliseconds. */
-const betweenLooks = 3000
-/** One that was silent so often does what nothing ends. */
-const mostSilent = 10
+/** A worker that can't begin with anything else for so many milliseconds does what nothing ends. */
+const longestSilence = 30_000
 
-/** What a process does to itself, such as to run out of memory, has other signals. */
+/** What a process does to itself, such as to run out of memory or to hang, ends with other signals. */
 const fromOutside = ['SIGHUP', 'SIGINT', 'SIGKILL', 'SIGTERM']
 
 /** A worker as the server sees it. */
@@ -34,13 +32,14 @@ export class WorkerProcess {
     const ended = Promise.withResolvers<void>()
     this.begun = Promise.race([begun.promise, ended.promise])
     this.#ended = ended.promise
-    let silent = 0
+    let isSilent = true
     const looks = setInterval(() => {
-      if (this.hasBegun && (silent += 1) > mostSilent) this.#process.kill('SIGKILL')
+      if (this.hasBegun && isSilent) this.#process.kill('SIGQUIT')
+      isSilent = true
       this.#process.send('ping')
-    }, betweenLooks).unref()
+    }, longestSilence).unref()
     this.#process.on('message', (message: FromWorker) => {
-      silent = 0
+      isSilent = false
       if (message === 'pong') {
         this.hasBegun = true
         begun.resolve()
@@ -49,7 +48,7 @@ export class WorkerProcess {
     })
     this.#process.once('exit', (_, signal) => {
       clearInterval(looks)
-      this.wasStopped = !this.hasBegun || (fromOutside.includes(signal ?? '') && silent <= mostSilent)
+      this.wasStopped = !this.hasBegun || fromOutside.includes(signal ?? '')
       this.isRetired = true
       ended.resolve()
       for (const answered of this.#waiting.values()) answered()
