@@ -126,14 +126,11 @@ export class Workers {
       }
     }
     const isLarge = sent !== undefined && sent.length > large
-    const senderNow = () => account ?? (room === undefined ? room : this.#seats.roomOf(context)) ?? networkOf(address)
-    const answerFor = (sender: string) =>
-      // Somebody who has heard meanwhile that their seat is gone waits with their network.
-      this.#lines.run(sender === room ? (shownSeat(context)?.token ?? room) : sender, async () =>
-        senderNow() === sender ? this.#ask(sender, take, isLarge) : undefined,
-      )
-    let answer: PassedAnswer | undefined
-    while (!answer) answer = await answerFor(senderNow())
+    const network = networkOf(address)
+    const line = (room === undefined ? account : shownSeat(context)?.token) ?? network
+    // Somebody who has heard meanwhile that their seat is gone counts for their network.
+    const senderNow = () => account ?? this.#seats.roomOf(context) ?? network
+    const answer = await this.#lines.run(line, () => this.#ask(senderNow(), take, isLarge))
     if (room !== undefined && answer.status === 200 && this.#slownessOf(room) <= slow)
       this.#workerOf(room).notePlayed(room)
     for (const [name, value] of answer.headers) if (answeredHeaders.has(name)) context.header(name, value)
