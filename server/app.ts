@@ -48,7 +48,7 @@ import { large, Workers } from './workers/workers.ts'
 
 export interface RunningApp {
   app: Hono
-  readAhead(codes: readonly string[], isAwaited: boolean): Promise<void>
+  readAhead(codes: readonly string[]): Promise<void>
   close(): Promise<void>
 }
 
@@ -227,8 +227,8 @@ export async function startApp(
   })
   return {
     app,
-    async readAhead(codes, isAwaited) {
-      if (!(rooms instanceof Workers)) await readAhead(rooms, codes, isAwaited)
+    async readAhead(codes) {
+      if (!(rooms instanceof Workers)) await readAhead(rooms, codes)
     },
     async close() {
       if (rooms instanceof Workers) await rooms.close()

@@ -40,25 +40,19 @@ export async function readRoom(service: RoomService, input: Input<'read'>): Prom
  * Makes rooms that are played ready for their next questions and commands, as far as that is quick. Some change while the
  * others are read: a second look at each takes no time.
  */
-export async function readAhead(service: RoomService, codes: readonly string[], isAwaited: boolean): Promise<void> {
-  const { db, rooms } = service
-  const end = isAwaited ? performance.now() + longestAwaited : Infinity
+export async function readAhead({ db, rooms }: RoomService, codes: readonly string[]): Promise<void> {
   for (const code of [...codes, ...codes]) {
-    if (performance.now() > end) return
     try {
       const newest = db.selectFrom('room').select('revision').where('code', '=', code)
       const { revision } = await newest.executeTakeFirstOrThrow()
       const room = await rooms.read(code, revision)
       assertCampaign(room.table)
-      for (const seat of seated(room)) if (performance.now() < end) recentViewOf(room, seat)
+      for (const seat of seated(room)) recentViewOf(room, seat)
     } catch {
       // Whoever asks next hears what is wrong.
     }
   }
 }
-
-/** Where no other process answers yet, everybody waits for this one. */
-const longestAwaited = 1000
 
 /** A map's picture, for a seat that sees the map or did a moment ago. Of any other, nobody hears whether it exists. */
 export async function readRoomImage(

@@ -19,23 +19,23 @@ export type TakeRequest = () => Omit<PassedRequest, 'id'>
 
 /** The worker that some of the rooms and accounts always have, and whichever process does its work at the moment. */
 export class PlayingWorker {
-  readonly #start: (rooms: readonly string[], isAwaited: boolean) => WorkerProcess
+  readonly #start: (rooms: readonly string[]) => WorkerProcess
   readonly #turns = new FewAtATime(1, Infinity, longestTurn)
   /** The rooms that were quick. */
   readonly #played = new LRUCache<string, true>({ max: mostPlayed })
   #process: WorkerProcess | undefined
   #isReplacing = false
 
-  constructor(start: (rooms: readonly string[], isAwaited: boolean) => WorkerProcess) {
+  constructor(start: (rooms: readonly string[]) => WorkerProcess) {
     this.#start = start
   }
 
   /** Has a process ready before anybody waits for it. */
   begin(): WorkerProcess {
     if (this.#process && !this.#process.isRetired) return this.#process
-    // One that never began may have ended over what it read first.
-    const rooms = this.#process?.hasBegun === false ? [] : [...this.#played.keys()]
-    return (this.#process = this.#start(rooms, true))
+    // Everybody waits for it while it reads the latest room. One that never began may have ended over that.
+    const rooms = [...this.#played.keys()].slice(0, this.#process?.hasBegun === false ? 0 : 1)
+    return (this.#process = this.#start(rooms))
   }
 
   notePlayed(room: string): void {
@@ -59,7 +59,7 @@ export class PlayingWorker {
   async #replace(process: WorkerProcess): Promise<void> {
     this.#isReplacing = true
     try {
-      const next = this.#start([...this.#played.keys()], false)
+      const next = this.#start([...this.#played.keys()])
       await next.begun
       const isNeeded = !process.isRetired && !next.isRetired
       if (isNeeded) this.#process = next

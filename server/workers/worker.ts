@@ -14,10 +14,8 @@ import { type Effort, type Patience, setPatience, timed } from '../thread-time.t
 export interface Starting {
   settings: Omit<Settings, 'trustedProxies' | 'tls'>
   patience: Patience
-  /** Those that are played: they are read before anybody waits for them. */
+  /** Those that are played: they are read before anything is answered. */
   rooms: readonly string[]
-  /** Whether nobody else answers until then. */
-  isAwaited: boolean
   /** One of them sums up the shared campaigns for the site's owner. */
   countsRooms: boolean
 }
@@ -49,11 +47,11 @@ function tell(message: FromWorker): void {
   process.send?.(message, undefined, undefined, () => {})
 }
 
-async function start({ settings, patience, rooms, isAwaited, countsRooms }: Starting) {
+async function start({ settings, patience, rooms, countsRooms }: Starting) {
   setPatience(patience)
   const worker = { countsRooms, noteRules: (rulesFault?: RulesFault) => tell({ rulesFault }) }
   const running = await startApp({ ...settings, trustedProxies: new BlockList() }, undefined, { worker })
-  await running.readAhead(rooms, isAwaited)
+  await running.readAhead(rooms)
   return async ({ path, address, ...init }: PassedRequest): Promise<Answered> => {
     const env = { incoming: { socket: { remoteAddress: address } } }
     const response = await running.app.fetch(new Request(`http://localhost${path}`, init), env)

@@ -72,7 +72,7 @@ test('what comes from a worker is packed, and its headers say each thing once', 
 test('nobody is to blame for a worker that can’t begin, as while an update is being installed', async () => {
   const { trustedProxies: _, ...settings } = readSettings({ DATA_DIR: folder, DATABASE_URL: 'file:/dev/null/none.db' })
   const patience = { atMost: 8000, copies: Infinity }
-  const worker = new WorkerProcess({ settings, patience, rooms: [], isAwaited: true, countsRooms: false }, () => {})
+  const worker = new WorkerProcess({ settings, patience, rooms: [], countsRooms: false }, () => {})
   const request = { method: 'GET', path: '/api/account/human-check', headers: [], address: '192.0.2.1' }
   expect(await worker.ask(request)).toBe(undefined)
   expect(worker.wasStopped).toBe(true)

@@ -94,10 +94,7 @@ export class Workers {
     this.#noteRules = noteRules
     this.#playing = Array.from(
       { length: playingWorkers },
-      (_, index) =>
-        new PlayingWorker((rooms, isAwaited) =>
-          this.#start({ patience: quick, rooms, isAwaited, countsRooms: index === 0 }),
-        ),
+      (_, index) => new PlayingWorker((rooms) => this.#start({ patience: quick, rooms, countsRooms: index === 0 })),
     )
   }
 
@@ -179,7 +176,7 @@ export class Workers {
     const request = take()
     clearTimeout(this.#idling)
     if (!this.#patient || this.#patient.isRetired)
-      this.#patient = this.#start({ patience: patient, rooms: [], isAwaited: true, countsRooms: false })
+      this.#patient = this.#start({ patience: patient, rooms: [], countsRooms: false })
     const worker = this.#patient
     const answer = await worker.ask(request)
     const time = answer?.time ?? (worker.wasStopped ? 0 : 2 * tooSlow)
