@@ -4,7 +4,6 @@ import { mostCampaignBytes } from './store/changed-campaign.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 
 const hour = 60 * 60_000
-const mostAnHour = 1_000_000
 
 /** Of the room that is left, one player takes a quarter in an hour: a table goes on playing in a campaign nearly full. */
 const mostOfWhatIsLeft = 0.25
@@ -32,11 +31,9 @@ export class GrowthMeter {
     const shareOf = (bytes: number) => (mostCampaignBytes - after.bytes + bytes) * mostOfWhatIsLeft
     // Whoever wrote nothing yet hasn't written too much, and waiting won't help.
     must(growth <= shareOf(growth), 'This campaign is nearly full. Ask the DM to make room; nothing was changed.')
-    const share = shareOf(grown)
-    const advice = share < mostAnHour ? 'Ask the DM to make room, or go on in an hour' : 'Go on in an hour'
     must(
-      grown <= Math.min(mostAnHour, share),
-      `You wrote as much as this campaign takes from one player in an hour. ${advice}; nothing was changed.`,
+      grown <= shareOf(grown),
+      'You wrote as much as this campaign takes from one player in an hour. Ask the DM to make room, or go on in an hour; nothing was changed.',
     )
     this.#grown.set(player, grown)
   }
