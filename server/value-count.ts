@@ -19,10 +19,6 @@ export class ValueCount {
     this.#most = most
   }
 
-  get count(): number {
-    return this.#count
-  }
-
   /** Refuses the text once it has too many. */
   add(piece: Uint8Array): void {
     let [count, isInText, isEscaped] = [this.#count, this.#isInText, this.#isEscaped]
