@@ -12,14 +12,13 @@ export class RequestMeter {
     this.#most = (mostASecond * countedTogether) / 1000
   }
 
-  /** Some requests cost as much as many others. */
-  count(sender: string, weight = 1): void {
+  count(sender: string): void {
     const now = Date.now()
     if (now >= this.#endsAt) {
       this.#counts.clear()
       this.#endsAt = now + countedTogether
     }
-    const count = (this.#counts.get(sender) ?? 0) + weight
+    const count = (this.#counts.get(sender) ?? 0) + 1
     this.#counts.set(sender, count)
     if (count > this.#most)
       throw new HttpRefusal(429, 'Too many requests came from here. Wait a few seconds and try again.')

@@ -5,7 +5,7 @@ import type { z } from '#model/base/schema.ts'
 import { joinEncounters, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 import type { Schema } from '../database/schema.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
-import { countLarge, type RoomService } from './room-service.ts'
+import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
 
 type Input = z.output<typeof roomInputs.encounters>
@@ -34,7 +34,6 @@ export async function readRoomEncounters(
     length += found.length
     next = found.next
   }
-  countLarge(service, seat, length)
   return { revision, encounters, ...(next && { next }) }
 }
 

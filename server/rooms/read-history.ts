@@ -14,7 +14,7 @@ import { admitSeat, roomOf } from './admit-seat.ts'
 import { earlierPages } from './recent-view.ts'
 import type { Seat } from './room.ts'
 import { archiveReader, viewOf } from './seat-view.ts'
-import { countLarge, type RoomService } from './room-service.ts'
+import type { RoomService } from './room-service.ts'
 import { readSnapshot } from './store/ended-sessions.ts'
 import { fillAnswer, withImagesInText } from './store/room-images.ts'
 import type { StoredRoom } from './store/stored-room.ts'
@@ -31,7 +31,6 @@ const mostAtOnce = 2_000_000
 export async function readHistory(service: RoomService, input: Input): Promise<HistoryAnswer> {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
   if ('report' in input) return readReport(service, { room, seat, id: input.report })
-  if (input.bulk) countLarge(service, seat, mostAtOnce)
   return briefly(() => {
     const view = viewOf(room, seat)
     return readPages(input.list === 'ledger' ? earlierPages(view.ledger) : earlierPages(view.notes), input)

@@ -15,16 +15,13 @@ import { roomAnswer } from './room-answer.ts'
 import { recentViewOf, viewOf } from './seat-view.ts'
 import { newestRoll } from './roll-log.ts'
 import { seated } from './seats.ts'
-import { countLarge, type RoomService } from './room-service.ts'
+import type { RoomService } from './room-service.ts'
 import { shownMedia } from './shown-media.ts'
 import { fillAnswer, readImage, withImages } from './store/room-images.ts'
 import { readSections } from './view-sections.ts'
 
 /** The protocol of a device that asks for the campaign with all map pictures in it, which takes much memory. */
 const withPictures = 3
-
-/** On average, in large campaigns. */
-const bytesOfSection = 12_000
 
 type Input<Name extends keyof typeof roomInputs> = z.output<(typeof roomInputs)[Name]>
 
@@ -90,6 +87,5 @@ export async function pollRoom(service: RoomService, input: Input<'poll'>): Prom
 
 export async function readRoomSections(service: RoomService, input: Input<'sections'>) {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
-  countLarge(service, seat, input.hashes.length * bytesOfSection)
   return briefly(() => readSections(seat.id, recentViewOf(room, seat, input).table, input.hashes))
 }

@@ -4,7 +4,7 @@ import { invitationTo } from './credentials.ts'
 import { draftOf } from './drafts.ts'
 import { draftText } from './known-commands.ts'
 import type { Room, Seat } from './room.ts'
-import { countLarge, type RoomService } from './room-service.ts'
+import type { RoomService } from './room-service.ts'
 import { departed, pursesOf, seated } from './seats.ts'
 import { recentViewOf } from './seat-view.ts'
 import { shownMedia } from './shown-media.ts'
@@ -22,9 +22,6 @@ const nearlyFull = 0.8 * mostCampaignBytes
 
 /** How many of a seat's applied commands every answer names; devices hold fewer that wait. */
 const mostAcknowledged = 200
-
-/** Few turns are as long. */
-const longDraft = 300_000
 
 /** What a device says about the answer that it wants. */
 export interface AnswerWish {
@@ -45,9 +42,7 @@ export async function roomAnswer(
   done: readonly string[] = [],
 ): Promise<RoomResponse> {
   const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
-  if (!isCut) countLarge(service, seat, totalBytes(room))
   const draft = briefly(() => draftText(draftOf(room, seat)))
-  if (draft.length > longDraft) countLarge(service, seat, draft.length)
   const { view, history, sections } = briefly(() => {
     const { table, history: heads } = recentViewOf(room, seat, wish)
     shownMedia(seat, table)
