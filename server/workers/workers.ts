@@ -43,10 +43,10 @@ const patient: Patience = { atMost: 8000, copies: Infinity }
 const timesAsLong = 20
 /** An answer that takes no longer holds nobody up. Newcomers count as if theirs took just as long, until they show it. */
 const unnoticed = 50
-/** Whoever was slower than this, or takes longer than anybody may, is answered by the patient worker. */
-const slow = 400
+/** Whoever was slower than any of their work may be is answered by the patient worker. */
+const slow = quick.atMost
 /** A room that is slow on a small machine plays on; one that was made to be slow rests. */
-const tooSlow = 3000
+const tooSlow = patient.atMost / 2
 
 /** No device gives up sooner. */
 const givingUp = 14_000
@@ -179,7 +179,7 @@ export class Workers {
       this.#patient = this.#start({ patience: patient, rooms: [], countsRooms: false })
     const worker = this.#patient
     const answer = await worker.ask(request)
-    const time = answer?.time ?? (worker.wasStopped ? 0 : 2 * tooSlow)
+    const time = answer?.time ?? (worker.wasStopped ? 0 : patient.atMost)
     // What is large takes long once, and everything else may be quick.
     if (!isLarge || time > tooSlow) this.#noteTime(sender, time)
     this.#idling = setTimeout(() => void worker.retire(), idleTime).unref()
