@@ -22,8 +22,7 @@ export function refuseCampaign(): never {
 
 /** An account's seats in all rooms that are open, or in one of them; one after the other, since each has its campaign. */
 export async function* accountSeats(service: RoomService, userId: string, code?: string): AsyncGenerator<AccountSeat> {
-  const { db, hash, rooms, seatMeter } = service
-  seatMeter.count(userId)
+  const { db, hash, rooms } = service
   const open = db
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')

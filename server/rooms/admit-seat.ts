@@ -28,7 +28,7 @@ export function refuseClosed(): never {
 }
 
 /** Finds the seat that a credential speaks for. One row by its key is all that an unchanged room costs. */
-export async function findSeat({ db, hash, seatMeter }: RoomService, { code, token }: SeatCredential): Promise<Caller> {
+export async function findSeat({ db, hash }: RoomService, { code, token }: SeatCredential): Promise<Caller> {
   const caller = await db
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')
@@ -55,8 +55,6 @@ export async function findSeat({ db, hash, seatMeter }: RoomService, { code, tok
     await refuseIfOlder(db, caller, signedVersion(hash, { code, token }), code)
     refuseStranger()
   }
-  // Not before: anybody may name it.
-  seatMeter.count(caller.id)
   if (caller.userId && caller.accountStatus !== 'active')
     throw new HttpRefusal(403, 'This campaign seat belongs to a restricted account.')
   return caller

@@ -1,20 +1,14 @@
 import type { Kysely } from 'kysely'
 import type { Schema } from '../database/schema.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
-import { RequestMeter } from '../request-meter.ts'
 import { GrowthMeter } from './growth-meter.ts'
 import { OpenRooms, type OpenRoomsOptions } from './store/open-rooms.ts'
-
-/** Several devices may share a seat, and each asks more often after a pause. */
-const mostOfSeat = 30
 
 /** What the operations of shared rooms work with. */
 export interface RoomService {
   db: Kysely<Schema>
   hash: KeyedHash
   rooms: OpenRooms
-  /** Counts what each seat asks for. */
-  seatMeter: RequestMeter
   /** By seat, the newest roll that it may see, for as many rolls and for the revision that this holds. */
   newestRolls: Map<string, { count: number; revision: number; seq: number }>
   growthMeter: GrowthMeter
@@ -25,7 +19,6 @@ export function startRooms(db: Kysely<Schema>, hash: KeyedHash, options?: OpenRo
     db,
     hash,
     rooms: new OpenRooms(db, options),
-    seatMeter: new RequestMeter(mostOfSeat),
     newestRolls: new Map(),
     growthMeter: new GrowthMeter(),
   }

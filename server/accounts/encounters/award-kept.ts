@@ -47,7 +47,6 @@ async function award(
 ): Promise<Awarded> {
   const { room: own } = await keptEncounter(service.db, userId, id)
   if (!own) refuse('Account-only drafts cannot award campaign loot. Import into a campaign to award it.')
-  service.seatMeter.count(userId)
   const given: Awarded[] = []
   await service.rooms.change(own.code, async (room, transaction) => {
     const kept = await lockedEncounter(transaction, userId, id)

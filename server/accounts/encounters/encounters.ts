@@ -112,7 +112,6 @@ export async function readEncounter(
 ): Promise<EncounterDetail> {
   const { room: own, ...encounter } = await keptEncounter(service.db, userId, id)
   if (!own) return { ...encounter, code: personal, purses: [] }
-  service.seatMeter.count(userId)
   const { code, revision, closed } = own
   const room = await service.rooms.read(code, revision)
   const dm = room.seats.find((seat) => seat.role === 'dm' && seat.userId === userId) ?? refuseEncounter()
@@ -178,10 +177,9 @@ export async function concludeKept(service: RoomService, account: Account, { id,
 }
 
 /** The shared campaign that an encounter belongs to. */
-async function campaignOf({ db, rooms, seatMeter }: RoomService, { id: userId }: Account, id: string) {
+async function campaignOf({ db, rooms }: RoomService, { id: userId }: Account, id: string) {
   const { room } = await keptEncounter(db, userId, id)
   if (!room) return undefined
-  seatMeter.count(userId)
   return (await rooms.read(room.code, room.revision)).table
 }
 
