@@ -29,7 +29,7 @@ import { assertSharedSecret, readServerSecret } from './secret.ts'
 import { admitRequests, admitSenders } from './rooms/admit-request.ts'
 import { deleteForgottenSeat } from './rooms/forget-seats.ts'
 import { readAhead, readRoomImage } from './rooms/read-room.ts'
-import { ProvenSeats } from './rooms/proven-seats.ts'
+import { provenRoom } from './rooms/proven-seats.ts'
 import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
@@ -93,12 +93,11 @@ export async function startApp(
     await assertSharedSecret(db, secret)
   }
   const hash = keyedHash(secret)
-  const seats = new ProvenSeats(hash)
   const monitor = new Monitor(database, { dataFolder: settings.dataFolder, website })
   if (!worker) monitor.start()
   // Where others work on campaigns, nothing here can open one.
   const rooms = hasWorkers
-    ? new Workers({ ...settings, secret }, seats, monitor.noteRules)
+    ? new Workers({ ...settings, secret }, monitor.noteRules)
     : startRooms(db, hash, { triesFirst: worker && database.type === 'sqlite' })
   if (rooms instanceof Workers) {
     // The one that was changed most often: its table may be the only one, and is the likeliest to wait for this server.
@@ -188,14 +187,12 @@ export async function startApp(
     await next()
     context.header(serverHeader, ownName)
   })
-  app.use('/_serverFn/*', seats.watch)
-  app.use('/api/room-image/:code/*', seats.watch)
-  const admission = { before: admit, receive, rooms, admit: admitSenders(seats, readAccount) }
+  const admission = { before: admit, receive, rooms, admit: admitSenders(hash, readAccount) }
   app.route('/', answerServerFunctions(serverFunctions, answers, admission))
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header(seatHeader) ?? ''
     const { code, fingerprint } = context.req.param()
-    if (rooms instanceof Workers) return rooms.answer({ room: seats.roomOf(context) }, context)
+    if (rooms instanceof Workers) return rooms.answer({ room: provenRoom(hash, context) }, context)
     const image = await readRoomImage(rooms, { code, fingerprint, token })
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return sendText(context, image, { 'content-type': 'text/plain; charset=UTF-8', 'cache-control': 'no-store' })

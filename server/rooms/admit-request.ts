@@ -3,8 +3,9 @@ import { type AccountReader, assertSignedIn } from '../accounts/read-account.ts'
 import type { Requests } from '../answer-operations.ts'
 import { networkAt } from '../client-address.ts'
 import { HttpRefusal } from '../http-refusal.ts'
+import type { KeyedHash } from '../keyed-hash.ts'
 import type { Settings } from '../settings.ts'
-import type { ProvenSeats } from './proven-seats.ts'
+import { provenRoom } from './proven-seats.ts'
 
 /** A table of six behind one address asks three times a second, and more often after a pause. */
 const mostOfNetwork = 1000
@@ -33,9 +34,9 @@ export function admitRequests({ trustedProxies }: Settings): MiddlewareHandler {
 }
 
 /** For whom it counts what a page asks of a shared room. */
-export function admitSenders(seats: ProvenSeats, readAccount: AccountReader): NonNullable<Requests['admit']> {
+export function admitSenders(hash: KeyedHash, readAccount: AccountReader): NonNullable<Requests['admit']> {
   return async (name, context) => {
-    if (name !== 'createCloudRoom') return { room: seats.roomOf(context) }
+    if (name !== 'createCloudRoom') return { room: provenRoom(hash, context) }
     const account = await readAccount(context.req.header('authorization'))
     assertSignedIn(account)
     return { account: account.id }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { seatHeader, serverFunctionPath } from '#contract/call-server.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { keyedHash } from '../keyed-hash.ts'
@@ -9,7 +9,7 @@ import { readSettings } from '../settings.ts'
 import { host, join, read, send } from '../testing/play.ts'
 import { runTestServer } from '../testing/run-test-server.ts'
 import { seatToken } from './credentials.ts'
-import { ProvenSeats } from './proven-seats.ts'
+import { provenRoom } from './proven-seats.ts'
 
 const running = runTestServer()
 
@@ -53,28 +53,14 @@ test('whoever acts out of turn, or after the session, doesn’t hear what those 
   await expect(pay()).rejects.toMatchObject({ status: 403 })
 })
 
-test('a request counts for the room whose seat it proves, until the room says that the seat is gone', async () => {
+test('a request counts for the room whose seat it proves', async () => {
   const hash = keyedHash('secret')
-  const seats = new ProvenSeats(hash)
-  const app = new Hono().use(seats.watch)
-  app.get('/:status', (context) =>
-    context.text(seats.roomOf(context) ?? '', Number(context.req.param('status')) as 200),
-  )
-  const ask = async (token: string, status = 200, code = 'TABLE') =>
-    (await app.request(`/${status}`, { headers: { [seatHeader]: `${code} ${token}` } })).text()
-  const [first, later] = [1, 4].map((version) => seatToken(hash, { code: 'TABLE', id: 'dm', version })) as [
-    string,
-    string,
-  ]
-
+  const app = new Hono().get('/', (context) => context.text(provenRoom(hash, context) ?? ''))
+  const ask = async (token: string, code = 'TABLE') =>
+    (await app.request('/', { headers: { [seatHeader]: `${code} ${token}` } })).text()
+  const [first = '', later = ''] = [1, 4].map((version) => seatToken(hash, { code: 'TABLE', id: 'dm', version }))
   expect([await ask(first), await ask(later)]).toEqual(['TABLE', 'TABLE'])
-  expect([await ask(first, 200, 'OTHER'), await ask('dm'), await ask('dm.guess')]).toEqual(['', '', ''])
-  expect([await ask(first, 403), await ask(first, 403), await ask(later)]).toEqual(['TABLE', '', 'TABLE'])
-  // Whatever else they are answered. But an account may have been restricted for a while only.
-  expect([await ask(first), await ask(first)]).toEqual(['', ''])
-  const elevenMinutesLater = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 11 * 60_000)
-  onTestFinished(() => elevenMinutesLater.mockRestore())
-  await expect.poll(() => ask(first)).toBe('TABLE')
+  expect([await ask(first, 'OTHER'), await ask('dm'), await ask('dm.guess')]).toEqual(['', '', ''])
 })
 
 test('a server that was set back to older data ends no seat that it gave since', async () => {

@@ -7,7 +7,7 @@ import { FewAtATime } from '../few-at-a-time.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
 import type { ArrivedBody } from '../request-bodies.ts'
-import { mostRemembered, type ProvenSeats, shownSeat } from '../rooms/proven-seats.ts'
+import { shownSeat } from '../rooms/proven-seats.ts'
 import type { Settings } from '../settings.ts'
 import type { Patience } from '../thread-time.ts'
 import { playingWorkers } from './first-workers.ts'
@@ -51,6 +51,9 @@ const tooSlow = patient.atMost / 2
 /** No device gives up sooner. */
 const givingUp = 14_000
 
+/** Of those who were slow, the latest: however many come, memory has room for them. */
+const mostRemembered = 10_000
+
 /** After so long, the patient worker isn't needed any more. */
 const idleTime = 15 * 60_000
 
@@ -77,10 +80,9 @@ export interface Asker {
  */
 export class Workers {
   readonly #settings: Settings
-  readonly #seats: ProvenSeats
   readonly #noteRules: (fault?: RulesFault) => void
   readonly #playing: readonly PlayingWorker[]
-  /** One thing after the other for each seat, account or network. Only then it is looked at who was slow meanwhile. */
+  /** One thing after the other for each seat, account or network: whoever lost their seat waits for themselves, too. */
   readonly #lines = new FewAtATime(Infinity, Infinity, longestTurn)
   readonly #turns = new FewAtATime(1, Infinity)
   /** Until when somebody counts as slow: nothing else remembers that. Whoever isn't here has yet to show it. */
@@ -88,9 +90,8 @@ export class Workers {
   #patient: WorkerProcess | undefined
   #idling: NodeJS.Timeout | undefined
 
-  constructor(settings: Settings, seats: ProvenSeats, noteRules: (fault?: RulesFault) => void) {
+  constructor(settings: Settings, noteRules: (fault?: RulesFault) => void) {
     this.#settings = settings
-    this.#seats = seats
     this.#noteRules = noteRules
     this.#playing = Array.from(
       { length: playingWorkers },
@@ -123,11 +124,9 @@ export class Workers {
       }
     }
     const isLarge = sent !== undefined && sent.length > large
-    const network = networkOf(address)
-    const line = (room === undefined ? account : shownSeat(context)?.token) ?? network
-    // Somebody who has heard meanwhile that their seat is gone counts for their network.
-    const senderNow = () => account ?? this.#seats.roomOf(context) ?? network
-    const answer = await this.#lines.run(line, () => this.#ask(senderNow(), take, isLarge))
+    const sender = account ?? room ?? networkOf(address)
+    const line = (room !== undefined && shownSeat(context)?.token) || sender
+    const answer = await this.#lines.run(line, () => this.#ask(sender, take, isLarge))
     if (room !== undefined && answer.status === 200 && this.#slownessOf(room) <= slow)
       this.#workerOf(room).notePlayed(room)
     for (const [name, value] of answer.headers) if (answeredHeaders.has(name)) context.header(name, value)
