@@ -5,38 +5,47 @@ import { networkAt } from '../client-address.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
 import type { Settings } from '../settings.ts'
-import { provenRoom } from './proven-seats.ts'
+import { provenRoom, shownSeat } from './proven-seats.ts'
 
 /** A table of six behind one address asks three times a second, and more often after a pause. */
-const mostOfNetwork = 1000
+const mostAsked = 1000
 const countedTogether = 10_000
 
-/**
- * Lets requests in before anything of them is read, so that no network's flood is at the cost of the others. They are
- * counted in memory: a guard against floods, not against guessing.
- */
-export function admitRequests({ trustedProxies }: Settings): MiddlewareHandler {
+/** Counts what each sender asks for, in memory: a guard against floods, not against guessing. */
+function countSenders(): (sender: string) => void {
   const counts = new Map<string, number>()
   let endsAt = 0
-  return (context, next) => {
+  return (sender) => {
     const now = Date.now()
     if (now >= endsAt) {
       counts.clear()
       endsAt = now + countedTogether
     }
-    const network = networkAt(context, trustedProxies)
-    const count = (counts.get(network) ?? 0) + 1
-    counts.set(network, count)
-    if (count > mostOfNetwork)
+    const count = (counts.get(sender) ?? 0) + 1
+    counts.set(sender, count)
+    if (count > mostAsked)
       throw new HttpRefusal(429, 'Too many requests came from here. Wait a few seconds and try again.')
+  }
+}
+
+/** Lets requests in before anything of them is read, so that no network's flood is at the cost of the others. */
+export function admitRequests({ trustedProxies }: Settings): MiddlewareHandler {
+  const count = countSenders()
+  return (context, next) => {
+    count(networkAt(context, trustedProxies))
     return next()
   }
 }
 
-/** For whom it counts what a page asks of a shared room. */
+/** For whom it counts what a page asks of a shared room. A seat has its own count, however many networks it asks from. */
 export function admitSenders(hash: KeyedHash, readAccount: AccountReader): NonNullable<Requests['admit']> {
+  const count = countSenders()
   return async (name, context) => {
-    if (name !== 'createCloudRoom') return { room: provenRoom(hash, context) }
+    if (name !== 'createCloudRoom') {
+      const room = provenRoom(hash, context)
+      if (room !== undefined) count(shownSeat(context)?.token ?? '')
+      return { room }
+    }
     const account = await readAccount(context.req.header('authorization'))
     assertSignedIn(account)
     return { account: account.id }

@@ -8,6 +8,7 @@ import { readServerSecret } from '../secret.ts'
 import { readSettings } from '../settings.ts'
 import { host, join, read, send } from '../testing/play.ts'
 import { runTestServer } from '../testing/run-test-server.ts'
+import { admitSenders } from './admit-request.ts'
 import { seatToken } from './credentials.ts'
 import { provenRoom } from './proven-seats.ts'
 
@@ -61,6 +62,18 @@ test('a request counts for the room whose seat it proves', async () => {
   const [first = '', later = ''] = [1, 4].map((version) => seatToken(hash, { code: 'TABLE', id: 'dm', version }))
   expect([await ask(first), await ask(later)]).toEqual(['TABLE', 'TABLE'])
   expect([await ask(first, 'OTHER'), await ask('dm'), await ask('dm.guess')]).toEqual(['', '', ''])
+})
+
+test('a seat may ask for as much as a network, however many it asks from', async () => {
+  const hash = keyedHash('secret')
+  const admit = admitSenders(hash, async () => undefined)
+  const app = new Hono().get('/', async (context) => context.json(await admit('pollCloudRoom', context)))
+  const ask = async (id: string) => {
+    const headers = { [seatHeader]: `TABLE ${seatToken(hash, { code: 'TABLE', id, version: 1 })}` }
+    return (await app.request('/', { headers })).ok
+  }
+  for (let asked = 0; asked < 1000; asked += 1) await ask('ana')
+  expect([await ask('ana'), await ask('ben')]).toEqual([false, true])
 })
 
 test('a server that was set back to older data ends no seat that it gave since', async () => {
