@@ -1,8 +1,8 @@
 import { type ChildProcess, fork } from 'node:child_process'
 import { availableParallelism } from 'node:os'
 
-/** How many processes play campaigns: one for every four processors. */
-export const playingWorkers = Math.ceil(availableParallelism() / 4)
+/** How many processes play campaigns: one for every three processors. */
+export const playingWorkers = Math.ceil(availableParallelism() / 3)
 
 const begun: ChildProcess[] = []
 
