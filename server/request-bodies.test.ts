@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import { type IncomingMessage, request } from 'node:http'
-import { BlockList } from 'node:net'
+import { BlockList, type Socket } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { serve } from '@hono/node-server'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -63,10 +63,13 @@ test.each([
 })
 
 test('where there is no more room, what lay there for longest goes, and the rest arrives', async () => {
-  const [still, alive] = [begin({ 'content-length': 1_500_000 }), begin()]
+  const connected = once(server, 'connection') as Promise<[Socket]>
+  const still = begin({ 'content-length': 1_500_000 })
   const closed = new Promise((close) => still.once('close', close))
   still.write('x'.repeat(600_000))
-  await setTimeout(100)
+  const [socket] = await connected
+  await expect.poll(() => socket.bytesRead).toBeGreaterThan(600_000)
+  const alive = begin()
   alive.end(`${'x'.repeat(500_000)}"}}`)
   const [{ statusCode }] = (await once(alive, 'response')) as [IncomingMessage]
   expect(statusCode).toBe(200)
