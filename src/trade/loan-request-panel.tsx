@@ -10,7 +10,6 @@ import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { countOf } from '#model/base/text.ts'
 import { bankerNameOf, loanRequestNote } from '#model/rules/services/bank-loans.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
-import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -33,7 +32,6 @@ export function LoanRequestPanel({ bankProviderId }: { bankProviderId?: string |
       <h2 className="heading scroll-mt-24" id="apply-loan">
         Apply for a loan
       </h2>
-      <FinanceReadinessNotice />
       <p className="small hint">Request a loan from the DM. Funds are added only after the loan is approved.</p>
       {bank && <BankTerms bank={bank} bankerName={bankerName} />}
       {purses.length === 0 ? (

@@ -157,7 +157,6 @@ function OwnRequests({ table, children }: RequestsProps) {
           payment. Your loan applications and their original decisions remain in this history. Permitted shop purchases
           use Buy in the Market.
         </p>
-        <FinanceReadinessNotice />
         <JourneyRequests table={table} seat={seat} />
         <GroupMoves table={table} />
         {children}

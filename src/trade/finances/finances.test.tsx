@@ -10,6 +10,7 @@ import { campaign, holding, money, purse } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { BankScreen } from '../bank-screen.tsx'
 import { EconomyHealth } from './economy-health.tsx'
@@ -125,6 +126,13 @@ describe('a player', () => {
     await form.findByText('Repayment recorded.')
     const table = await readCampaign()
     expect([money(table, 'ana'), table.journal.finance?.loans[0]]).toMatchObject([0, { principal: 230, interest: 0 }])
+  })
+
+  test('reads once why everything at the bank waits', async () => {
+    setRoomLink({ joined: true, code: 'ABCD', mine: false, live: false, who: 'Jo' })
+    onTestFinished(() => setRoomLink())
+    await open(campaign({ purses, journal: { finance } }), () => <BankScreen dm={false} />, ['ana'])
+    expect(await screen.findAllByText("Waiting for Jo's turn.")).toHaveLength(1)
   })
 
   test('finds every coin again, a page at a time, and what it bought', async () => {
