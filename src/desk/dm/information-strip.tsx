@@ -69,8 +69,12 @@ export function InformationStrip({ panels, resetKey }: InformationStripProps) {
         />
       </div>
       <div ref={strip} className="panels">
-        {panels.map(({ name, content }) => (
-          <section key={name} aria-label={`${name} information`}>
+        {panels.map(({ name, content }, index) => (
+          <section
+            key={name}
+            aria-label={`${name} information`}
+            className={index === current ? 'is-current' : undefined}
+          >
             {content}
           </section>
         ))}
