@@ -5,7 +5,7 @@ import { createDmAccount, type DmAccount, skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { byKeyboard, phone, tabTo, travel } from './travel.ts'
+import { byKeyboard, goTo, phone, tabTo, travel } from './travel.ts'
 
 /** What others write shows within seconds, on a busy machine too. */
 /** What a browser says of a connection that is gone. */
@@ -119,6 +119,11 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await byKeyboard(jo.getByRole('button', { name: 'Jump to latest' }))
   await talk(jo, 'Party chat').waitFor()
   expect(await messages(jo).getByText('Is anybody there?').isVisible()).toBe(true)
+  // Whoever comes back by a link is still at the end.
+  const end = await place()
+  await jo.getByRole('tab', { name: 'Room' }).click()
+  await goTo(jo, '/share?chat=1')
+  await expect.poll(place).toBe(end)
 
   // A session ends over what somebody hasn't read.
   const sheet = dm.getByRole('dialog')

@@ -158,6 +158,7 @@ function useLogScroll(lastWritten: number) {
   const box = useRef<HTMLDivElement>(null)
   const sticks = useRef(true)
   const followed = useRef(0)
+  const isShown = useRef(false)
   const anchor = useRef<{ row: HTMLElement; top: number }>(undefined)
   const [isAtEnd, setAtEnd] = useState(true)
   const stick = () => {
@@ -174,8 +175,8 @@ function useLogScroll(lastWritten: number) {
   /** Gives which end of the log its reader is close to. */
   const followScroll = () => {
     const log = box.current
-    // While another tab is open, the log has no height.
-    if (!log?.clientHeight) return undefined
+    // While another tab is open, the log has no height; when it is back, it begins at its top, where no reader went.
+    if (!log?.clientHeight || !isShown.current) return undefined
     sticks.current = log.scrollHeight - log.scrollTop - log.clientHeight < 60
     setAtEnd(sticks.current)
     return sticks.current ? 'end' : log.scrollTop < 600 ? 'top' : undefined
@@ -195,7 +196,10 @@ function useLogScroll(lastWritten: number) {
   })
   useEffect(() => {
     // A keyboard that opens on a phone, or a text that grows below.
-    const observer = new ResizeObserver(stick)
+    const observer = new ResizeObserver(() => {
+      isShown.current = Boolean(box.current?.clientHeight)
+      stick()
+    })
     if (box.current) observer.observe(box.current)
     return () => observer.disconnect()
   }, [])
