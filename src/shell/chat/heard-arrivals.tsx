@@ -47,14 +47,31 @@ function HeardCount({ count, text }: { count: number; text: string }) {
   return <Heard>{heard}</Heard>
 }
 
-/** What the room lacks has a banner of its own, and no news when it is over. */
-function HeardRoom() {
+/**
+ * Only what changed is said, and it can be read there for as long as it is so. What the room lacks has a banner of its own,
+ * and no news when it is over.
+ */
+export function HeardRoom() {
   const room = useSettledRoom()
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const last = useRef<readonly string[]>([])
   const [heard, setHeard] = useState('')
   const { mode, room: place, play, turn } = roomStatusLines(room)
   const text = [mode, place, play, turn].filter(Boolean).join(' · ')
-  if (text !== heard && isRoomFullySynced(room, isOnline)) setHeard(text)
+  const isCalm = isRoomFullySynced(room, isOnline)
+  const isKnown = room.lastSync > 0
+  useEffect(() => {
+    if (!isKnown) return undefined
+    // A new room takes a moment to become what its DM wants.
+    const timer = setTimeout(() => {
+      const now = text.split(' · ')
+      const news = now.filter((part) => !last.current.includes(part))
+      last.current = now
+      if (!isCalm) setHeard('')
+      else if (news.length > 0) setHeard(news.join(' · '))
+    }, readingTime)
+    return () => clearTimeout(timer)
+  }, [text, isCalm, isKnown])
   return <Heard>{heard}</Heard>
 }
 

@@ -6,6 +6,7 @@ import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { registerRecovery } from '#storage/device/room/recovery-copies.ts'
 import { getDefaultRoomState, type RoomState } from '#storage/state/room-state.ts'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
+import { HeardRoom } from '../chat/heard-arrivals.tsx'
 import { RoomPill } from './room-pill.tsx'
 import { RoomStatusLine } from './room-status-line.tsx'
 import { SyncNotice } from './sync-status-banner.tsx'
@@ -151,4 +152,26 @@ test.each<[string, Partial<RoomState>, string, boolean]>([
   await openPage(path)
   expect(screen.queryByText(/^It is Jo’s turn\./) !== null).toBe(isTold)
   expect(screen.queryByRole('button', { name: 'Take the turn' }) !== null).toBe(isTold && state.role === 'dm')
+})
+
+test('of how play goes, only what changed is said, and nothing stands there that is no longer so', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  publishRoomState({ ...quiet, live: false, mine: true })
+  render(<HeardRoom />)
+  const heardAfter = (state: Partial<RoomState>) => {
+    act(() => publishRoomState(state))
+    act(() => void vi.advanceTimersByTime(3000))
+    return screen.getByRole('status').textContent
+  }
+  // A new room begins in turns for a moment, whatever its DM wants.
+  expect(heardAfter({ live: true })).toBe('Live · Room online · Play active')
+  expect(heardAfter({ live: false })).toBe('Turn-based · Your turn')
+  expect(heardAfter({ mine: false, who: 'Jo' })).toBe('Waiting for Jo')
+  setOnline(false)
+  expect(heardAfter({})).toBe('')
+  setOnline(true)
+  expect(heardAfter({})).toBe('')
+  expect(heardAfter({ viewOnly: true })).toBe('')
+  expect(heardAfter({ viewOnly: false })).toBe('Play active · Waiting for Jo')
 })

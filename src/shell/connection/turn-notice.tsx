@@ -49,7 +49,8 @@ export function TurnNotice() {
     setBusy(false)
   }
   return (
-    <div role="status" className="banner">
+    // Whose turn it is now is said on every screen (`HeardRoom`).
+    <div className="banner">
       <p>It is {isDmsTurn ? 'the DM' : who}’s turn. Changes to the campaign can be saved in yours.</p>
       {role === 'dm' && (
         <button type="button" className="link" disabled={isBusy} onClick={() => void takeTurn()}>
@@ -68,13 +69,12 @@ function useIsOffTurn(): boolean {
 
 /** The turn may also end on somebody's other device, while a dialog with a form hides the notice. */
 function useEndOfTurn(isTold: boolean): void {
-  const { who } = useRoomState()
   const isOff = useIsOffTurn() && !isTold
   const wasOff = useRef(isOff)
   useEffect(() => {
     const hasEnded = isOff && !wasOff.current
     wasOff.current = isOff
     if (hasEnded && openDrafts().length > 0)
-      toast(`It is ${who}’s turn.`, { description: 'What you have written stays. It can be saved in yours.' })
-  }, [isOff, who])
+      toast('What you have written stays.', { description: 'It can be saved in your next turn.' })
+  }, [isOff])
 }

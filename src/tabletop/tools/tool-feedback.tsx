@@ -38,12 +38,13 @@ export function ToolFeedback({ notice, error, moving, isBusy }: ToolFeedbackProp
   )
 }
 
-/** Seen only while something is the matter. */
+/** Seen only while something is the matter. Whose turn it is, is said on every screen (`HeardRoom`). */
 function RoomLine() {
   const { joined, mine, live, who, status, pending, error, viewOnly } = useSettledRoom()
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   if (!joined) return null
-  const isIdle = status !== 'attention' && status !== 'saving' && pending === 0 && mine
+  const isSent = status !== 'attention' && status !== 'saving' && pending === 0
+  const isIdle = isSent && mine
   // Above the map stands that there is no connection.
   if (isIdle && !isOnline) return null
   if (viewOnly && isIdle)
@@ -55,7 +56,7 @@ function RoomLine() {
   // What was done in one's turn waits until it is submitted.
   if (!live && mine && !viewOnly && status !== 'attention' && status !== 'saving')
     return (
-      <p role="status" className="map-room-line">
+      <p className="map-room-line">
         Your turn{pending > 0 && ` · ${connectionText(status, pending, error)}`}.{' '}
         <AppLink href="/share" className="link">
           Submit your changes &amp; end it <span className="arrow">→</span>
@@ -63,7 +64,7 @@ function RoomLine() {
       </p>
     )
   return (
-    <p role="status" className={isIdle ? 'sr-only' : 'map-room-line'}>
+    <p role={isSent ? undefined : 'status'} className={isIdle ? 'sr-only' : 'map-room-line'}>
       {connectionText(status, pending, error)}
       {!mine && ` · Waiting for ${who}`}
     </p>
