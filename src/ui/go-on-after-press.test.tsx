@@ -65,3 +65,10 @@ test('whoever chose the last thing of a menu that goes with it goes on after its
   button?.remove()
   await expect.poll(focused).toBe('next')
 })
+
+test('whoever answered a notice above the screen goes on in the screen', async () => {
+  document.body.innerHTML =
+    '<div><aside><button>End turn</button></aside><div><main id="screen"><button>Give</button></main></div></div>'
+  press('aside button', (button) => button.parentElement?.remove())
+  await expect.poll(focused).toBe('screen')
+})

@@ -80,7 +80,8 @@ function goOnAt(place: Place, isLate: boolean): boolean {
   // What can't be pressed just now is waited for.
   else if (left > 0 || (left === 0 && isLate)) {
     const around = [place[left - 1]?.next, ...place.slice(left).flatMap(({ element }) => [element, ...after(element)])]
-    focusElements(around.filter((element) => element?.matches(resting)))
+    // What follows a notice above the screen is the screen.
+    focusElements([...around.filter((element) => element?.matches(resting)), document.querySelector('main')])
   }
   return left !== -1
 }
