@@ -36,7 +36,7 @@ function tellingWhy(send: typeof fetch): typeof fetch {
 }
 
 const silent = 'The server has not answered in time. It may be busy: try again in a moment.'
-const unreachable = 'The server can’t be reached. Check the connection and try again.'
+export const unreachable = 'The server can’t be reached. Check the connection and try again.'
 
 export const sendToRoom = fromOwnServer(tellingWhy(sendInTime))
 /** Before an evening all come at once, and nobody has anything else to do yet. */

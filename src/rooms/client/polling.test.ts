@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { getRoomState, publishNoRoom } from '../room-state-store.ts'
-import { sectionedRoomRead, sendSession } from './ask-room.ts'
+import { sectionedRoomRead, sendSession, unreachable } from './ask-room.ts'
 import { startPollLoop, stopRoomPolling } from './poll-loop.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
@@ -35,17 +35,19 @@ test('a room that can’t be reached is asked less and less often, and a hidden 
   expect(asked).toHaveLength(8)
 })
 
-test('a device whose line is back asks soon, and once', async () => {
+test('a device whose line is back asks soon, and once, and doesn’t say any longer that it can’t', async () => {
   const device = new EventTarget()
   vi.stubGlobal('window', device)
   let asked = 0
   startPollLoop(async () => {
     asked += 1
-    throw new Error('Offline.')
+    throw new Error(unreachable)
   })
   await vi.advanceTimersByTimeAsync(31_000)
   expect(asked).toBe(4)
+  expect(getRoomState().error).toBe(unreachable)
   device.dispatchEvent(new Event('online'))
+  expect(getRoomState().error).toBe('')
   device.dispatchEvent(new Event('online'))
   await vi.advanceTimersByTimeAsync(2500)
   expect(asked).toBe(5)

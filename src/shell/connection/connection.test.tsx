@@ -80,6 +80,10 @@ test('a purchase is no news, unless it takes long to get there', async () => {
   act(() => void vi.advanceTimersByTime(200))
   expect(screen.queryByText('Live')).toBeNull()
   expect(screen.getByRole('complementary').textContent).toContain('Saving… · 1 unsynced change')
+  act(() => publishRoomState({ status: 'attention', error: 'Unreachable.' }))
+  expect(screen.getByText('Unreachable.')).toBeTruthy()
+  act(() => publishRoomState({ status: 'saving', error: '' }))
+  expect(screen.queryByText('Unreachable.')).toBeNull()
 })
 
 test('the hub says it in its own place', async () => {

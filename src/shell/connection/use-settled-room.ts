@@ -18,7 +18,8 @@ export function useSettledRoom(): RoomState {
   const isUnderWay = joined && isOnline && !error && (lastSync === 0 || status === 'saving' || pending > staged)
   const isLate = useTakesLong(isUnderWay, patience)
   const [settled, setSettled] = useState(getDefaultRoomState)
-  if (isUnderWay && !isLate) return settled
+  // What went wrong before is no longer so: it is on its way again.
+  if (isUnderWay && !isLate && !settled.error) return settled
   if (settled !== room) setSettled(room)
   return room
 }
