@@ -69,7 +69,8 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
       ))}
       {unverifiedRecoveries > 0 && <UnverifiedRecoveries />}
       {joined && (
-        <p className="sync-state">
+        // With each action in a turn it counts one more. What matters of it, the warning says, and only once.
+        <p className="sync-state" aria-live={warning ? 'off' : undefined}>
           <span>{[mode, place, play, turn, save].filter(Boolean).join(' · ')}</span>
           <AppLink href="/share" className="link">
             Multiplayer
