@@ -4,7 +4,10 @@ import { countOf } from '#model/base/text.ts'
 import { useSettledRoom } from './connection/use-settled-room.ts'
 import { AppLink } from './links/app-link.tsx'
 
-/** Stands above forms about money: why they have to wait, and what the room still doesn't have. */
+/**
+ * Stands above forms about money: why they have to wait, and what the room still doesn't have. That is read where the form
+ * is; when it changes, the frame says it.
+ */
 export function FinanceReadinessNotice({ pendingDowntime = false }: { pendingDowntime?: boolean }) {
   const { reason } = useFinanceReadiness(pendingDowntime)
   const { joined, pending, live, mine } = useSettledRoom()
@@ -14,7 +17,7 @@ export function FinanceReadinessNotice({ pendingDowntime = false }: { pendingDow
   return (
     <>
       {reason && !isTold && (
-        <p role="status" className="banner">
+        <p className="banner">
           {reason}{' '}
           {pendingDowntime && isDm && (
             <AppLink href="/features/downtime" className="link">
@@ -24,7 +27,7 @@ export function FinanceReadinessNotice({ pendingDowntime = false }: { pendingDow
         </p>
       )}
       {joined && pending > 0 && (
-        <p role="status" className="banner">
+        <p className="banner">
           {countOf(pending, 'pending action')}.{' '}
           {live || !mine ? 'Check sync before repeating an action.' : 'Submit your turn to commit changes.'}{' '}
           <AppLink href="/share" className="link">

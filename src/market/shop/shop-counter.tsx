@@ -137,13 +137,13 @@ function HiddenVendorNotice({ shop }: { shop: Shop }) {
   )
 }
 
-/** Why buying has to wait for players in a shared campaign. The frame tells the DM. */
+/** Why buying has to wait for players in a shared campaign. The frame tells the DM, and says aloud whose turn it is. */
 function ShopTurnNotice() {
   const { joined, viewOnly: isPaused, live, mine, who } = useRoomLink()
   const isPlayer = useSeat().role === 'player'
   if (!isPlayer || !joined || (!isPaused && (live || mine))) return null
   return (
-    <p role="status" className="banner mb-4">
+    <p className="banner mb-4">
       {isPaused
         ? 'Between sessions · players view only. Buying waits until the DM resumes play.'
         : `It is ${who}'s turn. Buying waits.`}
