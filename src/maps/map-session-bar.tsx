@@ -71,7 +71,7 @@ export function MapSessionBar({ map, playerDisplay }: MapSessionBarProps) {
             playerDisplay?.({ mapId: map?.visible ? map.id : undefined, encounterId: map?.encounterId })}
         </div>
       )}
-      <p role="status" className="small hint">
+      <p className="small hint">
         <RoomWords /> · {session.tvEnabled ? 'Optional display enabled' : 'TV off'}.{' '}
         {isDm
           ? 'Browsing and preparation do not activate a scene or change a projected display.'

@@ -44,7 +44,7 @@ const run = (action: (room: RoomTools) => unknown) =>
 export function SyncStatusBanner({ compact = false, collapseHealthy = false }: SyncStatusBannerProps) {
   const now = useRoomState()
   const settled = useSettledRoom()
-  const room = collapseHealthy ? settled : now
+  const room = compact ? settled : now
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   const { joined, recoveries, unverifiedRecoveries, pending, error } = room
   if (collapseHealthy && isRoomFullySynced(room, isOnline)) return null
