@@ -171,7 +171,7 @@ test('an account finds the campaigns that it runs, and a refusal leaves the devi
   await arrive()
   expect(screen.getAllByRole('heading', { level: 2 }).map(({ textContent }) => textContent)).toEqual(['Saltmarsh'])
   expect(screen.queryByText(/^This device has no campaign yet/)).toBeNull()
-  screen.getByText('Campaign ID AAAA · Live · Room closed · Play stopped · player access revoked')
+  screen.getByText('Campaign ID AAAA · Shared · Room closed · Play stopped · player access revoked')
   const before = JSON.stringify(localStorage)
   await user.click(screen.getByRole('button', { name: 'Reopen as DM Saltmarsh' }))
   expect((await screen.findByRole('alert')).textContent).toBe(refusals['resume'])
