@@ -34,7 +34,11 @@ export class WorkerProcess {
     this.#ended = ended.promise
     let isSilent = true
     const looks = setInterval(() => {
-      if (this.hasBegun && isSilent) this.#process.kill('SIGQUIT')
+      if (this.hasBegun && isSilent) {
+        this.#process.kill('SIGQUIT')
+        // One that was halted from outside hears the other only once it goes on.
+        this.#process.kill('SIGCONT')
+      }
       isSilent = true
       this.#process.send('ping')
     }, longestSilence).unref()

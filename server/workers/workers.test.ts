@@ -1,8 +1,9 @@
+import { execFileSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join as joinPath } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { readSettings } from '../settings.ts'
 import { host, join, read, send } from '../testing/play.ts'
@@ -77,4 +78,22 @@ test('nobody is to blame for a worker that can’t begin, as while an update is 
   expect(await worker.ask(request)).toBe(undefined)
   expect(worker.wasStopped).toBe(true)
   expect(await worker.ask(request)).toBe(undefined)
+})
+
+test('a worker that was halted is ended as one that hangs, so that nobody waits for it any longer', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  try {
+    const { trustedProxies: _, ...settings } = readSettings({ DATA_DIR: folder })
+    const patience = { atMost: 8000, copies: Infinity }
+    const worker = new WorkerProcess({ settings, patience, rooms: [], countsRooms: false }, () => {})
+    await worker.begun
+    const pid = Number.parseInt(execFileSync('pgrep', ['-P', String(process.pid), '-f', 'worker.ts']).toString())
+    process.kill(pid, 'SIGSTOP')
+    const answer = worker.ask({ method: 'GET', path: '/api/account/human-check', headers: [], address: '192.0.2.1' })
+    vi.advanceTimersByTime(60_000)
+    expect(await answer).toBe(undefined)
+    expect(worker.wasStopped).toBe(false)
+  } finally {
+    vi.useRealTimers()
+  }
 })
