@@ -6,7 +6,7 @@ import type { FromWorker, PassedAnswer, PassedRequest, Starting } from './worker
 /** A worker that can't begin with anything else for so many milliseconds does what nothing ends. */
 const longestSilence = 30_000
 
-/** What a process does to itself, such as to run out of memory or to hang, ends with other signals. */
+/** What a process does to itself, such as to run out of memory, has other signals. */
 const fromOutside = ['SIGHUP', 'SIGINT', 'SIGKILL', 'SIGTERM']
 
 /** A worker as the server sees it. */
@@ -32,13 +32,11 @@ export class WorkerProcess {
     const ended = Promise.withResolvers<void>()
     this.begun = Promise.race([begun.promise, ended.promise])
     this.#ended = ended.promise
-    let isSilent = true
+    let [isSilent, hangs] = [true, false]
     const looks = setInterval(() => {
-      if (this.hasBegun && isSilent) {
-        this.#process.kill('SIGQUIT')
-        // One that was halted from outside hears the other only once it goes on.
-        this.#process.kill('SIGCONT')
-      }
+      hangs = this.hasBegun && isSilent
+      // One that was halted hears no other signal, and Windows knows few.
+      if (hangs) this.#process.kill('SIGKILL')
       isSilent = true
       this.#process.send('ping')
     }, longestSilence).unref()
@@ -52,7 +50,7 @@ export class WorkerProcess {
     })
     this.#process.once('exit', (_, signal) => {
       clearInterval(looks)
-      this.wasStopped = !this.hasBegun || fromOutside.includes(signal ?? '')
+      this.wasStopped = !this.hasBegun || (!hangs && fromOutside.includes(signal ?? ''))
       this.isRetired = true
       ended.resolve()
       for (const answered of this.#waiting.values()) answered()

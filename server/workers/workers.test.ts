@@ -1,5 +1,6 @@
-import { execFileSync } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join as joinPath } from 'node:path'
@@ -82,18 +83,23 @@ test('nobody is to blame for a worker that can’t begin, as while an update is 
 
 test('a worker that was halted is ended as one that hangs, so that nobody waits for it any longer', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  let halt = () => false
+  const note = (message: unknown) => {
+    halt = () => (message as { process: ChildProcess }).process.kill('SIGSTOP')
+  }
+  subscribe('child_process', note)
   try {
     const { trustedProxies: _, ...settings } = readSettings({ DATA_DIR: folder })
     const patience = { atMost: 8000, copies: Infinity }
     const worker = new WorkerProcess({ settings, patience, rooms: [], countsRooms: false }, () => {})
     await worker.begun
-    const pid = Number.parseInt(execFileSync('pgrep', ['-P', String(process.pid), '-f', 'worker.ts']).toString())
-    process.kill(pid, 'SIGSTOP')
+    expect(halt()).toBe(true)
     const answer = worker.ask({ method: 'GET', path: '/api/account/human-check', headers: [], address: '192.0.2.1' })
     vi.advanceTimersByTime(60_000)
     expect(await answer).toBe(undefined)
     expect(worker.wasStopped).toBe(false)
   } finally {
+    unsubscribe('child_process', note)
     vi.useRealTimers()
   }
 })
