@@ -105,9 +105,12 @@ test('an evening of purchases keeps no earlier version of the campaign in memory
   }
   setFlagsFromString('--expose-gc')
   const collectGarbage = runInNewContext('gc') as () => void
-  // Until a task ends, nothing goes that it has a weak reference to.
-  await new Promise((done) => setTimeout(done))
-  collectGarbage()
-  expect(lists.filter((list) => list.deref()).length).toBeLessThan(6)
+  const left = () => {
+    collectGarbage()
+    return lists.filter((list) => list.deref()).length
+  }
+  // Until a task ends, nothing goes that it has a weak reference to; on a busy machine, what Node.js does in the
+  // background holds some of it for longer.
+  await expect.poll(left, { timeout: 20_000 }).toBeLessThan(6)
   expect(table.ledger).toHaveLength(20)
 })
