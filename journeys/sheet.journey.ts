@@ -18,11 +18,15 @@ test('a player plays an evening from a phone without a connection', async () => 
     const boxes = await Promise.all(parts.map((part) => part.first().boundingBox()))
     return boxes.every((box) => box !== null && box.y > 0 && box.y + box.height <= phone.height)
   }
+  const takeOver = async (name: string) => {
+    await button('Use reviewed character').click()
+    // Until the character is stored, the review stays, with the same name further down.
+    await page.getByRole('heading', { name, level: 2 }).waitFor()
+  }
   const bringIn = async (name: string) => {
     const file = await filledSheet({ fields: { CharacterName: name } })
     await page.getByLabel('Import a new character').setInputFiles(file)
-    await button('Use reviewed character').click()
-    await page.getByRole('heading', { name }).waitFor()
+    await takeOver(name)
   }
   await page.evaluate(() => navigator.serviceWorker.ready)
   // What reads files comes with the first one.
@@ -78,8 +82,7 @@ test('a player plays an evening from a phone without a connection', async () => 
   const printed = { name: 'print.pdf', mimeType: 'application/pdf', buffer: await page.pdf() }
   await page.getByRole('link', { name: 'Character sheets' }).tap()
   await page.getByLabel('Import a new character').setInputFiles(printed)
-  await button('Use reviewed character').click()
-  await page.getByRole('heading', { name: 'Brannoch Ironfoot' }).waitFor()
+  await takeOver('Brannoch Ironfoot')
   await page.getByText('24 / 38').waitFor()
 })
 
