@@ -1,7 +1,6 @@
 import { once } from 'node:events'
 import { type IncomingMessage, request } from 'node:http'
 import { BlockList, type Socket } from 'node:net'
-import { setTimeout } from 'node:timers/promises'
 import { serve } from '@hono/node-server'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { serverFunctionPath } from '#contract/call-server.ts'
@@ -54,8 +53,9 @@ test.each([
 ])('an upload that breaks off is no fault of the server: %s', async (_, headers) => {
   heard.mockClear()
   const log = vi.spyOn(console, 'error').mockReturnValue()
+  const arrived = once(server, 'request')
   const sent = begin(headers)
-  await setTimeout(50)
+  await arrived
   sent.destroy()
   await expect.poll(() => heard.mock.calls).toContainEqual([400])
   expect(log).not.toHaveBeenCalled()

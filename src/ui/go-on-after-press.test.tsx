@@ -49,7 +49,7 @@ test('a button that stays off lets whoever pressed it go on where it stands', as
     '<main><ul><li id="fund"><button>Split coins</button></li></ul></main><div role="dialog"><button>Split</button></div>'
   press('li button', (button) => (button.disabled = true))
   press('[role=dialog] button', (button) => button.parentElement?.remove())
-  await expect.poll(focused, { timeout: 4000 }).toBe('fund')
+  await expect.poll(focused).toBe('fund')
 })
 
 test('whoever chose the last thing of a menu that goes with it goes on after its button', async () => {

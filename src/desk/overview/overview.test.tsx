@@ -140,5 +140,5 @@ test('a copy that is locked asks for its password until that fits, and takes the
   await screen.findByText('That password does not match this save.')
   expect((await readCampaign()).purses).not.toEqual(purses)
   await userEvent.type(await screen.findByLabelText('Password'), 'mellon{Enter}')
-  await expect.poll(async () => (await readCampaign()).purses, { timeout: 5000 }).toEqual(purses)
+  await expect.poll(async () => (await readCampaign()).purses).toEqual(purses)
 })

@@ -135,7 +135,5 @@ test.each<[string, (map: MapRecord) => object, boolean, string]>([
   expect(seen()).toBe(isSeen ? 1 : 0)
   // Without a connection the room doesn't even hear of it.
   act(() => setRoomLink({ joined: true, pending: 1, mine: true, live: true, who: '' }))
-  await waitFor(() => expect(toast.getToasts()).toEqual(saying('Players see the map without your last changes')), {
-    timeout: 5000,
-  })
+  await waitFor(() => expect(toast.getToasts()).toEqual(saying('Players see the map without your last changes')))
 })

@@ -223,7 +223,7 @@ test('a weekend of hits waits as one action a character, outlives the page, and 
   await change(dm, 'ben', ({ hp }) => ({ hp: hp - 1 }))
   expect(state(dm).pending).toBe(3)
   dm.line = 'up'
-  await expect.poll(() => state(dm), { timeout: 10_000 }).toMatchObject({ pending: 0, status: 'synced' })
+  await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
   expect(await hitPoints(dm)).toEqual([130, 139, 200])
 })
 
@@ -249,7 +249,7 @@ test('of what the DM did while away, the room refuses only what others overtook,
   await describeShop(tablet, 'Closed')
   toast.dismiss()
   dm.line = 'up'
-  await expect.poll(() => state(dm), { timeout: 10_000 }).toMatchObject({ pending: 0, status: 'synced' })
+  await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
   const title = expect.stringMatching(
     /^The room refused 3 actions.* in shops.* change · ana: .*“Current HP”, too\. Character sheet change · cleo: .*no longer exists\.$/,
   )
@@ -705,7 +705,7 @@ test('a device that finds no server knows how the room was played, and goes on',
   expect(await buy(dm, 'torch', 'ana')).toMatchObject({ status: 'pending' })
   expect(money(await tableOf(dm), 'ana')).toBe(1998)
   dm.line = 'up'
-  await expect.poll(() => state(dm), { timeout: 10_000 }).toMatchObject({ pending: 0, status: 'synced' })
+  await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
   expect(money(await tableOf(dm), 'ana')).toBe(1998)
 })
 
@@ -719,7 +719,7 @@ test('what somebody did in a turn that the DM took is in the room again as soon 
   await refresh(ana)
   expect(state(ana)).toMatchObject({ mine: false, pending: 1, staged: 0, status: 'pending' })
   await dm.run(({ endTurn }) => endTurn())
-  await expect.poll(() => state(ana), { timeout: 10_000 }).toMatchObject({ mine: true, pending: 1, staged: 1 })
+  await expect.poll(() => state(ana)).toMatchObject({ mine: true, pending: 1, staged: 1 })
   await ana.run(({ endTurn }) => endTurn())
   await refresh(dm)
   expect(money(await tableOf(dm), 'ana')).toBe(1999)

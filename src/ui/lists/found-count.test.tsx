@@ -16,5 +16,5 @@ test('what is found is said to whoever seeks, and not when the list changes by i
   expect(isSaid()).toBe(false)
   await userEvent.type(screen.getByLabelText('Find'), 'a')
   expect(isSaid()).toBe(true)
-  await expect.poll(isSaid, { timeout: 3000 }).toBe(false)
+  await expect.poll(isSaid).toBe(false)
 })

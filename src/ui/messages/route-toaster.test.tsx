@@ -1,7 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { toast } from 'sonner'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { toast as early } from '#platform/toasts.ts'
 import { RouteToaster } from './route-toaster.tsx'
@@ -67,19 +67,21 @@ test('a refusal leads to where something can be done about it', async () => {
   expect(history.location.pathname).toBe('/features/review')
 })
 
-test('whoever is in a message keeps it, and goes on where they were once it is gone', async () => {
+test('whoever is in a message keeps all of them, and goes on where they were once it is gone', async () => {
   await open('/party')
   const button = document.body.appendChild(document.createElement('button'))
   button.focus()
-  act(() => void toast('Bought.', { id: 'bought', duration: 300 }))
-  act(() => void toast('Sold.', { id: 'sold' }))
-  const close = (await screen.findByText('Bought.')).closest('li')?.querySelector('button')
+  act(() => void toast('Sold.', { id: 'sold', duration: Infinity }))
+  const close = (await screen.findByText('Sold.')).closest('li')?.querySelector('button')
   // By Tab, one comes there from the end of the page: the library knows of nowhere to go back to.
   act(() => button.blur())
   act(() => close?.focus())
+  const onAutoClose = vi.fn()
+  act(() => void toast('Bought.', { duration: 300, onAutoClose }))
   await new Promise((done) => setTimeout(done, 500))
+  expect(onAutoClose).not.toHaveBeenCalled()
   expect(document.activeElement).toBe(close)
-  act(() => void toast.dismiss('bought'))
+  act(() => void toast.dismiss('sold'))
   await waitFor(() => expect(document.activeElement).toBe(button))
   button.remove()
 })

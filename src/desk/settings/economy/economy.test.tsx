@@ -2,7 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
 import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { realmDefaults, troubleLevel } from '#model/rules/prices/realm-conditions.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
@@ -29,9 +29,8 @@ const realm = async () => (await readCampaign()).realm
 test('a slider keeps what is moved while something else is being saved, and saves both when it is let go', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'Open war' }))
   slide('Plague amount', 1.2)
-  await waitFor(async () => expect(await realm()).toMatchObject({ war: 2, plague: 0 }))
-  // What was saved has arrived on the screen.
-  await act(() => new Promise((done) => setTimeout(done, 50)))
+  // What was saved arrives on the screen, too.
+  await waitFor(() => expect(getSnapshot().table?.realm).toMatchObject({ war: 2, plague: 0 }))
   expect([slider('War amount').value, slider('Plague amount').value]).toEqual(['2', '1.2'])
   screen.getByText('Release the slider to keep this.')
   fireEvent.pointerUp(slider('Plague amount'))
