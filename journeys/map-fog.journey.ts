@@ -65,7 +65,7 @@ test.each([
   ['the mouse', false, {}],
   ['a finger on a phone', true, onPhone],
 ])('the DM readies a map with %s', async (_, isTouch, device) => {
-  const { page } = await travel('/maps?map=cave', {
+  const { page, openWindow } = await travel('/maps?map=cave', {
     asDm: true,
     ...device,
     campaign: campaign({ journal: { world: { ...readWorld(undefined), maps: [cave] } } }),
@@ -106,9 +106,10 @@ test.each([
   else await page.keyboard.press('Control+z')
   await expect.poll(() => isCovered(page, 0.3, 0.4)).toBe(true)
 
-  await page.reload()
-  await page.getByRole('application').getByRole('button', { name: 'Door', exact: true, pressed: true }).waitFor()
+  // What shows at once is stored in its turn. Another window has it from then on.
+  const other = await openWindow()
+  await other.getByRole('application').getByRole('button', { name: 'Door', exact: true, pressed: true }).waitFor()
   await expect
-    .poll(async () => [await isCovered(page, 0.3, 0.3), await isCovered(page, 0.3, 0.4)])
+    .poll(async () => [await isCovered(other, 0.3, 0.3), await isCovered(other, 0.3, 0.4)])
     .toEqual([false, true])
 })

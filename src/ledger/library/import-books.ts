@@ -1,6 +1,7 @@
 import { countOf } from '#model/base/text.ts'
 import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
+import { askingToStay } from '#platform/saves.ts'
 import { must } from '#model/base/refusal.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { saveBook } from '#storage/db/library.ts'
@@ -24,8 +25,7 @@ export async function importFiles(files: readonly File[]): Promise<void> {
   // Reading takes minutes, in which the DM may open another campaign.
   const campaign = { id: getActiveCampaignId(), database: campaignDatabaseName() }
   const refused: string[] = []
-  window.addEventListener('beforeunload', askToStay)
-  try {
+  await askingToStay(async () => {
     for (const file of books)
       try {
         await importBook(file, campaign)
@@ -33,21 +33,14 @@ export async function importFiles(files: readonly File[]): Promise<void> {
         refused.push(file.name)
         toast.error(failureText(error, 'That PDF could not be read.'), { ...readLater, description: file.name })
       }
-  } finally {
-    window.removeEventListener('beforeunload', askToStay)
-    importJob.write(null)
-  }
+  })
+  importJob.write(null)
   const added = books.length - refused.length
   if (added === 0) return
   const text = added === 1 ? 'PDF added.' : `${added} PDFs added.`
   if (refused.length === 0) toast.success(text)
   // Of many messages only the last few are kept.
   else toast.success(text, { duration: Infinity, description: `Not added: ${refused.join(', ')}` })
-}
-
-/** A book that is half read is lost with the page. */
-function askToStay(event: Event): void {
-  event.preventDefault()
 }
 
 async function importBook(file: File, campaign: { id: string; database: string }): Promise<void> {

@@ -77,6 +77,7 @@ test('nothing is drawn anew while the brush moves', async () => {
 test('strokes, steps back and forth that wait for nothing are all stored in their order', async () => {
   const { tools, settings } = await openTools({})
   act(() => void tools().activateTool('fog-brush'))
+  const mayClose = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const chance = new Chance(11)
   let [shown, past, undone]: [MapPoint[], MapPoint[][], MapPoint[][]] = [[], [], []]
   for (let step = 0; step < 60; step += 1) {
@@ -85,6 +86,7 @@ test('strokes, steps back and forth that wait for nothing are all stored in thei
       const point = { x: chance.below(100) / 100, y: step / 100 }
       act(() => void tools().press.down(point))
       act(() => void tools().press.up(point))
+      expect(mayClose()).toBe(false)
       past = [...past, shown].slice(-20)
       undone = []
       shown = [...shown, point]
@@ -103,6 +105,7 @@ test('strokes, steps back and forth that wait for nothing are all stored in thei
   }
   const { fog } = await settings()
   expect(fog.shapes.map((shape) => shape.kind === 'brush' && shape.points)).toEqual(shown.map((point) => [point]))
+  await expect.poll(mayClose).toBe(true)
 })
 
 test('a stroke comes to a map that another window changed meanwhile', async () => {

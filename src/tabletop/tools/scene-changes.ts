@@ -5,6 +5,7 @@ import { mapTabletopSettings, type TabletopSettings } from '#model/records/world
 import { readWorld } from '#model/records/world/world-state.ts'
 import { failureText, sendCommand } from '#ledger/run.ts'
 import { getSnapshot, showNewest } from '#ledger/snapshot.ts'
+import { askingToStay } from '#platform/saves.ts'
 import { createStore, type Store, useStored } from '#platform/store.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -73,7 +74,7 @@ function createChangeQueue() {
     error,
     add: (change: WaitingChange) => {
       waiting.write([...waiting.read(), change])
-      void run()
+      void askingToStay(run)
     },
   }
 }
