@@ -238,14 +238,14 @@ const countedOn = (page: Page) =>
     document.querySelectorAll('[data-sonner-toast]').length,
   ])
 
-/** Each change of the campaign is stored with a revision of its own. */
+/** Each change of the campaign is stored with a revision of its own, and told of once it is. */
 function countChanges() {
   const counted = Object.assign(window, { changes: 0 })
   const { put } = IDBObjectStore.prototype as {
     put: (this: IDBObjectStore, ...all: unknown[]) => IDBRequest<IDBValidKey>
   }
   IDBObjectStore.prototype.put = function (value: { id?: unknown }, ...key) {
-    if (value.id === 'revision') counted.changes += 1
+    if (value.id === 'revision') this.transaction.addEventListener('complete', () => (counted.changes += 1))
     return put.call(this, value, ...key)
   }
 }
