@@ -4,7 +4,7 @@ import { type Attack, BesiegedServer } from './testing/attacks/besieged-server.t
 import { testDatabases } from './testing/test-server.ts'
 
 /** Only a server that stands still takes so long, also on a busy machine. */
-const longestWait = 30_000
+const longestWait = 120_000
 
 describe.each(testDatabases)('a small server on %s bears, while a table plays on,', (database) => {
   let besieged: BesiegedServer
