@@ -5,6 +5,7 @@ import { must } from '#model/base/refusal.ts'
 import { lookupRoom } from '#rooms/client/look-up-room.ts'
 import type { RoomTools } from '#rooms/resume-room.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { beginInside } from '#ui/dialogs/begin-inside.ts'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { type Invitation, useClearInvitation } from './invitation.ts'
 import { isAccountSeat } from './other-tables.tsx'
@@ -47,7 +48,7 @@ export function OtherInvitation({ link, onFollow }: OtherInvitationProps) {
     <AlertDialog.Root open>
       <AlertDialog.Portal>
         <AlertDialog.Overlay className="modal-overlay" />
-        <AlertDialog.Content className="modal-pop">
+        <AlertDialog.Content className="modal-pop" onOpenAutoFocus={beginInside}>
           <div className="modal-head">
             <AlertDialog.Title className="heading">Invitation to a different room</AlertDialog.Title>
           </div>

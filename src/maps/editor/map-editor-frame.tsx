@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type ReactNode, useState } from 'react'
 import { TurnNotice } from '#shell/connection/turn-notice.tsx'
-import { focusMarked } from '#ui/dialogs/focus-marked.ts'
+import { beginInside } from '#ui/dialogs/begin-inside.ts'
 import { PortalContainerContext } from '#ui/dialogs/portal-container.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
 import './map-editor.css'
@@ -26,7 +26,7 @@ export function MapEditorFrame({ children, onClose }: MapEditorFrameProps) {
           aria-describedby={undefined}
           onOpenAutoFocus={(event) => {
             remember()
-            focusMarked(event)
+            beginInside(event)
           }}
           onCloseAutoFocus={giveBack}
           onInteractOutside={(event) => event.preventDefault()}

@@ -3,7 +3,7 @@ import { Dialog } from 'radix-ui'
 import { type ReactNode, useContext, useRef } from 'react'
 import { clsx } from 'clsx'
 import { hastyPause } from '#platform/one-press.ts'
-import { focusMarked } from './focus-marked.ts'
+import { beginInside } from './begin-inside.ts'
 import { PortalContainerContext } from './portal-container.ts'
 import { useReturnFocus } from './use-return-focus.ts'
 
@@ -43,7 +43,7 @@ export function ThemedDialog(props: ThemedDialogProps) {
           onOpenAutoFocus={(event) => {
             openedAt.current = performance.now()
             remember()
-            focusMarked(event)
+            beginInside(event)
           }}
           onCloseAutoFocus={giveBack}
           onInteractOutside={(event) => {
