@@ -8,7 +8,7 @@ import { withReturnParam } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isTalkingWith } from '#world/talk/talking-with.ts'
-import { isToldAfter, type PlayerNews, playerNews } from './player-news.ts'
+import { isToldAfter, type PlayerNews, playerNews, poolNews } from './player-news.ts'
 
 const wholeTable = (table: CampaignTable) => table
 
@@ -19,7 +19,7 @@ const isToldByMap = ({ kind, status }: PlayerNews) =>
 /** More messages don't show beside each other, and Home lists all of it. */
 const mostApart = 3
 
-/** Tells a player on whatever screen what the DM answered, and that days passed. Home has a list of it. */
+/** Tells a player on whatever screen what the DM answered, that days passed, and of new treasure. Home has a list of it. */
 export function NewsNotifier() {
   const { purseIds } = useSeat()
   const { joined, code } = useRoomLink()
@@ -36,7 +36,7 @@ export function NewsNotifier() {
 
   useEffect(() => {
     if (!table) return
-    const news = playerNews(table, purseIds)
+    const news = [...playerNews(table, purseIds), ...poolNews(table)]
     const keyOf = ({ kind, id }: { kind: string; id: string }) => `${kind}:${id}`
     const told = last.current?.scope === scope ? last.current.told : undefined
     // What a character loses sight of while it is away from the party is no news afterwards.

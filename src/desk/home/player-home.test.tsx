@@ -5,8 +5,9 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, dm, player, position, purse } from '#model/testing/campaign.ts'
+import { campaign, dm, holding, player, position, purse } from '#model/testing/campaign.ts'
 import { unchecked } from '#model/testing/unchecked.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
@@ -100,6 +101,17 @@ test('on other screens a decision is told once, though its record was out of sig
     1, 0, 0,
   ])
   expect(await follow(asked('approved', ['a', 'b', 'c', 'd', 'e']))).toBe(1)
+})
+
+test('treasure is told as it comes into the pool, in one message, for as long as any of it lies there', async () => {
+  const tell = await listen()
+  const lying = (ids: string[], at: number) =>
+    ids.map((id) => holding({ id, name: id, purseId: 'fund', pool: { at, source: 'dm' } }))
+  const pool = (holdings: Holding[]) => campaign({ purses: [purse(), purse({ id: 'fund', kind: 'party' })], holdings })
+  expect(await tell(pool(lying(['Ring', 'Silver bars'], 1)))).toBe(1)
+  expect(toast.getToasts()).toMatchObject([{ title: 'New in the treasure pool: a Ring, Silver bars' }])
+  expect(await tell(pool([...lying(['Silver bars'], 1), ...lying(['Orb'], 2)]))).toBe(2)
+  expect(await tell(pool([]))).toBe(0)
 })
 
 test('an offer is news for as long as it stands', async () => {

@@ -1,9 +1,12 @@
-import { countOf } from '#model/base/text.ts'
+import { countOf, piecesText } from '#model/base/text.ts'
+import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { daysNews } from '#model/rules/answers/days-news.ts'
 import { toldAnswers } from '#model/rules/answers/told-answers.ts'
+import { toldName } from '#model/rules/items/told-holding.ts'
+import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 
 /** Something that others did and that concerns a player. */
 export interface PlayerNews {
@@ -69,6 +72,16 @@ function restNews({ journal }: CampaignTable, mine: readonly string[]): PlayerNe
         href: '/characters',
       }
     })
+}
+
+/** What came into the treasure pool, each time in one. Home counts instead what still waits for a claim. */
+export function poolNews(table: CampaignTable): PlayerNews[] {
+  const arrivals = groupBy(poolLots(table), ({ pool }) => pool?.at ?? 0)
+  return Array.from(arrivals, ([at, lots]) => {
+    const goods = lots.map((lot) => piecesText(lot.quantity, toldName(lot))).join(', ')
+    const text = `New in the treasure pool: ${goods}`
+    return { kind: 'pool', id: String(at), status: 'pooled', text, href: '/party?section=pool' }
+  })
 }
 
 /** What the DM answered, the days that passed, and where the DM wants everybody. */

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
+import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { isRoomFullySynced, roomStatusLines } from '#rooms/status/room-status.ts'
 import { useSettledRoom } from '../connection/use-settled-room.ts'
@@ -20,8 +21,10 @@ export function HeardArrivals() {
   const { role } = useSeat()
   const news = useLedgerValue(({ journal }) => journal.news)
   const quests = useLedgerValue(campaignQuests)
-  // What moves coins or reveals a quest also writes into the chat, at the same moment: players are told of it already.
-  const told = role === 'dm' ? [] : [news, ...(quests ?? []).map(({ log }) => log)]
+  const treasure = useLedgerValue(poolLots)?.flatMap(({ pool }) => pool ?? [])
+  // What moves coins, brings treasure or reveals a quest also writes into the chat, at the same moment: players are told
+  // of it already.
+  const told = role === 'dm' ? [] : [news, treasure, ...(quests ?? []).map(({ log }) => log)]
   const messages = unread.filter(({ at }) => !told.some((all) => all?.some((entry) => entry.at === at))).length
   const requests = useReviewCount(role === 'dm')
   return (
