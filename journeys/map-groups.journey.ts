@@ -101,6 +101,11 @@ test('five characters are set down around a table behind a wall, and taken back'
   await page.keyboard.press('Shift+A')
   const panel = page.getByRole('dialog', { name: 'Place party' })
   await panel.getByText('not on this map').waitFor()
+  // By keyboard, the group stands in the middle of the map, and goes on from there.
+  const column = async () => /column (\d+)/.exec(await page.getByText('Placing 5 at column').innerText())?.[1]
+  const first = Number(await column())
+  await page.keyboard.press('ArrowRight')
+  await expect.poll(column).toBe(String(first + 1))
   const middle = await pointAt(page, 6, 6)
   await page.mouse.move(middle.x, middle.y)
   await page.getByText('Placing 5 at column 6, row 6 · cluster · 1 moved to free squares').waitFor()

@@ -16,7 +16,11 @@ const mapShortcuts: readonly { keys: string; action: string; dm?: boolean; quest
   { keys: '⇧F ⇧W ⇧I', action: 'Fog brush, Walls & doors, Lights', dm: true },
   { keys: '⇧T ⇧G', action: 'Combat token, Grid & scale', dm: true },
   { keys: 'Ctrl/⌘+Z, Ctrl/⌘+⇧Z', action: 'Undo or redo fog while a fog tool is armed', dm: true },
-  { keys: '⇧A ⇧O', action: 'Place party (R turns it, Alt+wheel spreads it), Objects & inspector', dm: true },
+  {
+    keys: '⇧A ⇧O',
+    action: 'Place party (arrows and Enter, R turns it, Alt+wheel spreads it), Objects & inspector',
+    dm: true,
+  },
   { keys: 'Backspace', action: 'Back to the parent map (Alt+↑ from the controls)' },
   { keys: '/', action: 'Search maps, places and people' },
   { keys: 'H', action: 'Hide or show the interface' },

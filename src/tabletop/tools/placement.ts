@@ -64,11 +64,16 @@ export function planPlacement(map: MapRecord, placement: Placement | undefined):
   return formationPlacement({ grid, others, tokens, anchor: at, formation, walls: mapTabletopSettings(map).walls })
 }
 
+/** The square that a point of the map lies in. */
+export function squareAt({ grid }: Pick<MapRecord, 'grid'>, point: MapPoint): GridSquare | undefined {
+  return grid && snappedTokenPosition(grid, { column: 0, row: 0 }, point)
+}
+
 /** Points at the square under the pointer; most steps of the pointer stay on the same one. */
-export function aimPlacement({ map: { grid }, placing, isBusy }: ToolDesk, point: MapPoint): void {
+export function aimPlacement({ map, placing, isBusy }: ToolDesk, point: MapPoint): void {
   const now = placing.read()
-  if (!now || !grid || isBusy) return
-  const at = snappedTokenPosition(grid, { column: 0, row: 0 }, point)
+  if (!now || !map.grid || isBusy) return
+  const at = squareAt(map, point)
   if (!sameParts(at, now.at)) placing.write({ ...now, at })
 }
 

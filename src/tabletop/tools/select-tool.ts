@@ -15,7 +15,8 @@ import { outcomeMessage } from '#rooms/command-outcome.ts'
 import type { Press, SceneTool, ToolDesk } from './scene-tool.ts'
 import { draggedMoves, sendMoves } from './token-moves.ts'
 
-const steps: Partial<Record<string, readonly [number, number]>> = {
+/** How many squares an arrow key leads along and down. */
+export const arrowSteps: Partial<Record<string, readonly [number, number]>> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
   ArrowUp: [0, -1],
@@ -27,7 +28,7 @@ export const selectTool: SceneTool = {
   press: (desk, point, { tokenId, additive }) =>
     tokenId === undefined ? pressGround(desk, point, additive) : pressToken(desk, point, tokenId, additive),
   key(desk, event, centre) {
-    const step = steps[event.key]
+    const step = arrowSteps[event.key]
     if (!step || event.altKey || desk.selection.ids.length === 0) return claimByKey(desk, event, centre)
     desk.moving.step(...step)
     return true

@@ -12,7 +12,7 @@ import { useMapToolLayout } from '../frame/tool-layout.ts'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import type { MapPings } from '../pings/map-pings.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
-import type { Placement } from '../tools/placement.ts'
+import { type Placement, squareAt } from '../tools/placement.ts'
 import type { SceneToolId } from '../tools/tool-table.ts'
 import type { Toolbox } from '../tools/toolbox.ts'
 import type { RecordIcon } from './record-icons.tsx'
@@ -131,7 +131,9 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     isPicking,
     isFormWaiting,
     placeGroup,
-    placeParty: () => !partyPlacement.isRunning && placeGroup(partyPlacement.first()),
+    /** By keyboard, where the middle of the map is pointed at. */
+    placeParty: () =>
+      !partyPlacement.isRunning && placeGroup({ ...partyPlacement.first(), at: squareAt(props.map, camera.centre()) }),
     toggleParty: () => (partyPlacement.isRunning ? void tools.group.stop() : placeGroup(partyPlacement.first())),
     /** Opens the inspector. A refused move waits there; only the form of a setup tool makes room for it. */
     inspect: (byKey = false) => {
