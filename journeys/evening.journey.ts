@@ -39,7 +39,7 @@ test('a DM at a desk and a player with a phone play an evening, from the days be
 
   await goTo(dm, '/features/time')
   await dm.getByRole('button', { name: 'Long rest · 8 h' }).click()
-  await dm.getByText('Day 3, 08:00').waitFor()
+  await dm.getByText('Until Day 3, 08:00').waitFor()
   await atEachWidth(dm, expectUsable)
   await dm.getByRole('button', { name: 'Approve & advance session time' }).click()
   await dm.getByRole('heading', { name: 'Campaign day 3 · 08:00' }).waitFor()

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -20,7 +21,8 @@ interface WorldActionFormProps {
   /** What was written in it, for whoever loses the form with a seat. */
   written?: string
   submitDisabled?: boolean
-  onDone?: () => void
+  /** Whoever closes the form with it tells the outcome elsewhere. */
+  onDone?: (notice: string, told: ToldOutcome) => void
   variant?: ButtonVariant
   /** The button stays in reach at the form's foot, beside these words. Why it can't be pressed stands there, too. */
   foot?: ReactNode

@@ -4,7 +4,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
 import { makeRoom, storedWorld } from '#ledger/encounters/make-room.ts'
-import { runCommand } from '#ledger/run.ts'
+import { runCommand, tellOutcome } from '#ledger/run.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -127,7 +127,10 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
         dirty={isBusy || isDirty}
         submitDisabled={isBusy}
         submit={submit}
-        onDone={() => close(draft.id)}
+        onDone={(_, told) => {
+          tellOutcome(told, 'Map saved.')
+          close(draft.id)
+        }}
       >
         <div className="map-import-parts">
           <div className="map-editor-fields">

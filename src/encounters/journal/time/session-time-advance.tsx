@@ -1,12 +1,13 @@
 import { useLocation } from '@tanstack/react-router'
 import { useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { timeOfDay } from '#model/base/campaign-time-text.ts'
+import { campaignTimeLabel, timeOfDay } from '#model/base/campaign-time-text.ts'
 import { attempt, must, refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { type SessionTimeReceipt, sessionTimeReceiptSchema } from '#model/records/party/session-time-receipt.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { quoteSessionTime } from '#model/rules/finance/quote-session-time.ts'
 import { isInParty } from '#model/rules/party/character-placement.ts'
@@ -60,6 +61,16 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
   )
 
   const { isBusy, error, notice, send, hush } = useCommandForm({ done: 'Recorded.', failed: 'Time could not advance.' })
+  const now = campaignMinute(parseFinance(table.journal.finance))
+  // Said with each choice, and not once the hours have passed: the preview goes on to the next ones.
+  const [chosenAt, setChosenAt] = useState<number>()
+  const choose = (next: string) => {
+    setHours(next)
+    setChosenAt(now)
+  }
+  const heard =
+    chosenAt === now && typeof quote !== 'string' ? `Until ${campaignTimeLabel(quote.toDay, quote.toMinute)}` : ''
+
   const draft = JSON.stringify([hours, rest, allowDowntime, note])
   const [kept, setKept] = useState(draft)
   useDraftGuard(draft !== kept, submitLabel)
@@ -96,17 +107,20 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
       <fieldset disabled={isBusy} className="grid min-w-0 grid-cols-1 gap-4">
         <Clock table={table} sessionName={session?.name} />
         <QuickTimes
-          minute={parseFinance(table.journal.finance).minuteOfDay ?? 0}
+          minute={now % minutesOfDay}
           hours={Number(hours)}
           rest={rest}
           onChoose={(choice) => {
             hush()
-            setHours(`${choice.hours}`)
+            choose(`${choice.hours}`)
             if (!choice.rest) return
             setRest(choice.rest)
             setResting(party.map(({ id }) => id))
           }}
         />
+        <p role="status" className="read-aloud">
+          {heard}
+        </p>
         <div className="session-time-choices">
           <FormField label="Hours to advance">
             <TextInput
@@ -116,7 +130,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
               min={1}
               max={24}
               value={hours}
-              onChange={({ currentTarget }) => setHours(currentTarget.value)}
+              onChange={({ currentTarget }) => choose(currentTarget.value)}
             />
           </FormField>
           <FormField label="Award rest">
