@@ -54,7 +54,8 @@ const notRecorded = 'Not recorded. Nothing changed'
 
 /** One request, with what the DM can answer; once decided, a line that tells the answer. */
 export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
-  const { row, label, what = row.what, decided, onDecided, savedReasons, children, keepBody, id } = props
+  const { row, label, decided, onDecided, savedReasons, children, keepBody, id } = props
+  const { what = (decided && row.about) ?? row.what } = props
   const {
     approveLabel = 'Approve',
     onApprove,

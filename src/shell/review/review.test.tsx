@@ -119,6 +119,15 @@ describe('a card', () => {
     expect(JSON.parse(localStorage.getItem('coinreckon.review.deny-reasons.v1') ?? '')).toEqual(['No coin s'])
   })
 
+  test('tells what it was about once things no longer stand so', async () => {
+    const mill = { ...row('Mill'), what: 'Delivery held up: flour', about: 'Delivery: flour' }
+    render(<Cards names={['Mill']} row={mill} onApprove={done} />)
+    screen.getByText(mill.what)
+    await press('Approve')
+    await screen.findByText(/Mill · Delivery: flour/)
+    card(/^Approved: Payment: Mill, Delivery: flour$/)
+  })
+
   test.each([
     ['a refusal that was told elsewhere', () => Promise.resolve(false), /^Not recorded\. Nothing changed; check/],
     ['a room that takes it later', () => Promise.resolve({ status: 'pending' } as const), /Approved · waiting to send/],

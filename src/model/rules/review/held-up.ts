@@ -23,6 +23,8 @@ interface HeldUp {
   propertyId: string
   /** What the DM reads beside the property's name. */
   what: string
+  /** What the DM reads there once it goes on. */
+  about: string
   /** What its masters read, with that name in it. */
   told: string
   /** Another one each time that it happens anew. */
@@ -42,11 +44,13 @@ const sources: Record<UnaskedKind, (table: CampaignTable) => readonly HeldUp[]> 
   /** Goods that nobody could take in. */
   delivery: (table) =>
     heldUpIn(table.journal.propertyOperations?.shipments).map(({ id, propertyId, holdingId, dueDay, message }) => {
-      const goods = findById(table.holdings, holdingId)
+      const stored = findById(table.holdings, holdingId)
+      const goods = stored ? `${stored.quantity} × ${stored.name}` : 'lost goods'
       return {
         id,
         propertyId,
-        what: `Delivery held up: ${goods ? `${goods.quantity} × ${goods.name}` : 'lost goods'}`,
+        what: `Delivery held up: ${goods}`,
+        about: `Delivery: ${goods}`,
         told: `A delivery to ${nameOf(table, propertyId)} is held up: ${withRemedy(message)}`,
         turn: dueDay,
       }
@@ -58,6 +62,7 @@ const sources: Record<UnaskedKind, (table: CampaignTable) => readonly HeldUp[]> 
         id,
         propertyId,
         what: `Standing order to ${managerName(table, managerId)} paused`,
+        about: `Standing order to ${managerName(table, managerId)}`,
         told: `A standing order at ${nameOf(table, propertyId)} paused: ${withRemedy(receipt)}`,
         turn: nextDay,
       }),
@@ -68,6 +73,7 @@ const sources: Record<UnaskedKind, (table: CampaignTable) => readonly HeldUp[]> 
       id,
       propertyId,
       what: `Letter to ${managerName(table, managerId)} came to nothing`,
+      about: `Letter to ${managerName(table, managerId)}`,
       told: `A letter to ${nameOf(table, propertyId)} came to nothing: ${withRemedy(receipt)}`,
       turn: '',
     })),
@@ -76,6 +82,7 @@ const sources: Record<UnaskedKind, (table: CampaignTable) => readonly HeldUp[]> 
       id,
       propertyId,
       what: `Work held up: ${name}`,
+      about: `Work: ${name}`,
       told: `Work at ${nameOf(table, propertyId)} is held up (${name}): ${withRemedy(message)}`,
       turn: message,
     })),
@@ -84,17 +91,19 @@ const sources: Record<UnaskedKind, (table: CampaignTable) => readonly HeldUp[]> 
       id,
       propertyId,
       what: `Voyage to ${placeName(table, destinationId)} held up`,
+      about: `Voyage to ${placeName(table, destinationId)}`,
       told: `The voyage of ${nameOf(table, propertyId)} is held up: ${withRemedy(message)}`,
       turn: `${elapsedMinutes} ${message}`,
     })),
   dues: (table) => propertiesInNeed(table),
   /** Its owner reads there that it awaits the DM. */
   setup: (table) =>
-    boughtProperties(table.holdings).flatMap((property) =>
-      setupAwaitedBy(table, property)
-        ? { id: property.id, propertyId: property.id, what: 'Bought, and nothing runs there yet', told: '', turn: '' }
-        : [],
-    ),
+    boughtProperties(table.holdings)
+      .filter((property) => setupAwaitedBy(table, property))
+      .map(({ id }) => {
+        const words = { what: 'Bought, and nothing runs there yet', about: 'Setting it up', told: '' }
+        return { id, propertyId: id, ...words, turn: '' }
+      }),
 }
 
 const boughtProperties = remembered((holdings: readonly Holding[]) =>
@@ -125,7 +134,8 @@ function propertiesInNeed(table: CampaignTable): HeldUp[] {
     const need =
       debt === undefined ? `gets no rent: ${pause}` : `owes ${formatCopper(debt)}${pause ? ' and gets no rent' : ''}`
     const what = need.charAt(0).toUpperCase() + need.slice(1)
-    return { id: propertyId, propertyId, what, told: `${nameOf(table, propertyId)} ${need}`, turn: need }
+    const told = `${nameOf(table, propertyId)} ${need}`
+    return { id: propertyId, propertyId, what, about: 'Dues and rent', told, turn: need }
   })
 }
 
@@ -158,13 +168,14 @@ export const heldUpReviews = heldUpKinds.map((kind): ReviewRule => {
     kind,
     type,
     waiting: (table) =>
-      heldUp(table, kind).map(({ id, propertyId, what }) => ({
+      heldUp(table, kind).map(({ id, propertyId, what, about }) => ({
         key: `${kind}:${id}`,
         kind,
         type,
         id,
         who: holdingName(table, propertyId, 'A property'),
         what,
+        about,
         count: 1,
         propertyId,
       })),

@@ -27,6 +27,7 @@ export const poolReview: ReviewRule = {
         id: 'pool',
         who: 'The party',
         what: `${countOf(lots.length, 'treasure pool item has', 'treasure pool items have')} claims to resolve`,
+        about: `Claims on ${countOf(lots.length, 'treasure pool item')}`,
         at: Math.min(...times),
         count: lots.length,
       },

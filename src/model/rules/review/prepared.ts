@@ -44,7 +44,7 @@ export const seasonReview: ReviewRule = {
     const { pending } = readNextSeason(journal.nextSeason)
     if (!pending) return []
     const { id } = pending
-    const words = { who: 'Trade season', what: 'The next one is prepared by hand', isOwn: true }
+    const words = { who: 'Trade season', what: 'The next one is prepared by hand', about: 'The next one', isOwn: true }
     return [{ key: `season:${id}`, kind: 'season', type: 'downtime', id, count: 1, ...words }]
   },
   outcome: () => 'resolved',

@@ -64,6 +64,8 @@ export interface ReviewRequest {
   id: string
   who: string
   what: string
+  /** What it was about, where `what` tells how things stand: that isn't so any more once it is done. */
+  about?: string
   copper?: number
   /** Money leaves the purse, or arrives; absent where the amount moves none yet. */
   direction?: 'in' | 'out'

@@ -246,7 +246,7 @@ test('the treasure pool waits with what somebody who is here wants', () => {
     { count: 2, at: 3, what: '2 treasure pool items have claims to resolve' },
   ])
   expect(waiting(claim('orb', 'need', 4))).toMatchObject([
-    { count: 1, what: '1 treasure pool item has claims to resolve' },
+    { count: 1, what: '1 treasure pool item has claims to resolve', about: 'Claims on 1 treasure pool item' },
   ])
 })
 
