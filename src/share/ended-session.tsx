@@ -10,7 +10,8 @@ export function EndedSession() {
   const { role } = useRoomState()
   const { isLocked, changeRoom } = useRoomActions()
   return (
-    <div role="status" className="banner">
+    // The DM hears it from what they pressed.
+    <div role={role === 'dm' ? undefined : 'status'} className="banner">
       <div className="grid gap-1">
         <p className="font-semibold">
           Session ended · Room remains online for viewing sheets and campaign information.

@@ -52,7 +52,7 @@ function HeardCount({ count, text }: { count: number; text: string }) {
 
 /**
  * Only what changed is said, and it can be read there for as long as it is so. What the room lacks has a banner of its own,
- * and no news when it is over.
+ * and no news when it is over. The DM decides on all but whose turn it is, and hears it from what they press.
  */
 export function HeardRoom() {
   const room = useSettledRoom()
@@ -63,18 +63,20 @@ export function HeardRoom() {
   const text = [mode, place, play, turn].filter(Boolean).join(' · ')
   const isCalm = isRoomFullySynced(room, isOnline)
   const isKnown = room.lastSync > 0
+  const isHost = room.role === 'dm'
   useEffect(() => {
     if (!isKnown) return undefined
     // A new room takes a moment to become what its DM wants.
     const timer = setTimeout(() => {
       const now = text.split(' · ')
       const news = now.filter((part) => !last.current.includes(part))
+      const decidesAll = isHost && last.current.length > 0
       last.current = now
       if (!isCalm) setHeard('')
-      else if (news.length > 0) setHeard(news.join(' · '))
+      else if (news.length > 0) setHeard(news.filter((part) => !decidesAll || part === turn).join(' · '))
     }, readingTime)
     return () => clearTimeout(timer)
-  }, [text, isCalm, isKnown])
+  }, [text, turn, isCalm, isKnown, isHost])
   return <Heard>{heard}</Heard>
 }
 

@@ -178,4 +178,7 @@ test('of how play goes, only what changed is said, and nothing stands there that
   expect(heardAfter({})).toBe('')
   expect(heardAfter({ viewOnly: true })).toBe('')
   expect(heardAfter({ viewOnly: false })).toBe('Play active · Waiting for Jo')
+  // The DM has just pressed for it.
+  expect(heardAfter({ role: 'dm', live: true })).toBe('')
+  expect(heardAfter({ live: false })).toBe('Waiting for Jo')
 })

@@ -1,10 +1,10 @@
 import { toast } from '#platform/toasts.ts'
-import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { runCommand, tellOutcome } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
-import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
+import { outcomeMessage } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import type { RecordedDecision } from './review-decision-card.tsx'
 
 interface Answer {
   text: string
@@ -13,17 +13,14 @@ interface Answer {
 }
 
 /** Sends the DM's answer, and tells what came of it: by then, what was asked may no longer be possible. */
-export async function answerRequest(
-  command: DeviceCommand,
-  { text, reason }: Answer,
-): Promise<CommandOutcome & { ended?: ReviewOutcome }> {
+export async function answerRequest(command: DeviceCommand, { text, reason }: Answer): Promise<RecordedDecision> {
   const outcome = await runCommand(command)
   const { table } = getSnapshot()
   const why = table && reason(table)
   if (why !== undefined) {
     toast.info(why)
-    return { ...outcome, ended: 'cancelled' }
+    return { ...outcome, ended: 'cancelled', isTold: true }
   }
   tellOutcome(outcome, text, { pending: outcomeMessage(outcome) })
-  return outcome
+  return { ...outcome, isTold: true }
 }

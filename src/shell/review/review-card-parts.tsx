@@ -50,11 +50,11 @@ interface DecidedLineProps {
 /** What is left of a request once it is decided. */
 export function DecidedLine(props: DecidedLineProps) {
   const { row, label, what, decided, receiptHref, receiptLabel = 'View receipt' } = props
-  const { outcome, pending } = decided
+  const { outcome, pending, isTold } = decided
   const Sign = outcome === 'denied' || outcome === 'cancelled' ? X : Check
   return (
     <>
-      <p role="status">
+      <p role={isTold ? undefined : 'status'}>
         <Sign className="ico" aria-hidden />
         <span>
           <strong>

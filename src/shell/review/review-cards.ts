@@ -6,6 +6,8 @@ export interface ReviewDecision {
   outcome: ReviewOutcome
   /** Accepted, but it waits for this seat's turn in a room to be submitted. */
   pending?: boolean
+  /** A message says it. */
+  isTold?: boolean
 }
 
 export const reviewOutcomeLabels: Readonly<Record<ReviewOutcome, string>> = {

@@ -12,12 +12,17 @@ import { useFault } from '#ui/messages/use-fault.ts'
 import { AppLink } from '../links/app-link.tsx'
 import { DenyPanel } from './deny-panel.tsx'
 import { DecidedLine, RequestMoney } from './review-card-parts.tsx'
-import { InHandContext, type ReviewCardProps, reviewOutcomeLabels } from './review-cards.ts'
+import { InHandContext, type ReviewCardProps, type ReviewDecision, reviewOutcomeLabels } from './review-cards.ts'
 import { focusReviewCard, nextUndecidedCard } from './review-focus.ts'
 import './review.css'
 
-/** False: it was not done, and the user has been told why. What was approved can still have come to another end. */
-type Recorded = Promise<(CommandOutcome & { ended?: ReviewOutcome }) | boolean>
+/** What came of a decision, which may be another end than it was meant to have. */
+export interface RecordedDecision extends CommandOutcome, Pick<ReviewDecision, 'isTold'> {
+  ended?: ReviewOutcome
+}
+
+/** False: it was not done, and the user has been told why. */
+type Recorded = Promise<RecordedDecision | boolean>
 
 interface ReviewDecisionCardProps extends ReviewCardProps {
   /** The kind of request, in a word or two. */
@@ -86,8 +91,8 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
       }
       if (outcome === 'denied' && reason.trim()) savedReasons.remember(reason.trim())
       setDenying(false)
-      const { status, ended = outcome } = typeof result === 'object' ? result : {}
-      onDecided({ outcome: ended, pending: status === 'pending' })
+      const { status, ended = outcome, isTold = false } = typeof result === 'object' ? result : {}
+      onDecided({ outcome: ended, pending: status === 'pending', isTold })
       // The pressed button is gone: without a next card, the focus stays with this one.
       requestAnimationFrame(() => focusReviewCard(next ?? card.current))
     } catch (error) {

@@ -43,17 +43,18 @@ export function describePing(ping: Pick<MapPing, 'x' | 'y' | 'color'>, points: r
 export interface MapMoment {
   mapId: string
   tokens: readonly Pick<MapToken, 'id' | 'label' | 'column' | 'row'>[]
+  /** For players: the DM hears of it from what they press. */
   scene: Pick<MapRecord, 'id' | 'name'> | undefined
   /** The picture is still being drawn on the DM's device. */
   isAwaiting: boolean
 }
 
-export function mapMoment(map: MapRecord, table: CampaignTable): MapMoment {
+export function mapMoment(map: MapRecord, table: CampaignTable, isDm: boolean): MapMoment {
   const { maps, tabletop } = readWorld(table.journal.world)
   return {
     mapId: map.id,
     tokens: map.tokens ?? [],
-    scene: findById(maps, tabletop?.activeMapId ?? ''),
+    scene: isDm ? undefined : findById(maps, tabletop?.activeMapId ?? ''),
     isAwaiting: isRedactedMapImage(map),
   }
 }

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { useStored } from '#platform/store.ts'
@@ -16,7 +17,8 @@ const mostRemembered = 200
 /** Reads out what happens on the map. */
 export function MapAnnouncer({ map, table, pings }: MapAnnouncerProps) {
   const shown = useStored(pings.shown)
-  const now = useMemo(() => mapMoment(map, table), [map, table])
+  const isDm = useSeat().role === 'dm'
+  const now = useMemo(() => mapMoment(map, table, isDm), [map, table, isDm])
   const last = useRef<MapMoment>(undefined)
   const told = useRef<ReadonlySet<string>>(new Set())
   // The same words again are news, too: their number makes them another element.

@@ -5,10 +5,10 @@ import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { LootResolutionPanel } from './loot-resolution-panel.tsx'
 
 /** The pool's claims among all that waits for the DM; its receipt stays when they are resolved. */
-export function PoolReviewCard(props: ReviewCardProps) {
+export function PoolReviewCard({ decided, ...props }: ReviewCardProps) {
   const isAmongOthers = useLedgerValue((table) => waitingReviews(table).length > 1)
   return (
-    <ReviewDecisionCard {...props} label="Pool" keepBody>
+    <ReviewDecisionCard {...props} decided={decided && { ...decided, isTold: true }} label="Pool" keepBody>
       <LootResolutionPanel isFolded={isAmongOthers} />
     </ReviewDecisionCard>
   )
