@@ -128,7 +128,7 @@ describe.each(testDatabases)('playing on %s', (database) => {
 
   test('turns go round; what waits for the end of one is kept, and done when it comes', async () => {
     const { dm, ana } = await sit(true)
-    await expect(send(server, ana, [give(34)])).rejects.toThrow("It is Dungeon master's turn.")
+    await expect(send(server, ana, [give(34)])).rejects.toThrow("It is the DM's turn.")
     await send(server, ana, [say('Hurry'), step('ana-token', 2)])
     const handed = await send(server, dm, [], { endTurn: true })
     expect([handed.who, handed.mine, handed.turn]).toEqual(['Kim', false, 1])

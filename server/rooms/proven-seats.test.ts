@@ -47,7 +47,7 @@ test('whoever acts out of turn, or after the session, doesn’t hear what those 
   const dm = await host(server, campaign(), { turns: true })
   const ana = await join(server, dm, 'ana')
   const pay = () => send(server, ana, [{ kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }])
-  await expect(pay()).rejects.toMatchObject({ status: 400, message: "It is Dungeon master's turn." })
+  await expect(pay()).rejects.toMatchObject({ status: 400, message: "It is the DM's turn." })
   await server.call('closeCloudRoom', { ...dm, keepOnline: true })
   await expect(pay()).rejects.toMatchObject({ status: 400, message: expect.stringContaining('view-only') })
   await server.call('actOnCloudSeat', { ...dm, action: 'kick', seatId: ana.seatId })

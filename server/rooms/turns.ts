@@ -1,4 +1,5 @@
 import type { Kysely } from 'kysely'
+import { seatInSentence } from '#contract/rooms/seat-in-sentence.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { isForAnyTurn } from '#model/commands/define-command.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
@@ -21,7 +22,8 @@ export function mayAct({ live, turnSeatId }: Room, { id }: Seat): boolean {
 /** Refuses what has to wait for the seat's turn. */
 export function assertTurn(room: Room, seat: Seat, commands: readonly SentCommand[], endTurn = false): void {
   const needsTurn = endTurn || commands.some(({ command }) => !isForAnyTurn(commandDefinition(command), seat))
-  if (needsTurn && !mayAct(room, seat)) throw new HttpRefusal(400, `It is ${seatOnTurn(room)?.name}'s turn.`)
+  if (needsTurn && !mayAct(room, seat))
+    throw new HttpRefusal(400, `It is ${seatInSentence(seatOnTurn(room)?.name ?? '')}'s turn.`)
 }
 
 /**

@@ -1,4 +1,5 @@
 import { Crown } from 'lucide-react'
+import { seatInSentence } from '#contract/rooms/seat-in-sentence.ts'
 import { runCommand, tellOutcome } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -20,6 +21,11 @@ import { useRoomActions } from './room-action.tsx'
 /** What a seat's holder is called. */
 export function seatName({ name }: Pick<SeatEntry, 'name'>): string {
   return name || 'Dungeon master'
+}
+
+/** Those who may be meant by the room's word for whose turn it is. */
+export function seatsCalled(who: string, seats: readonly SeatEntry[]): SeatEntry[] {
+  return seats.filter(({ name }) => seatInSentence(name) === who)
 }
 
 /** Whose players have an empty sheet, and may write nothing into it. */
@@ -72,7 +78,7 @@ export function Participants() {
   const { isLocked } = useRoomActions()
   const release = useRelease()
   // The room tells whose turn it is by name: of two who share one, nobody knows.
-  const [atTurn, another] = live || viewOnly ? [] : seats.filter(({ name }) => name === who)
+  const [atTurn, another] = live || viewOnly ? [] : seatsCalled(who, seats)
   return (
     <section className="hub-seats" aria-label="Room players">
       <div className="section-head">

@@ -246,7 +246,7 @@ describe.each(testDatabases)('characters of accounts on %s', (database) => {
       return ask('sheets/save', { id, before: body, sheet: { ...body, hp: 0 } })
     }
     expect(await save(dm)).toMatchObject({ status: 'pending' })
-    await expect(save(kim)).rejects.toThrow("It is Dungeon master's turn.")
+    await expect(save(kim)).rejects.toThrow("It is the DM's turn.")
     expect((await read(server, seat)).seats[0]?.pending).toBe(1)
   })
 

@@ -2,6 +2,7 @@ import { countOf } from '#model/base/text.ts'
 import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { RoomResponse } from '#contract/rooms/room-answers.ts'
+import { seatInSentence } from '#contract/rooms/seat-in-sentence.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, Refusal } from '#model/base/refusal.ts'
@@ -211,7 +212,7 @@ function publishAnswer(
       joined: true,
       mine,
       live,
-      who,
+      who: seatInSentence(who),
       code,
       seats,
       encounterActive,

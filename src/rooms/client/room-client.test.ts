@@ -385,7 +385,7 @@ test('whoever reloads or closes the page too early hears what was lost with it, 
 test('in turns, actions wait for the end of the turn', async () => {
   const dm = await openRoom('turns', party())
   const ana = await join(dm, 'ana')
-  await expect(buy(ana, 'torch', 'ana')).rejects.toThrow("It is Dungeon master's turn.")
+  await expect(buy(ana, 'torch', 'ana')).rejects.toThrow("It is the DM's turn.")
   await dm.run(({ endTurn }) => endTurn())
   await refresh(ana)
   expect(await buy(ana, 'sword', 'ana')).toMatchObject({ status: 'pending' })
@@ -400,7 +400,7 @@ test('in turns, actions wait for the end of the turn', async () => {
   await dm.run(({ endTurn }) => endTurn())
   await refresh(ana)
   await ana.run(({ endTurn }) => endTurn())
-  expect(state(ana)).toMatchObject({ mine: false, who: 'Dungeon master' })
+  expect(state(ana)).toMatchObject({ mine: false, who: 'the DM' })
 })
 
 test('in turns, what was just done can be taken back before the turn ends', async () => {

@@ -30,10 +30,9 @@ export function ScreenTurnNotice() {
  * holds a form shows it as well.
  */
 export function TurnNotice() {
-  const { role, seatId, seats, who } = useRoomState()
+  const { role, seatId, who } = useRoomState()
   const [isBusy, setBusy] = useState(false)
   if (!useIsOffTurn()) return null
-  const isDmsTurn = seats.some((seat) => seat.role === 'dm' && seat.name === who)
   const takeTurn = async () => {
     const isSure = await askConfirm({
       title: `Take the turn from ${who}?`,
@@ -51,7 +50,7 @@ export function TurnNotice() {
   return (
     // Whose turn it is now is said on every screen (`HeardRoom`).
     <div className="banner">
-      <p>It is {isDmsTurn ? 'the DM' : who}’s turn. Changes to the campaign can be saved in yours.</p>
+      <p>It is {who}’s turn. Changes to the campaign can be saved in yours.</p>
       {role === 'dm' && (
         <button type="button" className="link" disabled={isBusy} onClick={() => void takeTurn()}>
           Take the turn

@@ -16,7 +16,7 @@ export interface RoomLink {
   live: boolean
   /** How many actions of this seat the room hasn't accepted yet. */
   pending?: number
-  /** Whose turn it is. */
+  /** Whose turn it is, as it reads within a sentence. */
   who: string
 }
 

@@ -5,7 +5,7 @@ export interface RoomState {
   mine: boolean
   /** Everybody acts at any time; otherwise in turns. */
   live: boolean
-  /** Whose turn it is. */
+  /** Whose turn it is, as it reads within a sentence. */
   who: string
   code: string
   /** The play session of this seat, and the one that invitations lead to. */
