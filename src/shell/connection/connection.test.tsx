@@ -7,6 +7,7 @@ import { registerRecovery } from '#storage/device/room/recovery-copies.ts'
 import { getDefaultRoomState, type RoomState } from '#storage/state/room-state.ts'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { HeardRoom } from '../chat/heard-arrivals.tsx'
+import { SplitViewContext, useSplitView } from '../panes/split-view.ts'
 import { RoomPill } from './room-pill.tsx'
 import { RoomStatusLine } from './room-status-line.tsx'
 import { SyncNotice } from './sync-status-banner.tsx'
@@ -22,17 +23,16 @@ const quiet: RoomState = {
   status: 'synced',
 }
 
-async function openPage(path: string) {
-  const routeTree = createRootRoute({
-    component: () => (
-      <>
-        <RoomPill />
-        <SyncNotice />
-        <ScreenTurnNotice />
-        <ThemedPromptHost />
-      </>
-    ),
-  })
+async function openPage(path: string, secondaryHref: string | null = null) {
+  const Page = () => (
+    <SplitViewContext value={{ ...useSplitView(), secondaryHref }}>
+      <RoomPill />
+      <SyncNotice />
+      <ScreenTurnNotice />
+      <ThemedPromptHost />
+    </SplitViewContext>
+  )
+  const routeTree = createRootRoute({ component: Page })
   const router = createRouter({ routeTree, history: createMemoryHistory({ initialEntries: [path] }) })
   await router.load()
   render(<RouterProvider router={router as never} />)
@@ -156,6 +156,12 @@ test.each<[string, Partial<RoomState>, string, boolean]>([
   await openPage(path)
   expect(screen.queryByText(/^It is Jo’s turn\./) !== null).toBe(isTold)
   expect(screen.queryByRole('button', { name: 'Take the turn' }) !== null).toBe(isTold && state.role === 'dm')
+})
+
+test('somebody else’s turn is told above two screens if changes have to wait on either', async () => {
+  publishRoomState({ ...quiet, ...waiting, role: 'dm' })
+  await openPage('/features/quests', '/party?section=funds')
+  screen.getByText(/^It is Jo’s turn\./)
 })
 
 test('of how play goes, only what changed is said, and nothing stands there that is no longer so', () => {

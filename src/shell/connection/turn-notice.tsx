@@ -6,6 +6,8 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { openDrafts } from '../drafts/open-drafts.ts'
+import { readAppUrl } from '../links/app-paths.ts'
+import { useSplitView } from '../panes/split-view.ts'
 import { tellsOfRoom } from './offline-notice.tsx'
 
 /** What the DM writes there is for the device or the account, or is saved on anybody's turn. */
@@ -14,13 +16,14 @@ const needsNoTurn = /^\/(?:encounters|catalog|books?|favorites|features\/(?:ques
 /** Where players write at length. What else they do says itself that it has to wait. */
 const isForPlayers = /^\/features\/(?:journal|trading|properties|npcs|factions|economy)$/
 
-/** Above every screen on which changes have to wait. */
+/** Above every screen on which changes have to wait, and above two of them if either is one. */
 export function ScreenTurnNotice() {
   const isDm = useRoomState().role === 'dm'
-  const isTold = useLocation({
-    select: ({ pathname }) =>
-      tellsOfRoom(pathname) || (isDm ? needsNoTurn.test(pathname) : !isForPlayers.test(pathname)),
-  })
+  const isToldAt = (pathname: string) =>
+    tellsOfRoom(pathname) || (isDm ? needsNoTurn.test(pathname) : !isForPlayers.test(pathname))
+  const pathname = useLocation({ select: (location) => location.pathname })
+  const { secondaryHref } = useSplitView()
+  const isTold = isToldAt(pathname) && (secondaryHref === null || isToldAt(readAppUrl(secondaryHref).pathname))
   useEndOfTurn(isTold)
   return isTold ? null : <TurnNotice />
 }
