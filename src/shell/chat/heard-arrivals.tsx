@@ -2,6 +2,7 @@ import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
+import type { ReviewRequest } from '#model/rules/review/review-request.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { isRoomFullySynced, roomStatusLines } from '#rooms/status/room-status.ts'
@@ -11,6 +12,9 @@ import { useChatUnread } from './use-chat-unread.ts'
 
 /** What somebody reads as it comes is read by then. */
 const readingTime = 1000
+
+/** What the DM began needs no telling. */
+const isAsked = ({ isOwn }: ReviewRequest) => !isOwn
 
 /**
  * Says on whatever screen how play goes in the room, and that something has come in. All others see it in the frame, which
@@ -27,11 +31,12 @@ export function HeardArrivals() {
   const told = role === 'dm' ? [] : [news, treasure, ...(quests ?? []).map(({ log }) => log)]
   const messages = unread.filter(({ at }) => !told.some((all) => all?.some((entry) => entry.at === at))).length
   const requests = useReviewCount(role === 'dm')
+  const asked = useReviewCount(role === 'dm', isAsked)
   return (
     <>
       <HeardRoom />
       <HeardCount count={messages} text={countOf(messages, 'unread message')} />
-      <HeardCount count={requests} text={`${countOf(requests, 'request')} waiting in Review Inbox`} />
+      <HeardCount count={asked} text={`${countOf(requests, 'request')} waiting in Review Inbox`} />
     </>
   )
 }

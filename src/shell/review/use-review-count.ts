@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type * as queueRules from '#model/rules/review/review-queue.ts'
-import type { ReviewType } from '#model/rules/review/review-request.ts'
+import type { ReviewRequest, ReviewType } from '#model/rules/review/review-request.ts'
 import { useLedgerState, useLedgerValue } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
 import { painted } from '#platform/painted.ts'
@@ -27,10 +27,13 @@ function useQueueRules(enabled: boolean): QueueRules | undefined {
   return loaded
 }
 
-/** How many requests wait for the DM; 0 until that is known. */
-export function useReviewCount(enabled = true): number {
+const everyRequest = () => true
+
+/** How many requests wait for the DM, or some of them; 0 until that is known. */
+export function useReviewCount(enabled = true, isCounted: (row: ReviewRequest) => boolean = everyRequest): number {
   const loaded = useQueueRules(enabled)
-  const inCampaign = useLedgerValue((table) => (loaded ? loaded.reviewTotal(loaded.waitingReviews(table)) : 0)) ?? 0
+  const inCampaign =
+    useLedgerValue((table) => loaded?.reviewTotal(loaded.waitingReviews(table).filter(isCounted)) ?? 0) ?? 0
   const imports = useWaitingImports()
   return enabled && loaded ? inCampaign + imports : 0
 }

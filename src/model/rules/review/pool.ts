@@ -16,9 +16,7 @@ export const poolReview: ReviewRule = {
     )
     if (lots.length === 0) return []
     const ids = new Set(lots.map(({ id }) => id))
-    const times = claims.claims.flatMap(({ holdingId, choice, at }) =>
-      choice !== 'pass' && ids.has(holdingId) ? at : [],
-    )
+    const waiting = claims.claims.filter(({ holdingId, choice }) => choice !== 'pass' && ids.has(holdingId))
     return [
       {
         key: 'pool:pool',
@@ -28,7 +26,9 @@ export const poolReview: ReviewRule = {
         who: 'The party',
         what: `${countOf(lots.length, 'treasure pool item has', 'treasure pool items have')} claims to resolve`,
         about: `Claims on ${countOf(lots.length, 'treasure pool item')}`,
-        at: Math.min(...times),
+        at: Math.min(...waiting.map(({ at }) => at)),
+        // The DM marked all of it for the characters.
+        ...(waiting.every(({ by }) => by === 'dm') && { isOwn: true }),
         count: lots.length,
       },
     ]

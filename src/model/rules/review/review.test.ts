@@ -248,6 +248,8 @@ test('the treasure pool waits with what somebody who is here wants', () => {
   expect(waiting(claim('orb', 'need', 4))).toMatchObject([
     { count: 1, what: '1 treasure pool item has claims to resolve', about: 'Claims on 1 treasure pool item' },
   ])
+  // What the DM marked for others is no news to the DM.
+  expect(waiting({ ...claim('orb', 'need', 4), by: 'dm' })).toMatchObject([{ isOwn: true }])
 })
 
 test('what characters say to people of the world waits until somebody answers, or the DM needs to answer nothing', () => {
