@@ -62,7 +62,12 @@ test('a box never shows another choice than its form holds: what is missing is t
   )
   const { rerender } = render(choice(['crown']))
   const box = screen.getByRole<HTMLSelectElement>('combobox', { name: 'Giver' })
-  const shown = () => [box.selectedOptions[0]?.textContent, box.form?.checkValidity()]
+  const shown = () => {
+    const [chosen] = box.selectedOptions
+    // Large text is drawn from it.
+    expect(box.parentElement?.dataset.chosen).toBe(chosen?.text)
+    return [chosen?.textContent, box.form?.checkValidity()]
+  }
   expect(shown()).toEqual(['Not available', false])
   // Screen readers would say so before anybody did anything.
   expect(box.getAttribute('aria-invalid')).toBe('false')

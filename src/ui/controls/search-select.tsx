@@ -95,7 +95,7 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
   return (
     <Popover.Root open={isOpen} onOpenChange={(next) => !next && setQuery(null)}>
       <Popover.Anchor asChild>
-        <span className="select">
+        <span className="select" data-chosen={isOpen ? undefined : chosen}>
           <TextInput
             ref={input}
             role="combobox"

@@ -21,9 +21,11 @@ export function Select({ tone, className, children, ...rest }: ComponentPropsWit
   useLayoutEffect(() => {
     if (value === undefined) return
     const select = box.current?.querySelector('select')
+    const [shown] = select?.selectedOptions ?? []
+    // For large text, which the sheet lets go on in the next line.
+    if (box.current) box.current.dataset.chosen = shown?.text ?? ''
     // An empty list is on its way.
     if (!select?.length) return
-    const [shown] = select.selectedOptions
     const isListed = value === '' || (select.value === String(value) && !shown?.hasAttribute('data-missing'))
     if (isListed) last.current = { value, name: shown?.text ?? '' }
     const { name } = last.current.value === value ? last.current : { name: '' }
