@@ -53,7 +53,7 @@ export function TurnNotice() {
   return (
     // Whose turn it is now is said on every screen (`HeardRoom`).
     <div className="banner">
-      <p>It is {who}’s turn. Changes to the campaign can be saved in yours.</p>
+      <p>It is {who}’s turn. Changes wait for yours.</p>
       {role === 'dm' && (
         <button type="button" className="link" disabled={isBusy} onClick={() => void takeTurn()}>
           Take the turn
