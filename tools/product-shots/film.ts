@@ -92,6 +92,12 @@ interface Film extends Record<'framesPerSecond' | 'captionHeight' | 'width' | 'h
   mimeType: string | undefined
 }
 
+/** Chromium's own, to which a film can be given picture by picture. */
+declare class MediaStreamTrackGenerator extends MediaStreamTrack {
+  constructor(options: { kind: 'video' })
+  readonly writable: WritableStream<VideoFrame>
+}
+
 /** Runs in the page, and knows nothing of this file. */
 async function record({ scenes, mimeType, framesPerSecond: rate, captionHeight: top, width, height }: Film) {
   const font = '700 44px "Cormorant Garamond"'
@@ -99,7 +105,7 @@ async function record({ scenes, mimeType, framesPerSecond: rate, captionHeight: 
   const canvas = document.createElement('canvas')
   canvas.width = width
   canvas.height = height
-  const drawing = canvas.getContext('2d')
+  const drawing = canvas.getContext('2d', { willReadFrequently: true })
   if (!drawing) throw new Error('Nothing can be drawn.')
 
   const load = async (picture: string) => {
@@ -135,7 +141,36 @@ async function record({ scenes, mimeType, framesPerSecond: rate, captionHeight: 
     )
   }
 
-  const recorder = new MediaRecorder(canvas.captureStream(rate), {
+  /** As films have their colours. Those of a canvas's own stream reach from 0 to 255, and Firefox shows them too dark. */
+  const takeFrame = (timestamp: number) => {
+    const { data } = drawing.getImageData(0, 0, width, height)
+    const size = width * height
+    const colours = new Uint8Array(size * 1.5)
+    for (let y = 0; y < height; y += 1)
+      for (let x = 0; x < width; x += 1) {
+        const at = y * width + x
+        const red = data[4 * at] ?? 0
+        const green = data[4 * at + 1] ?? 0
+        const blue = data[4 * at + 2] ?? 0
+        colours[at] = 16.5 + 0.1826 * red + 0.6142 * green + 0.062 * blue
+        // Four points share a hue.
+        if (x % 2 || y % 2) continue
+        const quarter = size + (y * width) / 4 + x / 2
+        colours[quarter] = 128.5 - 0.1006 * red - 0.3386 * green + 0.4392 * blue
+        colours[quarter + size / 4] = 128.5 + 0.4392 * red - 0.3989 * green - 0.0403 * blue
+      }
+    return new VideoFrame(colours, {
+      format: 'I420',
+      codedWidth: width,
+      codedHeight: height,
+      timestamp,
+      colorSpace: { matrix: 'bt709', primaries: 'bt709', transfer: 'bt709', fullRange: false },
+    })
+  }
+
+  const track = new MediaStreamTrackGenerator({ kind: 'video' })
+  const film = track.writable.getWriter()
+  const recorder = new MediaRecorder(new MediaStream([track]), {
     mimeType,
     videoBitsPerSecond: mimeType.includes('mp4') ? 1_800_000 : 900_000,
   })
@@ -154,6 +189,7 @@ async function record({ scenes, mimeType, framesPerSecond: rate, captionHeight: 
         if (wait > 0) await new Promise((done) => setTimeout(done, wait))
         // A new scene comes through the last one.
         draw(bitmap, caption, frame > fadeFrames && shown < fadeFrames ? 0.35 : 1)
+        await film.write(takeFrame((frame * 1_000_000) / rate))
         frame += 1
         shown += 1
       }
