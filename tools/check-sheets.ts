@@ -30,13 +30,10 @@ export function namesItsOwn(selector: string, isOwn: (name: string) => boolean):
 const everyOneIsOwn = (selectors: string) => selectors.split(',').every((one) => one.includes('§'))
 
 /**
- * The third one: in a repeating gradient, Firefox draws mixed colours as bands many times as wide. A plain gradient that
- * has a size repeats as well.
+ * The third one: where a gradient repeats itself, Firefox draws mixed colours as bands many times as wide, and WebKit every
+ * line the wider the longer the gradient is. A plain gradient or a picture that has a size repeats as well.
  */
-export function mixedRepeats(styles: string, mixed: readonly string[]): string[] {
-  const gradients = styles.match(/repeating-[\w-]+\((?:[^()]|\((?:[^()]|\([^()]*\))*\))*\)/g) ?? []
-  return gradients.filter((gradient) => ['color-mix', ...mixed].some((colour) => gradient.includes(colour)))
-}
+const repeatingGradient = /repeating-[\w-]+(?=\()/g
 
 interface Module {
   /** What is there as soon as the module is. */
@@ -80,17 +77,14 @@ function modulesWithout(sheet: string, modules: Map<string, Module>): string[] {
 }
 
 if (import.meta.main) {
-  const sheets = globSync('src/**/*.css').map((sheet) => [sheet, readFileSync(sheet, 'utf8')] as const)
-  const mixed = sheets
-    .flatMap(([, styles]) => styles.match(/--[\w-]+(?=: color-mix\()/g) ?? [])
-    .map((name) => `${name})`)
-  for (const [sheet, styles] of sheets) {
+  for (const sheet of globSync('src/**/*.css')) {
+    const styles = readFileSync(sheet, 'utf8')
     for (const [condition] of styles.matchAll(inPixels)) {
       console.log(`${sheet}: ask for this size in rem:\n  ${condition}`)
       process.exitCode = 1
     }
-    for (const gradient of mixedRepeats(styles, mixed)) {
-      console.log(`${sheet}: Firefox can’t repeat mixed colours:\n  ${gradient}`)
+    for (const [gradient] of styles.matchAll(repeatingGradient)) {
+      console.log(`${sheet}: browsers differ in this; repeat a plain gradient by its size:\n  ${gradient}`)
       process.exitCode = 1
     }
   }
