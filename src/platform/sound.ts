@@ -30,7 +30,10 @@ export function setSoundSettings(isEnabled: boolean, level: number): void {
   stopAll()
 }
 
-/** Browsers let a page sound only after the user touched it. */
+/** A page may sound only once its user does something, and a finger counts when it is lifted, unlike a mouse. */
+export const soundWakers = ['pointerdown', 'pointerup', 'keydown'] as const
+
+/** Has to be asked for by one of those. */
 export async function resumeSoundOutput(): Promise<void> {
   if (!output) {
     const context = new AudioContext()
@@ -39,7 +42,8 @@ export async function resumeSoundOutput(): Promise<void> {
     gain.connect(context.destination)
     output = { context, gain }
   }
-  if (output.context.state === 'suspended') await output.context.resume()
+  // Not only when it is suspended: an iPhone interrupts it for a call or a locked screen.
+  if (output.context.state !== 'running') await output.context.resume()
 }
 
 /** Says whether the cue sounds. `force` is for trying one out while sounds are off. */

@@ -1,12 +1,12 @@
-import { playSound, resumeSoundOutput } from '../sound.ts'
+import { playSound, resumeSoundOutput, soundWakers } from '../sound.ts'
 
 /** Plays the rustle of a page whenever a link leads to another one; gives the way to stop. */
 export function installPageTurnCue(): () => void {
   const listening = new AbortController()
   const { signal } = listening
-  const resume = () => void resumeSoundOutput()
-  window.addEventListener('pointerdown', resume, { signal })
-  window.addEventListener('keydown', resume, { signal })
+  // What may not sound yet is silent.
+  const resume = () => void resumeSoundOutput().catch(() => undefined)
+  for (const waker of soundWakers) window.addEventListener(waker, resume, { signal })
   document.addEventListener('click', (click) => void (turnsPage(click) && playSound('page')), { capture: true, signal })
   return () => listening.abort()
 }

@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { soundWakers } from '#platform/sound.ts'
 import { sceneAudio } from './device-scene-audio.ts'
 import { sceneForPath } from './scenes.ts'
 
@@ -22,8 +23,7 @@ function followPage(): () => void {
   const unlock = ({ isTrusted }: Event) => void (isTrusted && sceneAudio.unlock())
   // The first press may come before this has loaded.
   if (navigator.userActivation?.hasBeenActive) void sceneAudio.unlock()
-  window.addEventListener('pointerdown', unlock, { signal })
-  window.addEventListener('keydown', unlock, { signal })
+  for (const waker of soundWakers) window.addEventListener(waker, unlock, { signal })
   document.addEventListener('visibilitychange', sceneAudio.refresh, { signal })
   window.addEventListener('pagehide', sceneAudio.dispose, { signal })
   return () => {
