@@ -44,10 +44,10 @@ export function NewsNotifier() {
       scope,
       told: new Map([...(told ?? []), ...news.map((entry) => [keyOf(entry), entry.status] as const)]),
     }
-    // An offer that was answered, or taken back, is one no more.
-    const isStillSo = (key: string) => news.some((entry) => keyOf(entry) === key)
-    for (const key of shown.current) if (!isStillSo(key)) toast.dismiss(key)
-    shown.current = shown.current.filter(isStillSo)
+    // An offer that was answered, or taken back, is one no more. And what came while Home was opening is listed there.
+    const isToTell = (key: string) => !isHome && news.some((entry) => keyOf(entry) === key)
+    for (const key of shown.current) if (!isToTell(key)) toast.dismiss(key)
+    shown.current = shown.current.filter(isToTell)
     if (!told || isHome) return
     const view = (href: string) => ({
       label: 'View',

@@ -83,15 +83,16 @@ async function listen() {
   const router = createRouter({ routeTree: createRootRoute({ component: NewsNotifier }), history })
   render(<RouterProvider router={router as never} />)
   await act(showNewest)
-  return async (table: CampaignTable) => {
+  const tell = async (table: CampaignTable) => {
     await changeCampaign(() => table)
     await act(showNewest)
     return toast.getToasts().length
   }
+  return { tell, history }
 }
 
 test('on other screens a decision is told once, though its record was out of sight meanwhile, and many in one', async () => {
-  const tell = await listen()
+  const { tell } = await listen()
   const follow = async (table: CampaignTable) => {
     const told = await tell(table)
     toast.dismiss()
@@ -115,9 +116,16 @@ test('treasure is told as it comes into the pool, in one message, for as long as
 })
 
 test('an offer is news for as long as it stands', async () => {
-  const tell = await listen()
+  const { tell } = await listen()
   const [left, right] = [side('ben'), side('ana')]
   const offer = { id: 't', revision: 0, left, right, awaitingId: 'ana', status: 'pending', note: '', at: 1 } as const
   expect(await tell(campaign({ journal: { world: { ...emptyWorld(), trades: [offer] } } }))).toBe(1)
   expect(await tell(campaign())).toBe(0)
+})
+
+test('what was told while Home was opening is only listed there', async () => {
+  const { tell, history } = await listen()
+  expect(await tell(asked('approved'))).toBe(1)
+  await act(async () => history.push('/'))
+  await expect.poll(() => toast.getToasts()).toEqual([])
 })
