@@ -103,7 +103,7 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   await said.getByText('Received Axe').waitFor()
 
   await ana.getByRole('button', { name: /^Messages/ }).click()
-  await ana.getByLabel('Message').fill('Who sold you the axe?')
+  await ana.getByRole('textbox', { name: 'Message' }).fill('Who sold you the axe?')
   await ana.getByRole('button', { name: 'Speak to NPC' }).tap()
   await waiting('Message').getByText('Who sold you the axe?').waitFor()
   await waiting('Message').getByLabel('Mira says').fill('A dwarf with a limp.')
@@ -154,9 +154,10 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   await ben.getByRole('button', { name: 'Accept barter' }).waitFor()
   // What waits for others takes one line.
   await offers(ana).getByRole('button', { name: 'Awaiting Ben' }).tap()
+  // By key: whoever looked first where to press would find the button gone.
   await Promise.all([
-    ana.getByRole('button', { name: 'Cancel offer' }).click(),
-    ben.getByRole('button', { name: 'Accept barter' }).click(),
+    ana.getByRole('button', { name: 'Cancel offer' }).press('Enter'),
+    ben.getByRole('button', { name: 'Accept barter' }).press('Enter'),
   ])
   const late = 'This offer changed or was already decided.'
   const toldTo = (page: Page) => offers(page).getByText(late).waitFor()

@@ -225,7 +225,7 @@ test('two sail to another port, trade there, mend the ship and come home to what
   await planFight(dm)
   await passDays(dm, 1)
   await goTo(player, '/?view=home')
-  await player.getByText(/^The voyage of The Grey Heron is held up/).waitFor()
+  await player.getByRole('link', { name: /^The voyage of The Grey Heron is held up/ }).waitFor()
   await atEachWidth(player, expectUsable)
   await goTo(dm, '/features/review')
   await dm.getByRole('button', { name: 'Resume voyage' }).waitFor()

@@ -150,6 +150,8 @@ function hasArrived(): boolean {
   const { __TSR_ROUTER__: router } = window as unknown as { __TSR_ROUTER__?: AnyRouter }
   if (!router) return false
   const { location, resolvedLocation, status } = router.state
+  // The last screen's messages take a moment to leave, and may say what this one says.
+  if (document.querySelector('[data-sonner-toast][data-removed=true]')) return false
   return status === 'idle' && resolvedLocation?.href === location.href && location.href === router.latestLocation.href
 }
 
@@ -183,6 +185,12 @@ export const byMouse = (target: Locator) => target.click()
 export const byKeyboard = async (target: Locator) => {
   await tabTo(target)
   await target.page().keyboard.press('Enter')
+}
+
+/** Taps a point of the window that shows a part of this, such as a map: as soon as nothing else lies there. */
+export async function tapOn(target: Locator, x: number, y: number) {
+  const { x: left = 0, y: top = 0 } = (await target.boundingBox()) ?? {}
+  await target.tap({ position: { x: x - left, y: y - top } })
 }
 
 /** Presses like a hasty thumb: again and again at the same place, whatever lies there by then. */
@@ -232,12 +240,15 @@ export async function sitDownAsPlayer(page: Page) {
   await page.getByText('Only the dungeon master can change prices.').waitFor()
 }
 
-/** Runs in every page before the application: messages, which leave after some seconds, stay until a busy machine gets there. */
+/**
+ * Runs in every page before the application: messages, which leave after some seconds, stay until a busy machine gets
+ * there. But they leave before it gives up pressing what lies under them.
+ */
 export function keepMessages() {
   const setTimer = window.setTimeout.bind(window)
   // The timer of a message is the one that tells of `onAutoClose`. Others, such as the next look at a room, keep their time.
   window.setTimeout = ((run: () => void, delay = 0, ...values: []) =>
-    setTimer(run, String(run).includes('onAutoClose') ? 600_000 : delay, ...values)) as typeof setTimeout
+    setTimer(run, String(run).includes('onAutoClose') ? 60_000 : delay, ...values)) as typeof setTimeout
 }
 
 /** Runs in every page before the application: what Safari 17.2 lacks, the oldest that we serve, is gone. */

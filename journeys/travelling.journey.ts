@@ -8,7 +8,7 @@ import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { readLink } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, onPhone, pressHastily, travel } from './travel.ts'
+import { goTo, onPhone, pressHastily, tapOn, travel } from './travel.ts'
 
 /** A land of ten by ten squares, each twelve miles wide, with a town in both upper corners. */
 const land = mapRecordSchema.parse({
@@ -89,7 +89,7 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   // All of the land lies above the panel.
   const { x = 0, y = 0, width = 0 } = (await ana.getByRole('img', { name: 'The land' }).boundingBox()) ?? {}
   for (const square of [2, 4, 6, 9])
-    await ana.touchscreen.tap(x + ((square + 0.5) * width) / 10, y + (0.5 * width) / 10)
+    await tapOn(ana.getByRole('application'), x + ((square + 0.5) * width) / 10, y + (0.5 * width) / 10)
   await ana.getByRole('button', { name: /^Waypoint 5: Stormport/ }).waitFor()
   await ana.getByText('108.0 mi').waitFor()
   expect(await findBarriers(ana)).toEqual([])

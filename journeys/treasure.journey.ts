@@ -22,7 +22,7 @@ test('what the party found is claimed, rolled for at the table, and counted', as
     await page.getByRole('button', { name: `Actions for ${name}` }).click()
     await page.getByRole('menuitem', { name: 'Move to pool' }).click()
     await page.getByRole('alertdialog').getByRole('button', { name: 'Move to pool' }).click()
-    await page.getByText('Put 1 entry in the treasure pool.').first().waitFor()
+    await page.getByRole('alertdialog').waitFor({ state: 'detached' })
   }
 
   await page.getByRole('tab', { name: 'Treasure pool, 2 lots' }).click()

@@ -4,7 +4,7 @@ import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, onPhone, travel, wide } from './travel.ts'
+import { goTo, onPhone, tapOn, travel, wide } from './travel.ts'
 
 test('a player draws a ship’s way on a phone, the DM lets it depart, and it comes to port', async () => {
   const account = await createDmAccount(stage().site, `voyage-${Date.now()}@example.org`)
@@ -25,7 +25,7 @@ test('a player draws a ship’s way on a phone, the DM lets it depart, and it co
   const end = await player.getByRole('img', { name: 'Destination: Mill' }).boundingBox()
   if (!start || !end) throw new Error('The ports are not on the map.')
   const [middle, below] = [(start.x + end.x + end.width) / 2, start.y + (end.x - start.x) / 4]
-  await player.touchscreen.tap(middle, below)
+  await tapOn(player.getByRole('application'), middle, below)
   await player.getByRole('button', { name: /^Waypoint 2: / }).waitFor()
   await expectUsable(player)
   await player.getByRole('button', { name: 'Use in voyage request' }).click()
