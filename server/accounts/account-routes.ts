@@ -1,7 +1,9 @@
+import { hashPassword } from 'better-auth/crypto'
 import { type Context, Hono } from 'hono'
 import { accountOperations } from '#contract/accounts/account-operations.ts'
 import { type Answers, answerOperations, type Requests } from '../answer-operations.ts'
 import { clientAddress, networkAt } from '../client-address.ts'
+import { FewAtATime } from '../few-at-a-time.ts'
 import type { ReceiveBody } from '../request-bodies.ts'
 import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
@@ -25,7 +27,6 @@ import {
   saveKept,
   startKept,
 } from './encounters/encounters.ts'
-import { hashInTurn, withHashOf } from './hashing.ts'
 import { assertHuman } from './human-check.ts'
 import { countGuess, countRequest, forgetGuesses } from './limits.ts'
 import { noteActivity, saveProfile } from './profile.ts'
@@ -61,6 +62,12 @@ const openToAll = new Set<string>([
   'POST recover',
 ] satisfies (keyof typeof accountOperations)[])
 
+/**
+ * A hash takes a tenth of a second on one of the four threads on which answers are packed and files are read, too: half of
+ * them stay free. Networks take turns.
+ */
+const hashings = new FewAtATime(2)
+
 /** The account service: everything below /api/account/. */
 export function accountRoutes(service: AccountService, receive: ReceiveBody, rooms: RoomService | Workers): Hono {
   const { db, auth, hash, readAccount, signedIn, settings } = service
@@ -77,7 +84,7 @@ export function accountRoutes(service: AccountService, receive: ReceiveBody, roo
     ) =>
     async (input: Input, context: Context) => {
       const admitted = await admit(input, context)
-      return hashInTurn(networkAt(context, settings.trustedProxies), () => answer(input, context, admitted))
+      return hashings.run(networkAt(context, settings.trustedProxies), () => answer(input, context, admitted))
     }
   const assertHumanIn = async (context: Context) => {
     if (settings.humanCheck) await assertHuman(settings.humanCheck.secret, context.req.header('x-captcha-response'))
@@ -128,8 +135,10 @@ export function accountRoutes(service: AccountService, receive: ReceiveBody, roo
         },
         async (body, context) => {
           const headers = sessionHeaders(context)
-          const signUp = () => auth.api.signUpEmail({ body, headers, returnHeaders: true })
-          const token = await withHashOf(body.password, () => openFirstSession(signUp))
+          // Before it is written down with other things: nobody else could write to an embedded database meanwhile.
+          const password = await hashPassword(body.password)
+          const signUp = () => auth.api.signUpEmail({ body: { ...body, password }, headers, returnHeaders: true })
+          const token = await openFirstSession(signUp)
           context.header('set-auth-token', token)
           return { deviceProof: await deviceProof(db, hash, body.email) }
         },

@@ -1,4 +1,5 @@
 import { betterAuth } from 'better-auth'
+import { hashPassword } from 'better-auth/crypto'
 import { bearer } from 'better-auth/plugins/bearer'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { AccountStatus } from '#contract/accounts/staff-operations.ts'
@@ -6,12 +7,14 @@ import type { Database } from '../database/connect.ts'
 import { RestrictedAccount } from '../http-refusal.ts'
 import { reportFault } from '../report-fault.ts'
 import { restrictionOf } from '../staff/standing.ts'
-import { hashSecret, verifySecret } from './hashing.ts'
 
 /** The header in which we tell better-auth the caller's address; whatever a caller puts there is overwritten. */
 export const addressHeader = 'x-client-address'
 
 const sessionLife = 30 * 24 * 60 * 60
+
+/** What pages send is no longer, and every hash is. */
+const longestPassword = 128
 
 /**
  * Passwords and sessions. Its functions are called from our own routes, never by its own router: so a page reaches the
@@ -26,8 +29,9 @@ export function createAuth({ db, type }: Database, secret: string) {
     emailAndPassword: {
       enabled: true,
       minPasswordLength: 12,
-      maxPasswordLength: 128,
-      password: { hash: hashSecret, verify: ({ hash, password }) => verifySecret(hash, password) },
+      maxPasswordLength: 2 * longestPassword,
+      // That of a new account comes hashed.
+      password: { hash: async (secret) => (secret.length > longestPassword ? secret : hashPassword(secret)) },
     },
     user: {
       additionalFields: {

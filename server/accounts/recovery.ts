@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto'
+import { hashPassword, verifyPassword } from 'better-auth/crypto'
 import type { Kysely, Transaction } from 'kysely'
 import type { z } from '#model/base/schema.ts'
 import type { recoverInput } from '#contract/accounts/account-inputs.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
-import { hashSecret, verifySecret } from './hashing.ts'
 import { type Account, assertStillSignedIn } from './read-account.ts'
 
 /** Letters and digits that nobody confuses on paper; their number divides 256, so every one is as likely. */
@@ -38,7 +38,7 @@ export async function replaceRecoveryKey(
 ): Promise<string> {
   const { id: userId, session } = account
   const key = createKey()
-  const hash = await hashSecret(plainKey(key))
+  const hash = await hashPassword(plainKey(key))
   await db.transaction().execute(async (change) => {
     await change
       .insertInto('recoveryKey')
@@ -65,12 +65,12 @@ export async function recoverAccount(
     .select(['recoveryKey.userId', 'recoveryKey.hash'])
     .where('user.email', '=', email)
     .executeTakeFirst()
-  const matches = await verifySecret(known?.hash ?? hashOfNothing, plainKey(key))
+  const matches = await verifyPassword({ hash: known?.hash ?? hashOfNothing, password: plainKey(key) })
   must(known && matches, mismatch)
 
   const nextKey = createKey()
-  const nextHash = await hashSecret(plainKey(nextKey))
-  const passwordHash = await hashSecret(password)
+  const nextHash = await hashPassword(plainKey(nextKey))
+  const passwordHash = await hashPassword(password)
   await db.transaction().execute(async (change) => {
     const { numUpdatedRows } = await change
       .updateTable('recoveryKey')

@@ -14,7 +14,7 @@ test('others write while the password of a new account is hashed', async () => {
   const body = { name: 'Mira', description: '', portrait: '' }
   vi.mocked(hashing.hashPassword).mockImplementationOnce(async () => {
     expect(await server.ask('character', { token, body })).toMatchObject({ status: 200 })
-    return 'a hash'
+    return 'a hash'.repeat(30)
   })
   expect(await signUp(server)).not.toBe('')
   await server.close()
