@@ -1,4 +1,5 @@
 import type { MiddlewareHandler } from 'hono'
+import { LRUCache } from 'lru-cache'
 import { type AccountReader, assertSignedIn } from '../accounts/read-account.ts'
 import type { Requests } from '../answer-operations.ts'
 import { networkAt } from '../client-address.ts'
@@ -11,16 +12,13 @@ import { provenRoom, shownSeat } from './proven-seats.ts'
 const mostAsked = 1000
 const countedTogether = 10_000
 
+/** Of those who asked, the latest: however many come, memory has room for them. */
+const mostSenders = 10_000
+
 /** Counts what each sender asks for, in memory: a guard against floods, not against guessing. */
 function countSenders(): (sender: string) => void {
-  const counts = new Map<string, number>()
-  let endsAt = 0
+  const counts = new LRUCache<string, number>({ max: mostSenders, ttl: countedTogether, noUpdateTTL: true })
   return (sender) => {
-    const now = Date.now()
-    if (now >= endsAt) {
-      counts.clear()
-      endsAt = now + countedTogether
-    }
     const count = (counts.get(sender) ?? 0) + 1
     counts.set(sender, count)
     if (count > mostAsked)
