@@ -111,28 +111,18 @@ const unreadable = 'This request is unreadable.'
 const deepest = 64
 const reservedNames = new Set(['__proto__', 'constructor', 'prototype'])
 
+/** What is copied out of a PDF can hold the one character that PostgreSQL doesn't store. */
+const nul = /(?<!\\)((?:\\\\)*)\\u0000/g
+
 export function parseJson(text: string): unknown {
   let value: unknown
   try {
-    value = JSON.parse(text)
+    value = JSON.parse(text.replace(nul, '$1'))
   } catch {
     refuse(unreadable)
   }
   assertPlain(value)
-  return text.includes('\\u0000') ? withoutNul(value) : value
-}
-
-/**
- * What is copied out of a PDF can hold the one character that PostgreSQL doesn't store. Having `JSON.parse` take it out
- * would make reading many values ten times as long.
- */
-function withoutNul(value: unknown): unknown {
-  if (typeof value === 'string') return value.replaceAll('\0', '')
-  if (Array.isArray(value)) return value.map(withoutNul)
-  if (typeof value !== 'object' || value === null) return value
-  const record = value as Record<string, unknown>
-  for (const name of Object.keys(record)) record[name] = withoutNul(record[name])
-  return record
+  return value
 }
 
 /** Refuses names that mean something to every object, and nesting that would exhaust whatever goes through it. */
