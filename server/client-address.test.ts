@@ -19,7 +19,7 @@ test.each([
   expect(await answer.text()).toBe(seen)
 })
 
-test.each(['nowhere', '10.0.0.0/33', '10.0.0.0/x'])('"%s" is no trusted proxy', (list) =>
+test.each(['nowhere', '10.0.0.0/33', '10.0.0.0/x', '10.0.0.0/'])('"%s" is no trusted proxy', (list) =>
   expect(readTrustedProxies(list)).toBeUndefined(),
 )
 

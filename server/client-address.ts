@@ -14,7 +14,7 @@ export function readTrustedProxies(list = ''): TrustedProxies | undefined {
     const [address = '', length] = entry.split('/')
     const family = isIPv6(address) ? 'ipv6' : 'ipv4'
     const longest = family === 'ipv6' ? 128 : 32
-    const bits = length === undefined ? longest : Number(length)
+    const bits = length === undefined ? longest : Number(length || NaN)
     if (!isIP(address) || !Number.isInteger(bits) || bits < 0 || bits > longest) return undefined
     proxies.addSubnet(address, bits, family)
   }
