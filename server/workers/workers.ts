@@ -45,8 +45,6 @@ const timesAsLong = 20
 const unnoticed = 50
 /** Whoever was slower than any of their work may be is answered by the patient worker. */
 const slow = quick.atMost
-/** A room that is slow on a small machine plays on; one that was made to be slow rests. */
-const tooSlow = patient.atMost / 2
 
 /** No device gives up sooner. */
 const givingUp = 14_000
@@ -171,7 +169,6 @@ export class Workers {
   }
 
   async #askPatient(sender: string, take: TakeRequest, isLarge: boolean): Promise<PassedAnswer> {
-    if (this.#slownessOf(sender) > tooSlow) refuseBusy()
     const request = take()
     clearTimeout(this.#idling)
     if (!this.#patient || this.#patient.isRetired)
@@ -180,7 +177,7 @@ export class Workers {
     const answer = await worker.ask(request)
     const time = answer?.time ?? (worker.wasStopped ? 0 : patient.atMost)
     // What is large takes long once, and everything else may be quick.
-    if (!isLarge || time > tooSlow) this.#noteTime(sender, time)
+    if (!isLarge || !answer) this.#noteTime(sender, time)
     this.#idling = setTimeout(() => void worker.retire(), idleTime).unref()
     if (answer) return answer
     if (worker.wasStopped) refuseBusy()
