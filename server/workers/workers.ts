@@ -140,9 +140,7 @@ export class Workers {
     const worker = this.#workerOf(sender)
     const slowness = this.#slownessOf(sender)
     let takesLong = isLarge
-    // While its next process begins, which takes a small machine ten seconds, the patient one stands in.
-    const isStoodInFor = !worker.begin().hasBegun && this.#patient?.hasBegun
-    if (!isStoodInFor && !isLarge && slowness <= slow) {
+    if (!isLarge && slowness <= slow) {
       const answer = await worker.ask(sender, take, slowness === 0)
       if (answer) this.#noteTime(sender, answer.tookTooLong ? 2 * slow : answer.time)
       if (answer && !answer.tookTooLong && !answer.isLong) return answer
