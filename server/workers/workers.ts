@@ -1,7 +1,6 @@
 import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 import { LRUCache } from 'lru-cache'
-import { seatHeader } from '#contract/call-server.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
@@ -55,16 +54,6 @@ const mostRemembered = 10_000
 /** After so long, the patient worker isn't needed any more. */
 const idleTime = 15 * 60_000
 
-const passedHeaders = new Set([
-  'accept-encoding',
-  'authorization',
-  'content-length',
-  'content-type',
-  'x-coinreckon-tabletop',
-  seatHeader,
-])
-const answeredHeaders = new Set(['cache-control', 'content-encoding', 'content-type', 'set-auth-token', 'vary'])
-
 /** For whom a request counts: the account or the room that it has proven to speak for, or else its network. */
 export interface Asker {
   account?: string | undefined
@@ -116,7 +105,7 @@ export class Workers {
         method,
         // Only where it leads: whoever asks may write a whole address, and anything into it.
         path: url.slice(url.indexOf('/', url.indexOf('//') + 2)),
-        headers: [...raw.headers].filter(([name]) => passedHeaders.has(name)),
+        headers: [...raw.headers],
         address,
         ...(sent && { body: sent.take() }),
       }
@@ -127,8 +116,7 @@ export class Workers {
     const answer = await this.#lines.run(line, () => this.#ask(sender, take, isLarge))
     if (room !== undefined && answer.status === 200 && this.#slownessOf(room) <= slow)
       this.#workerOf(room).notePlayed(room)
-    for (const [name, value] of answer.headers) if (answeredHeaders.has(name)) context.header(name, value)
-    return context.body(answer.body, answer.status as 200, { 'content-length': String(answer.body.length) })
+    return context.body(answer.body, answer.status as 200, Object.fromEntries(answer.headers))
   }
 
   async close(): Promise<void> {
