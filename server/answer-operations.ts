@@ -80,7 +80,7 @@ export function answerOperations<Table extends Operations>(
     app.on(method, path, async (context) => {
       try {
         const asker = (await requests.admit?.(name, context)) ?? {}
-        const isProven = (asker.account ?? asker.room) !== undefined
+        const isProven = (asker.account ?? asker.code) !== undefined
         const expected = {
           isProven,
           most: isProven ? most : Math.min(most, requests.mostOfStranger ?? most),

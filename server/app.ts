@@ -29,7 +29,7 @@ import { assertSharedSecret, readServerSecret } from './secret.ts'
 import { admitRequests, admitSenders } from './rooms/admit-request.ts'
 import { deleteForgottenSeat } from './rooms/forget-seats.ts'
 import { readAhead, readRoomImage } from './rooms/read-room.ts'
-import { provenRoom } from './rooms/proven-seats.ts'
+import { provenSeat } from './rooms/proven-seats.ts'
 import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
@@ -192,7 +192,7 @@ export async function startApp(
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header(seatHeader) ?? ''
     const { code, fingerprint } = context.req.param()
-    if (rooms instanceof Workers) return rooms.answer({ room: provenRoom(hash, context) }, context)
+    if (rooms instanceof Workers) return rooms.answer(provenSeat(hash, context) ?? {}, context)
     const image = await readRoomImage(rooms, { code, fingerprint, token })
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return sendText(context, image, { 'content-type': 'text/plain; charset=UTF-8', 'cache-control': 'no-store' })

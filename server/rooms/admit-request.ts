@@ -6,7 +6,7 @@ import { networkAt } from '../client-address.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
 import type { Settings } from '../settings.ts'
-import { provenRoom, shownSeat } from './proven-seats.ts'
+import { provenSeat } from './proven-seats.ts'
 
 /** A table of six behind one address asks three times a second, and more often after a pause. */
 const mostAsked = 1000
@@ -40,9 +40,9 @@ export function admitSenders(hash: KeyedHash, readAccount: AccountReader): NonNu
   const count = countSenders()
   return async (name, context) => {
     if (name !== 'createCloudRoom') {
-      const room = provenRoom(hash, context)
-      if (room !== undefined) count(shownSeat(context)?.token ?? '')
-      return { room }
+      const seat = provenSeat(hash, context)
+      if (seat) count(seat.token)
+      return seat ?? {}
     }
     const account = await readAccount(context.req.header('authorization'))
     assertSignedIn(account)

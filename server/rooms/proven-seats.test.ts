@@ -10,7 +10,7 @@ import { host, join, read, send } from '../testing/play.ts'
 import { runTestServer } from '../testing/run-test-server.ts'
 import { admitSenders } from './admit-request.ts'
 import { seatToken } from './credentials.ts'
-import { provenRoom } from './proven-seats.ts'
+import { provenSeat } from './proven-seats.ts'
 
 const running = runTestServer()
 
@@ -56,7 +56,7 @@ test('whoever acts out of turn, or after the session, doesn’t hear what those 
 
 test('a request counts for the room whose seat it proves', async () => {
   const hash = keyedHash('secret')
-  const app = new Hono().get('/', (context) => context.text(provenRoom(hash, context) ?? ''))
+  const app = new Hono().get('/', (context) => context.text(provenSeat(hash, context)?.code ?? ''))
   const ask = async (token: string, code = 'TABLE') =>
     (await app.request('/', { headers: { [seatHeader]: `${code} ${token}` } })).text()
   const [first = '', later = ''] = [1, 4].map((version) => seatToken(hash, { code: 'TABLE', id: 'dm', version }))

@@ -11,11 +11,11 @@ export function shownSeat({ req }: Context): SeatCredential | undefined {
 }
 
 /**
- * The room that a request speaks for, by this server's own signature: without the database, and before anything of it has
- * arrived. Whatever is asked without it can't be at the room's cost. Whoever has lost their seat since still proves it, and
+ * The seat that a request speaks for, by this server's own signature: without the database, and before anything of it has
+ * arrived. Whatever is asked without it can't be at its room's cost. Whoever has lost their seat since still proves it, and
  * waits for themselves in that seat's line.
  */
-export function provenRoom(hash: KeyedHash, context: Context): string | undefined {
+export function provenSeat(hash: KeyedHash, context: Context): SeatCredential | undefined {
   const seat = shownSeat(context)
-  return seat && signedVersion(hash, seat) !== undefined ? seat.code : undefined
+  return seat && signedVersion(hash, seat) !== undefined ? seat : undefined
 }

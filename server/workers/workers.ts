@@ -1,12 +1,12 @@
 import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 import { LRUCache } from 'lru-cache'
+import type { SeatCredential } from '#contract/rooms/room-answers.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
 import type { ArrivedBody } from '../request-bodies.ts'
-import { shownSeat } from '../rooms/proven-seats.ts'
 import type { Settings } from '../settings.ts'
 import type { Patience } from '../thread-time.ts'
 import { playingWorkers } from './first-workers.ts'
@@ -54,10 +54,9 @@ const mostRemembered = 10_000
 /** After so long, the patient worker isn't needed any more. */
 const idleTime = 15 * 60_000
 
-/** For whom a request counts: the account or the room that it has proven to speak for, or else its network. */
-export interface Asker {
+/** For whom a request counts: the account or the seat that it has proven to speak for, or else its network. */
+export interface Asker extends Partial<SeatCredential> {
   account?: string | undefined
-  room?: string | undefined
 }
 
 /**
@@ -93,7 +92,7 @@ export class Workers {
     for (const worker of this.#playing) worker.begin()
   }
 
-  async answer({ account, room }: Asker, context: Context, sent?: ArrivedBody): Promise<Response> {
+  async answer({ account, code, token }: Asker, context: Context, sent?: ArrivedBody): Promise<Response> {
     const { method, url, raw } = context.req
     const address = clientAddress(context, this.#settings.trustedProxies)
     const arrivedAt = performance.now()
@@ -111,11 +110,10 @@ export class Workers {
       }
     }
     const isLarge = sent !== undefined && sent.length > large
-    const sender = account ?? room ?? networkOf(address)
-    const line = (room !== undefined && shownSeat(context)?.token) || sender
-    const answer = await this.#lines.run(line, () => this.#ask(sender, take, isLarge))
-    if (room !== undefined && answer.status === 200 && this.#slownessOf(room) <= slow)
-      this.#workerOf(room).notePlayed(room)
+    const sender = account ?? code ?? networkOf(address)
+    const answer = await this.#lines.run(token ?? sender, () => this.#ask(sender, take, isLarge))
+    if (code !== undefined && answer.status === 200 && this.#slownessOf(code) <= slow)
+      this.#workerOf(code).notePlayed(code)
     return context.body(answer.body, answer.status as 200, Object.fromEntries(answer.headers))
   }
 
