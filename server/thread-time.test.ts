@@ -33,16 +33,17 @@ test('work ends when its time is over, however deep it is in other work, and not
       afterwards.push('caught')
     }
   }
-  const { result, time, tookTooLong } = await timed(async () => tried(() => briefly(endless)))
-  expect([result, tookTooLong, afterwards]).toEqual([expect.any(TookTooLong), true, []])
-  expect(time).toBeGreaterThan(patience.atMost / 2)
+  const { result, time, isUnfinished } = await timed(async () => tried(() => briefly(endless)))
+  expect([result, isUnfinished, afterwards]).toEqual([expect.any(TookTooLong), true, []])
+  // More than anything else may: whoever asked counts as slow.
+  expect(time).toBeGreaterThan(patience.atMost)
   // What nobody asked for ends as well.
   expect(tried(() => briefly(endless))).toBeInstanceOf(TookTooLong)
 })
 
 test('what is quick gives its result, or its own error', async () => {
   const fault = new RangeError('Its own.')
-  const { result, tookTooLong } = await timed(async () => [
+  const { result, isUnfinished } = await timed(async () => [
     briefly(() => workFor(1)),
     tried(() =>
       briefly(() => {
@@ -50,7 +51,7 @@ test('what is quick gives its result, or its own error', async () => {
       }),
     ),
   ])
-  expect([result, tookTooLong]).toEqual([['done', fault], false])
+  expect([result, isUnfinished]).toEqual([['done', fault], false])
 })
 
 test('a campaign may take longer to open, and it counts no more for that', async () => {
@@ -62,13 +63,13 @@ test('a campaign may take longer to open, and it counts no more for that', async
 test('a long answer isn’t begun, and nobody is blamed for it', async () => {
   const { result, ...effort } = await timed(async () => [10, 11].map((length) => tried(() => assertShort(length))))
   expect(result).toEqual([undefined, expect.any(TookTooLong)])
-  expect(effort).toMatchObject({ isLong: true, tookTooLong: false })
+  expect(effort).toEqual({ isUnfinished: true, time: 0 })
   // Only a request has another worker to go to.
   expect(tried(() => assertShort(11))).toBeUndefined()
 })
 
 test('what was ended for one request is ended for all that wait for it', async () => {
   const begun = timed(async () => briefly(() => workFor(Infinity))).then(({ result }) => result)
-  const { result, tookTooLong } = await timed(() => sharedWork(begun).catch((error: unknown) => error))
-  expect([result, tookTooLong]).toEqual([expect.any(TookTooLong), true])
+  const { result, isUnfinished } = await timed(() => sharedWork(begun).catch((error: unknown) => error))
+  expect([result, isUnfinished]).toEqual([expect.any(TookTooLong), true])
 })

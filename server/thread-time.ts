@@ -10,11 +10,8 @@ import { Refusal } from '#model/base/refusal.ts'
 
 /** Work that was ended, or not begun, because others wait. Nothing came of it. */
 export class TookTooLong extends Refusal {
-  readonly why: 'tookTooLong' | 'isLong'
-
-  constructor(why: TookTooLong['why']) {
+  constructor() {
     super('This takes more time than this server has for one campaign. Remove something from it first.')
-    this.why = why
   }
 }
 
@@ -34,27 +31,25 @@ export function setPatience(next: Patience | undefined): void {
 
 /** What an answer took. */
 export interface Effort {
-  /** In milliseconds of this thread. */
+  /** In milliseconds of this thread. Work that was ended counts for more than any other may take. */
   time: number
-  /** Whether work was ended, here or in another request that both waited for: it has to be done elsewhere. */
-  tookTooLong: boolean
-  /** Whether the answer is too long to be put together here. */
-  isLong: boolean
+  /** Whether something was given up, here or in another request that both waited for: it has to be done elsewhere. */
+  isUnfinished: boolean
 }
 
 const askings = new AsyncLocalStorage<Effort>()
 
 /** Answers somebody, and tells what that took. */
 export async function timed<T>(work: () => Promise<T>): Promise<Effort & { result: T }> {
-  const effort: Effort = { time: 0, tookTooLong: false, isLong: false }
+  const effort: Effort = { time: 0, isUnfinished: false }
   const result = await askings.run(effort, work)
   return { ...effort, result }
 }
 
-function giveUp(why: TookTooLong['why']): never {
+function giveUp(time = 0): never {
   const asking = askings.getStore()
-  if (asking) asking[why] = true
-  throw new TookTooLong(why)
+  if (asking) Object.assign(asking, { time: asking.time + time, isUnfinished: true })
+  throw new TookTooLong()
 }
 
 /** Waits for work that another request may have begun: what was given up there has to be done elsewhere for both. */
@@ -62,7 +57,7 @@ export async function sharedWork<T>(work: Promise<T>): Promise<T> {
   try {
     return await work
   } catch (error) {
-    if (error instanceof TookTooLong) giveUp(error.why)
+    if (error instanceof TookTooLong) giveUp()
     throw error
   }
 }
@@ -72,7 +67,7 @@ export async function sharedWork<T>(work: Promise<T>): Promise<T> {
  * asked for, such as counting, has no other worker to go to, and is done here.
  */
 export function assertShort(length: number): void {
-  if (patience && askings.getStore() && length > patience.copies) giveUp('isLong')
+  if (patience && askings.getStore() && length > patience.copies) giveUp()
 }
 
 /** A machine that does other things, too, takes longer for the same: only the time that this thread had counts. */
@@ -105,7 +100,7 @@ export function briefly<T>(work: () => T, times = 1): T {
         const begun = threadTime()
         const result = inTime<T>(timeout)
         if (result) return result.is
-        if (threadTime() - begun > atMost / 2) return giveUp('tookTooLong')
+        if (threadTime() - begun > atMost / 2) return giveUp(atMost / times)
       }
     } finally {
       held.work = undefined

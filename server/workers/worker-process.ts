@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
+import { refuseBusy } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
 import { workerProcess } from './first-workers.ts'
 import type { FromWorker, PassedAnswer, PassedRequest, Starting } from './worker.ts'
@@ -11,15 +12,13 @@ const fromOutside = ['SIGHUP', 'SIGINT', 'SIGKILL', 'SIGTERM']
 
 /** A worker as the server sees it. */
 export class WorkerProcess {
-  /** Whether it can answer already: on a busy machine, reading its code alone may take longer than any answer. */
-  hasBegun = false
   /** Whether it takes no more requests. */
   isRetired = false
   /**
    * Whether it isn't the fault of what it was asked that it ended: somebody stopped it, such as the system, or it never
    * began, as while an update is being installed.
    */
-  wasStopped = false
+  #wasStopped = false
   readonly begun: Promise<void>
   readonly #ended: Promise<void>
   readonly #process: ChildProcess = workerProcess()
@@ -32,9 +31,10 @@ export class WorkerProcess {
     const ended = Promise.withResolvers<void>()
     this.begun = Promise.race([begun.promise, ended.promise])
     this.#ended = ended.promise
-    let [isSilent, hangs] = [true, false]
+    // On a busy machine, reading its code alone may take longer than any answer.
+    let [hasBegun, isSilent, hangs] = [false, true, false]
     const looks = setInterval(() => {
-      hangs = this.hasBegun && isSilent
+      hangs = hasBegun && isSilent
       // One that was halted hears no other signal, and Windows knows few.
       if (hangs) this.#process.kill('SIGKILL')
       isSilent = true
@@ -43,14 +43,14 @@ export class WorkerProcess {
     this.#process.on('message', (message: FromWorker) => {
       isSilent = false
       if (message === 'pong') {
-        this.hasBegun = true
+        hasBegun = true
         begun.resolve()
       } else if ('id' in message) this.#waiting.get(message.id)?.(message)
       else noteRules(message.rulesFault)
     })
     this.#process.once('exit', (_, signal) => {
       clearInterval(looks)
-      this.wasStopped = !this.hasBegun || (!hangs && fromOutside.includes(signal ?? ''))
+      this.#wasStopped = !hasBegun || (!hangs && fromOutside.includes(signal ?? ''))
       this.isRetired = true
       ended.resolve()
       for (const answered of this.#waiting.values()) answered()
@@ -59,19 +59,17 @@ export class WorkerProcess {
     this.#process.send('ping')
   }
 
-  /** Gives nothing when it ended meanwhile. */
+  /** Gives nothing when it ended over what it was asked. */
   async ask(request: Omit<PassedRequest, 'id'>): Promise<PassedAnswer | undefined> {
-    if (!this.#process.connected) {
-      // Only then it is known why.
-      await this.#ended
-      return undefined
-    }
     const id = (this.#last += 1)
     const answer = await new Promise<PassedAnswer | undefined>((answered) => {
       this.#waiting.set(id, answered)
-      this.#process.send({ ...request, id } satisfies PassedRequest)
+      if (this.#process.connected) this.#process.send({ ...request, id } satisfies PassedRequest)
+      // Only then it is known why.
+      else void this.#ended.then(() => answered(undefined))
     })
     this.#waiting.delete(id)
+    if (!answer && this.#wasStopped) refuseBusy()
     if (this.isRetired) void this.retire()
     return answer
   }

@@ -76,9 +76,8 @@ test('nobody is to blame for a worker that can’t begin, as while an update is 
   const patience = { atMost: 8000, copies: Infinity }
   const worker = new WorkerProcess({ settings, patience, rooms: [], countsRooms: false }, () => {})
   const request = { method: 'GET', path: '/api/account/human-check', headers: [], address: '192.0.2.1' }
-  expect(await worker.ask(request)).toBe(undefined)
-  expect(worker.wasStopped).toBe(true)
-  expect(await worker.ask(request)).toBe(undefined)
+  await expect(worker.ask(request)).rejects.toThrow('The campaign is busy.')
+  await expect(worker.ask(request)).rejects.toThrow('The campaign is busy.')
 })
 
 test('a worker that was halted is ended as one that hangs, so that nobody waits for it any longer', async () => {
@@ -97,7 +96,6 @@ test('a worker that was halted is ended as one that hangs, so that nobody waits 
     const answer = worker.ask({ method: 'GET', path: '/api/account/human-check', headers: [], address: '192.0.2.1' })
     vi.advanceTimersByTime(60_000)
     expect(await answer).toBe(undefined)
-    expect(worker.wasStopped).toBe(false)
   } finally {
     unsubscribe('child_process', note)
     vi.useRealTimers()

@@ -10,8 +10,8 @@ import type { ArrivedBody } from '../request-bodies.ts'
 import type { Settings } from '../settings.ts'
 import type { Patience } from '../thread-time.ts'
 import { playingWorkers } from './first-workers.ts'
-import { longestTurn, PlayingWorker, type TakeRequest } from './playing-worker.ts'
-import type { PassedAnswer, Starting } from './worker.ts'
+import { LastingWorker, type TakeRequest } from './lasting-worker.ts'
+import type { PassedAnswer } from './worker.ts'
 import { WorkerProcess } from './worker-process.ts'
 
 /*
@@ -62,34 +62,30 @@ export interface Asker extends Partial<SeatCredential> {
 /**
  * Has all work on campaigns done by other processes: whatever people keep in one, it neither holds up the server nor ends
  * it. Each room has its own among a few workers. What takes too long there goes to a patient one, with all that the same
- * sender asks for in the next while; there, one answer is worked out after the other.
+ * sender asks for in the next while.
  */
 export class Workers {
   readonly #settings: Settings
   readonly #noteRules: (fault?: RulesFault) => void
-  readonly #playing: readonly PlayingWorker[]
+  readonly #playing: readonly LastingWorker[]
+  readonly #patient: LastingWorker
+  readonly #idling = setTimeout(() => void this.#patient.retire(), idleTime).unref()
   /** One thing after the other for each seat, account or network: whoever lost their seat waits for themselves, too. */
-  readonly #lines = new FewAtATime(Infinity, Infinity, longestTurn)
-  readonly #turns = new FewAtATime(1, Infinity)
+  readonly #lines = new FewAtATime(Infinity, Infinity, 2 * quick.atMost)
   /** Until when somebody counts as slow: nothing else remembers that. Whoever isn't here has yet to show it. */
   readonly #slowUntil = new LRUCache<string, number>({ max: mostRemembered })
-  #patient: WorkerProcess | undefined
-  #idling: NodeJS.Timeout | undefined
 
   constructor(settings: Settings, noteRules: (fault?: RulesFault) => void) {
     this.#settings = settings
     this.#noteRules = noteRules
-    this.#playing = Array.from(
-      { length: playingWorkers },
-      (_, index) => new PlayingWorker((rooms) => this.#start({ patience: quick, rooms, countsRooms: index === 0 })),
-    )
+    this.#playing = Array.from({ length: playingWorkers }, (_, index) => this.#worker(quick, index === 0))
+    this.#patient = this.#worker(patient)
   }
 
   /** Has workers ready before anybody waits for them, with a room that is played: its table waits for no newcomers. */
   begin(room: string): void {
-    this.#workerOf(room).notePlayed(room)
     this.#noteTime(room, 0)
-    for (const worker of this.#playing) worker.begin()
+    for (const worker of this.#playing) worker.begin(worker === this.#workerOf(room) ? [room] : [])
   }
 
   async answer({ account, code, token }: Asker, context: Context, sent?: ArrivedBody): Promise<Response> {
@@ -112,33 +108,32 @@ export class Workers {
     const isLarge = sent !== undefined && sent.length > large
     const sender = account ?? code ?? networkOf(address)
     const answer = await this.#lines.run(token ?? sender, () => this.#ask(sender, take, isLarge))
-    if (code !== undefined && answer.status === 200 && this.#slownessOf(code) <= slow)
-      this.#workerOf(code).notePlayed(code)
     return context.body(answer.body, answer.status as 200, Object.fromEntries(answer.headers))
   }
 
   async close(): Promise<void> {
-    clearTimeout(this.#idling)
-    await Promise.all([...this.#playing.map((worker) => worker.close()), this.#patient?.retire()])
+    await Promise.all([...this.#playing, this.#patient].map((worker) => worker.retire()))
   }
 
   async #ask(sender: string, take: TakeRequest, isLarge: boolean): Promise<PassedAnswer> {
-    const worker = this.#workerOf(sender)
     const slowness = this.#slownessOf(sender)
-    let takesLong = isLarge
     if (!isLarge && slowness <= slow) {
-      const answer = await worker.ask(sender, take, slowness === 0)
-      if (answer) this.#noteTime(sender, answer.tookTooLong ? 2 * slow : answer.time)
-      if (answer && !answer.tookTooLong && !answer.isLong) return answer
-      takesLong = answer?.isLong ?? false
+      const answer = await this.#workerOf(sender).ask(sender, take, slowness === 0)
+      if (answer) this.#noteTime(sender, answer.time)
+      if (answer && !answer.isUnfinished) return answer
     }
-    return this.#turns.run(sender, () => this.#askPatient(sender, take, takesLong))
+    this.#idling.refresh()
+    const answer = await this.#patient.ask(sender, take)
+    // What is large takes long once, and everything else may be quick.
+    if (!answer || this.#slownessOf(sender) > slow) this.#noteTime(sender, answer?.time ?? patient.atMost)
+    if (answer) return answer
+    throw new HttpRefusal(409, 'This is too much for this server. Nothing was changed.')
   }
 
   /** Each room and account always has the same one, which remembers its campaign. */
-  #workerOf(sender: string): PlayingWorker {
+  #workerOf(sender: string): LastingWorker {
     const number = Buffer.from(sender).reduce((sum, letter) => (31 * sum + letter) % 1_000_003, 0)
-    return this.#playing[number % this.#playing.length] as PlayingWorker
+    return this.#playing[number % this.#playing.length] as LastingWorker
   }
 
   /** For how long somebody kept a worker busy, less what was forgotten since, in milliseconds. */
@@ -152,24 +147,11 @@ export class Workers {
     this.#slowUntil.set(sender, Math.max(this.#slowUntil.get(sender) ?? 0, until))
   }
 
-  async #askPatient(sender: string, take: TakeRequest, isLarge: boolean): Promise<PassedAnswer> {
-    const request = take()
-    clearTimeout(this.#idling)
-    if (!this.#patient || this.#patient.isRetired)
-      this.#patient = this.#start({ patience: patient, rooms: [], countsRooms: false })
-    const worker = this.#patient
-    const answer = await worker.ask(request)
-    const time = answer?.time ?? (worker.wasStopped ? 0 : patient.atMost)
-    // What is large takes long once, and everything else may be quick.
-    if (!isLarge || !answer) this.#noteTime(sender, time)
-    this.#idling = setTimeout(() => void worker.retire(), idleTime).unref()
-    if (answer) return answer
-    if (worker.wasStopped) refuseBusy()
-    throw new HttpRefusal(409, 'This is too much for this server. Nothing was changed.')
-  }
-
-  #start(starting: Omit<Starting, 'settings'>): WorkerProcess {
+  #worker(patience: Patience, countsRooms = false): LastingWorker {
     const { trustedProxies: _, tls: __, ...settings } = this.#settings
-    return new WorkerProcess({ settings, ...starting }, this.#noteRules)
+    return new LastingWorker(
+      patience,
+      (rooms) => new WorkerProcess({ settings, patience, rooms, countsRooms }, this.#noteRules),
+    )
   }
 }

@@ -1,29 +1,28 @@
 import { expect, test } from 'vitest'
-import { PlayingWorker } from './playing-worker.ts'
+import { LastingWorker } from './lasting-worker.ts'
 import type { PassedAnswer, PassedRequest } from './worker.ts'
 import type { WorkerProcess } from './worker-process.ts'
 
+const patience = { atMost: 250, copies: Infinity }
 const answered: PassedAnswer = {
   id: 1,
   status: 200,
   headers: [],
   body: Buffer.of(),
   time: 1,
-  tookTooLong: false,
-  isLong: false,
+  isUnfinished: false,
 }
 
 test('however many may be slow, a table that plays waits for one of them, and newcomers take turns', async () => {
   const begun: string[] = []
   const first = Promise.withResolvers<PassedAnswer>()
   const process = {
-    hasBegun: true,
     ask({ path }: PassedRequest) {
       begun.push(path)
       return begun.length === 1 ? first.promise : Promise.resolve(answered)
     },
   }
-  const worker = new PlayingWorker(() => process as unknown as WorkerProcess)
+  const worker = new LastingWorker(patience, () => process as unknown as WorkerProcess)
   const ask = (sender: string, isQuick = false) =>
     worker.ask(sender, () => ({ method: 'GET', path: sender, headers: [], address: '' }), isQuick)
   const slow = [ask('ann')]
@@ -36,9 +35,9 @@ test('however many may be slow, a table that plays waits for one of them, and ne
 })
 
 test('a worker that has no successor, as the system has no more processes, goes on', async () => {
-  const process = { hasBegun: true, ask: async () => ({ ...answered, tookTooLong: true }) }
+  const process = { ask: async () => ({ ...answered, isUnfinished: true }) }
   let started = 0
-  const worker = new PlayingWorker(() => {
+  const worker = new LastingWorker(patience, () => {
     started += 1
     if (started > 1) throw new Error('EAGAIN')
     return process as unknown as WorkerProcess
