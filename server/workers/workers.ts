@@ -1,4 +1,3 @@
-import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 import { LRUCache } from 'lru-cache'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
@@ -94,8 +93,7 @@ export class Workers {
     const arrivedAt = performance.now()
     const take = () => {
       // A device that gave up asks again: both would take twice as long. A page that was left has nobody to do so.
-      const isGone = ((context.env ?? {}) as Partial<HttpBindings>).outgoing?.destroyed
-      if (isGone && performance.now() - arrivedAt > givingUp) refuseBusy()
+      if (raw.signal.aborted && performance.now() - arrivedAt > givingUp) refuseBusy()
       return {
         method,
         // Only where it leads: whoever asks may write a whole address, and anything into it.
