@@ -30,39 +30,40 @@ export type ReceiveBody = <T>(
   work: (body: ArrivedBody) => Promise<T>,
 ) => Promise<T>
 
-/** Reading a piece takes as long however short it is. Only who wants to keep a server busy sends so many crumbs. */
-const mostPieces = 1000
-const leastOfPiece = 100
-
 /**
  * Receives what requests carry. A body counts for what has arrived of it: announcing one, or sending it slowly, keeps
  * nobody else from sending theirs.
  */
 export function receiveBodies(heldBytes: HeldBytes, trustedProxies: TrustedProxies): ReceiveBody {
   return async (context, { most, mostValues, isProven }, work) => {
-    if (Number(context.req.header('content-length')) > most) refuseTooLarge()
+    const announced = Number(context.req.header('content-length') ?? most)
+    if (announced > most) refuseTooLarge()
     const source = incomingOf(context) ?? Readable.from(context.req.raw.body ?? [])
-    let pieces: Uint8Array[] | undefined = []
+    let body: Buffer<ArrayBuffer> | undefined = Buffer.alloc(0)
     let length = 0
     const values = mostValues === undefined ? undefined : new ValueCount(mostValues)
     const held = heldBytes.hold(isProven ? networkAt(context, trustedProxies) : 'strangers', () => {
-      pieces = undefined
+      body = undefined
       source.destroy()
     })
     try {
       await receive(source, (piece) => {
-        length += piece.length
-        if (length > most) refuseTooLarge()
+        const next = length + piece.length
+        if (next > most) refuseTooLarge()
         values?.add(piece)
-        held.resize(length)
-        pieces?.push(piece)
-        if (pieces && pieces.length > mostPieces && length < pieces.length * leastOfPiece) source.destroy()
+        held.resize(next)
+        // As its pieces may be no longer than a byte, they aren't kept: each would take a hundred times as much.
+        if (body && next > body.length) {
+          const longer = Buffer.allocUnsafe(Math.max(next, Math.min(announced, 2 * next)))
+          longer.set(body)
+          body = longer
+        }
+        body?.set(piece, length)
+        length = next
       })
       const take = () => {
         held.end()
-        const body = Buffer.concat(pieces ?? refuseBusy())
-        pieces = [body]
-        return body
+        return body?.subarray(0, length) ?? refuseBusy()
       }
       return await work({ length, take })
     } finally {
@@ -77,9 +78,17 @@ function incomingOf({ env }: Context): IncomingMessage | undefined {
   return incoming instanceof IncomingMessage ? incoming : undefined
 }
 
+/** Reading a piece takes as long however short it is. Only who wants to keep a server busy sends so many crumbs. */
+const mostPieces = 1000
+const leastOfPiece = 100
+
 function receive(source: Readable, take: (piece: Uint8Array) => void): Promise<void> {
   return new Promise((resolve, reject) => {
+    let [pieces, length] = [0, 0]
     const add = (piece: Uint8Array) => {
+      pieces += 1
+      length += piece.length
+      if (pieces > mostPieces && length < pieces * leastOfPiece) source.destroy()
       try {
         take(piece)
       } catch (error) {
