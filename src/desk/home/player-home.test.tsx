@@ -105,7 +105,7 @@ test('on other screens a decision is told once, though its record was out of sig
 })
 
 test('treasure is told as it comes into the pool, in one message, for as long as any of it lies there', async () => {
-  const tell = await listen()
+  const { tell } = await listen()
   const lying = (ids: string[], at: number) =>
     ids.map((id) => holding({ id, name: id, purseId: 'fund', pool: { at, source: 'dm' } }))
   const pool = (holdings: Holding[]) => campaign({ purses: [purse(), purse({ id: 'fund', kind: 'party' })], holdings })
