@@ -1,10 +1,16 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { type OtherBrowser, pressing, typing } from './visitor.ts'
 
-/** A window can't be narrower than the browser's own buttons. With larger points, its page is as wide as a phone's. */
-const scale = 1.25
-const ownHeight = 38
+/** A window can't be narrower than the browser's own buttons: without a margin, all of them fit above a phone's page. */
+const ownStyles = `headerbar, toolbar, toolbar *, button, entry, progressbar {
+  min-width: 0; min-height: 0; margin: 0; padding: 0; border-width: 0
+}
+entry { font-size: 1px }`
+const ownHeight = 20
 
 const freePort = () =>
   new Promise<number>((done) => {
@@ -23,13 +29,11 @@ export async function startWebKit(driver: string): Promise<OtherBrowser> {
     screen.stdio[3]?.once('data', (name) => done(`:${String(name).trim()}`))
     screen.once('close', () => fail(new Error('There is no screen for WebKit.')))
   })
+  const settings = await mkdtemp(join(tmpdir(), 'coinreckoner-webkit-'))
+  await mkdir(join(settings, 'gtk-3.0'))
+  await writeFile(join(settings, 'gtk-3.0/gtk.css'), ownStyles)
   // Without a graphics card, to put pages together in layers takes a quarter of all the work.
-  const env = {
-    ...process.env,
-    DISPLAY: display,
-    GDK_DPI_SCALE: String(scale),
-    WEBKIT_DISABLE_COMPOSITING_MODE: '1',
-  }
+  const env = { ...process.env, DISPLAY: display, XDG_CONFIG_HOME: settings, WEBKIT_DISABLE_COMPOSITING_MODE: '1' }
   const drivers: { process: ChildProcess; quit: () => Promise<unknown> }[] = []
 
   return {
@@ -57,7 +61,7 @@ export async function startWebKit(driver: string): Promise<OtherBrowser> {
       const { sessionId } = (await begin()) as { sessionId: string }
       const tell = (path: string, body: object) => send('POST', `/${sessionId}${path}`, body)
       drivers.push({ process, quit: () => send('DELETE', `/${sessionId}`) })
-      await tell('/window/rect', { width: width * scale, height: height * scale + ownHeight })
+      await tell('/window/rect', { width, height: height + ownHeight })
       const act = (actions: object[]) => tell('/actions', { actions })
       return {
         goTo: (url) => tell('/url', { url }),
@@ -67,7 +71,7 @@ export async function startWebKit(driver: string): Promise<OtherBrowser> {
           if (text === null) throw new Error(fault)
           return text
         },
-        press: (x, y) => act(pressing(Math.round(x * scale), Math.round(y * scale))),
+        press: (x, y) => act(pressing(x, y)),
         type: (text) => act(typing(text)),
         takePicture: async () => String(await send('GET', `/${sessionId}/screenshot`)),
       }
@@ -78,6 +82,7 @@ export async function startWebKit(driver: string): Promise<OtherBrowser> {
         process.kill()
       }
       screen.kill()
+      await rm(settings, { recursive: true, force: true, maxRetries: 3 })
     },
   }
 }
