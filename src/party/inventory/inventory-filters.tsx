@@ -120,7 +120,7 @@ export function InventoryFilters({ filter, by, change, holders, categories, equi
           />
           <Select
             aria-label="Holder"
-            className="max-w-29"
+            className="max-w-29 max-[20rem]:max-w-48"
             value={filter.holder}
             onChange={({ currentTarget }) => change({ holder: currentTarget.value })}
           >

@@ -34,8 +34,9 @@ export function Select({ tone, className, children, ...rest }: ComponentPropsWit
     setMissing(isListed ? '' : name ? `${name} · not available` : notAvailable)
   }, [children, value, required, missing])
   return (
-    <span ref={box} className="select" data-tone={tone}>
-      <select className={clsx('input', className)} {...rest} {...names} aria-invalid={toldInvalid(rest)}>
+    // The caller's class has the whole box, or the second text would stand where the field doesn't.
+    <span ref={box} className={clsx('select', className)} data-tone={tone}>
+      <select className="input" {...rest} {...names} aria-invalid={toldInvalid(rest)}>
         {children}
         {missing && (
           <option data-missing value={value}>
