@@ -45,12 +45,14 @@ export function CommodityDetail({ row, market, dm, children }: CommodityDetailPr
           <dt>Sell / bid</dt>
           <dd>{formatCopper(offer.bidCopper)}</dd>
         </div>
-        <div>
-          <dt className="read-aloud">Season change</dt>
-          <dd>
-            <PriceChange percent={changePercent} />
-          </dd>
-        </div>
+        {changePercent !== null && (
+          <div>
+            <dt className="read-aloud">Season change</dt>
+            <dd>
+              <PriceChange percent={changePercent} />
+            </dd>
+          </div>
+        )}
       </dl>
       <CommodityPriceChart points={points} commodity={commodity} dm={dm} />
       <dl className="quote-indices">
