@@ -32,3 +32,12 @@ test('a phone opens its keyboard only for a field that a dialog is about', () =>
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   expect([begin('<input required>'), begin('<input id="amount" data-autofocus>')]).toEqual(['dialog', 'amount'])
 })
+
+test('from a dialog itself, Shift+Tab leads back to its end, also after a step that began at a field', () => {
+  begin('<input required>')
+  const dialog = document.getElementById('dialog')
+  dialog?.focus()
+  dialog?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', shiftKey: true }))
+  // From its first control, the dialog's own focus trap leads to the last.
+  expect(document.activeElement?.id).toBe('close')
+})

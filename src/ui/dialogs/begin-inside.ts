@@ -10,6 +10,8 @@ export function beginInside(event: Event): void {
   const { target: dialog } = event
   if (!(dialog instanceof HTMLElement)) return
   event.preventDefault()
+  // Its next step may lie at the dialog itself, too (`goOnAfterPress`).
+  dialog.addEventListener('keydown', walkBack)
   const marked = dialog.querySelector('[data-autofocus]')
   const fields = dialog.querySelectorAll<Field>(
     '[data-autofocus], input:not([type="file"], [type="hidden"]), select, textarea',
@@ -21,9 +23,7 @@ export function beginInside(event: Event): void {
   const isAsked = marked !== null || !window.matchMedia('(pointer: coarse)').matches
   const begun = isAsked && waiting.find(takesFocus)
   if (begun instanceof HTMLInputElement) begun.select()
-  if (begun) return
-  dialog.focus()
-  dialog.addEventListener('keydown', walkBack)
+  if (!begun) dialog.focus()
 }
 
 /** From the dialog itself, Shift+Tab would lead out of it: like one from its first control, it leads to its last. */
