@@ -22,8 +22,8 @@ const presses = new Set<Press>()
 let inHand: Press | undefined
 /** The last press, whatever it did. */
 let last: MouseEvent | undefined
-/** When Enter went down, and whether it is held since. */
-const enter = { downAt: 0, isHeld: false }
+/** When Enter went down, whether it is held since, and whether it followed another Enter in haste. */
+const enter = { downAt: -Infinity, isHeld: false, isSecond: false }
 
 const buttonOf = (target: unknown) =>
   (target instanceof Element ? target.closest('button, a, summary, [role=button]') : undefined) ?? undefined
@@ -88,10 +88,22 @@ function forgetDone(): void {
 }
 
 function watchKey({ type, key, repeat, timeStamp }: KeyboardEvent): void {
-  if (key !== 'Enter') return
-  enter.isHeld = type === 'keydown' && repeat
-  if (!repeat) enter.downAt = timeStamp
+  const isDown = type === 'keydown'
+  if (key !== 'Enter') {
+    if (isDown) forgetEnter()
+    return
+  }
+  enter.isHeld = isDown && repeat
+  if (isDown) enter.isSecond = repeat || timeStamp < enter.downAt + hastyPause
+  if (isDown && !repeat) enter.downAt = timeStamp
 }
+
+function forgetEnter(): void {
+  enter.downAt = -Infinity
+}
+
+/** Whether the Enter that is being heard may be the second half of the one that opened what has the focus now. */
+export const isSecondEnter = () => enter.isSecond
 
 /** A dialog that has just opened closes with a tap beside it. */
 function watchPointer(event: PointerEvent): void {
@@ -119,6 +131,7 @@ if (typeof document !== 'undefined') {
   for (const type of ['keydown', 'keyup'] as const) window.addEventListener(type, watchKey, capture)
   // Whoever writes or chooses something in between means another thing.
   for (const type of ['input', 'change']) window.addEventListener(type, forgetDone, capture)
+  window.addEventListener('input', forgetEnter, capture)
 }
 
 /** Gives up what was pressed for and hasn't come yet. */

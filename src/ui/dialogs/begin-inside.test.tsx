@@ -1,4 +1,6 @@
+import { fireEvent } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { beginInside } from './begin-inside.ts'
 
 const close = '<button id="close"></button>'
@@ -40,4 +42,22 @@ test('from a dialog itself, Shift+Tab leads back to its end, also after a step t
   dialog?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', shiftKey: true }))
   // From its first control, the dialog's own focus trap leads to the last.
   expect(document.activeElement?.id).toBe('close')
+})
+
+test('the second half of the Enter that opened a dialog answers nothing in it, and the next key does', async () => {
+  await unhurried()
+  begin('<input id="days" value="0" data-autofocus>')
+  const press = (key: string) => fireEvent.keyDown(document.activeElement ?? document, { key })
+  const openAgain = () => {
+    press('Enter')
+    begin('<input id="days" value="0" data-autofocus>')
+  }
+  expect(press('Enter')).toBe(true)
+  openAgain()
+  expect(press('Enter')).toBe(false)
+  await unhurried()
+  expect(press('Enter')).toBe(true)
+  openAgain()
+  press('7')
+  expect(press('Enter')).toBe(true)
 })

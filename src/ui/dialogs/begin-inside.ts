@@ -1,3 +1,5 @@
+import { isSecondEnter } from '#platform/one-press.ts'
+
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
 /**
@@ -12,6 +14,7 @@ export function beginInside(event: Event): void {
   event.preventDefault()
   // Its next step may lie at the dialog itself, too (`goOnAfterPress`).
   dialog.addEventListener('keydown', walkBack)
+  dialog.addEventListener('keydown', refuseSecondEnter)
   const marked = dialog.querySelector('[data-autofocus]')
   const fields = dialog.querySelectorAll<Field>(
     '[data-autofocus], input:not([type="file"], [type="hidden"]), select, textarea',
@@ -24,6 +27,14 @@ export function beginInside(event: Event): void {
   const begun = isAsked && waiting.find(takesFocus)
   if (begun instanceof HTMLInputElement) begun.select()
   if (!begun) dialog.focus()
+}
+
+/** Whoever pressed Enter twice to open the dialog hasn't read yet what that would answer. Their next key counts. */
+function refuseSecondEnter(this: HTMLElement, event: KeyboardEvent): void {
+  if (event.key === 'Enter' && isSecondEnter()) {
+    event.preventDefault()
+    event.stopPropagation()
+  } else this.removeEventListener('keydown', refuseSecondEnter)
 }
 
 /** From the dialog itself, Shift+Tab would lead out of it: like one from its first control, it leads to its last. */

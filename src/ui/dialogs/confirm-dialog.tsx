@@ -1,5 +1,6 @@
 import { AlertDialog } from 'radix-ui'
-import { type ReactNode, useContext } from 'react'
+import { type KeyboardEvent, type ReactNode, useContext } from 'react'
+import { isSecondEnter } from '#platform/one-press.ts'
 import { Button, type ButtonVariant } from '../controls/button.tsx'
 import { PortalContainerContext } from './portal-container.ts'
 import { DialogFoot } from './themed-dialog.tsx'
@@ -22,6 +23,11 @@ const prominence: Record<NonNullable<ConfirmDialogProps['tone']>, { cancel: Butt
   danger: { cancel: 'secondary', confirm: 'danger' },
   discard: { cancel: 'primary', confirm: 'secondary' },
   default: { cancel: 'secondary', confirm: 'primary' },
+}
+
+/** Whoever pressed Enter twice to be asked would never see the question. */
+const keepAsking = (event: KeyboardEvent) => {
+  if (event.key === 'Enter' && isSecondEnter()) event.preventDefault()
 }
 
 /** A question of yes or no. */
@@ -51,7 +57,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
             )}
             <DialogFoot>
               <AlertDialog.Cancel asChild>
-                <Button data-dialog-cancel variant={prominence[tone].cancel}>
+                <Button data-dialog-cancel variant={prominence[tone].cancel} onKeyDown={keepAsking}>
                   {cancelLabel}
                 </Button>
               </AlertDialog.Cancel>
