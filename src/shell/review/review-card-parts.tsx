@@ -54,7 +54,7 @@ export function DecidedLine(props: DecidedLineProps) {
   const Sign = outcome === 'denied' || outcome === 'cancelled' ? X : Check
   return (
     <>
-      <p role={isTold ? undefined : 'status'}>
+      <p key={String(isTold)} role={isTold ? undefined : 'status'}>
         <Sign className="ico" aria-hidden />
         <span>
           <strong>

@@ -6,7 +6,7 @@ export interface ReviewDecision {
   outcome: ReviewOutcome
   /** Accepted, but it waits for this seat's turn in a room to be submitted. */
   pending?: boolean
-  /** A message says it. */
+  /** It is heard already: a message says it, or the focus goes to it. */
   isTold?: boolean
 }
 

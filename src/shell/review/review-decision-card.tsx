@@ -92,8 +92,9 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
       if (outcome === 'denied' && reason.trim()) savedReasons.remember(reason.trim())
       setDenying(false)
       const { status, ended = outcome, isTold = false } = typeof result === 'object' ? result : {}
-      onDecided({ outcome: ended, pending: status === 'pending', isTold })
-      // The pressed button is gone: without a next card, the focus stays with this one.
+      const isPending = status === 'pending'
+      // The pressed button is gone: without a next card, the focus stays with this one, and its name says the answer.
+      onDecided({ outcome: ended, pending: isPending, isTold: isTold || (!next && !isPending) })
       requestAnimationFrame(() => focusReviewCard(next ?? card.current))
     } catch (error) {
       setFault(failureText(error, `${notRecorded}.`))
@@ -153,7 +154,8 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
       onKeyDown={readKey}
     >
       {decided ? (
-        <DecidedLine {...props} what={what} decided={decided} />
+        // What is decided here has often left the list before it is recorded, and is said only then.
+        <DecidedLine {...props} what={what} decided={isBusy ? { ...decided, isTold: true } : decided} />
       ) : (
         <>
           <p className="review-kind">

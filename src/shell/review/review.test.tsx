@@ -97,6 +97,11 @@ describe('a card', () => {
     await userEvent.keyboard('kj')
     // What is decided is passed over.
     expect(document.activeElement).toBe(card(/Cleo/))
+    await userEvent.keyboard('a')
+    await screen.findByRole('article', { name: /^Approved: .*Cleo/ })
+    // The focus stays with the last one, whose name says the answer.
+    const said = screen.getAllByRole('status').map(({ textContent }) => textContent)
+    expect(said.map((text) => text.includes('Cleo'))).toEqual([false, false])
   })
 
   test('keeps its reason and says why when a decision fails', async () => {
