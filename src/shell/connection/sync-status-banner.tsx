@@ -47,7 +47,8 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   const room = compact ? settled : now
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   const { joined, recoveries, unverifiedRecoveries, pending, error } = room
-  if (collapseHealthy && isRoomFullySynced(room, isOnline)) return null
+  const isCalm = isRoomFullySynced(room, isOnline)
+  if (collapseHealthy && isCalm) return null
   if (!joined && recoveries.length === 0 && unverifiedRecoveries === 0) return null
   const { mode, room: place, play, turn, save } = roomStatusLines(room, { online: isOnline })
   const warning = roomSyncWarning(room, { online: isOnline })
@@ -57,7 +58,8 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   return (
     <aside
       className={clsx('sync', compact ? 'sync--docked' : 'sync--full')}
-      aria-live="polite"
+      // Where it always stands, it would be read with each opening of a panel. `HeardRoom` says how play goes.
+      aria-live={isCalm ? 'off' : 'polite'}
       aria-label="Sync status"
     >
       {compact && joined && (
