@@ -3,6 +3,7 @@ import { Dialog } from 'radix-ui'
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useMemo, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { isComposing } from '#platform/is-enter.ts'
+import { isSecondEnter } from '#platform/one-press.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
 import './command-palette.css'
 import { PaletteField, takeEarlyKeys } from './early-search.tsx'
@@ -53,8 +54,10 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
       const next = (active + step + shown.length) % shown.length
       setChosen(next)
       document.getElementById(optionId(next))?.scrollIntoView({ block: 'nearest' })
-    } else if (event.key === 'Enter') open(entry)
-    else return
+    } else if (event.key === 'Enter') {
+      // Pressed twice on the button for the search, it would open the first entry.
+      if (!isSecondEnter()) open(entry)
+    } else return
     event.preventDefault()
   }
 

@@ -5,6 +5,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { focusedElement } from '#platform/dialogs.ts'
 import './command-palette.css'
 import { isComposing } from '#platform/is-enter.ts'
+import { isSecondEnter } from '#platform/one-press.ts'
 
 interface EarlyKeys {
   text: string
@@ -34,7 +35,7 @@ export function EarlySearch({ onClose }: { onClose: () => void }) {
   const onKeyDown = (event: KeyboardEvent) => {
     if (isComposing(event)) return
     if (event.key === 'Escape') onClose()
-    else if (event.key === 'Enter' && early) early.isSent = true
+    else if (event.key === 'Enter' && early) early.isSent ||= !isSecondEnter()
     // The page below can't be reached.
     else if (event.key !== 'Tab') return
     event.preventDefault()
