@@ -3,15 +3,14 @@ import { type AddressInfo, BlockList, connect } from 'node:net'
 import { serve } from '@hono/node-server'
 import { afterEach, expect, test } from 'vitest'
 import { readTrustedProxies, type TrustedProxies } from './client-address.ts'
-import { HeldBytes } from './held-bytes.ts'
-import { bytesOfConnection, limitConnections } from './limit-connections.ts'
+import { limitConnections } from './limit-connections.ts'
 
 let server: ReturnType<typeof serve>
 afterEach(() => void server.close())
 
 async function start(trusted: TrustedProxies): Promise<() => Promise<ReturnType<typeof connect>>> {
   server = serve({ fetch: () => new Response('here'), port: 0, hostname: '127.0.0.1' })
-  limitConnections(server, trusted, new HeldBytes(2 * bytesOfConnection))
+  limitConnections(server, trusted, 2)
   await once(server, 'listening')
   const { port } = server.address() as AddressInfo
   return async () => {
@@ -28,12 +27,13 @@ async function isOpen(line: ReturnType<typeof connect>): Promise<boolean> {
   return Promise.race([once(line, 'data').then(() => true), once(line, 'close').then(() => false)])
 }
 
-test('where there is no more room, whoever has most connections loses the oldest', async () => {
+test('one network has a share of the connections, and gets back what it closes', async () => {
   const open = await start(new BlockList())
   const [first, second, third] = [await open(), await open(), await open()]
-  expect(await Promise.all([first, second, third].map(isOpen))).toEqual([false, true, true])
+  expect([await isOpen(third), await isOpen(second)]).toEqual([false, true])
+  first.destroy()
+  await expect.poll(async () => isOpen(await open())).toBe(true)
   second.destroy()
-  third.destroy()
 })
 
 test('a trusted proxy opens as many as it needs', async () => {

@@ -2,11 +2,10 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import type { ServerType } from '@hono/node-server'
 import { callingNetwork, type TrustedProxies } from './client-address.ts'
-import { HeldBytes } from './held-bytes.ts'
 import type { Settings } from './settings.ts'
 
-/** What one takes while nobody says anything on it. */
-export const bytesOfConnection = 20_000
+/** A browser has six at most, and keeps one of them between its questions. */
+const mostFromOne = 1000
 
 /**
  * So long may a connection be quiet: a quiet table asks every half a minute. For a new connection a phone sends twice
@@ -22,7 +21,7 @@ const mostUnanswered = 10
 
 /**
  * So many may open a connection while the server does something else. Whoever finds this queue full hears nothing, and
- * tries again only after a second, then three: Node's own length is 511.
+ * tries again only after a second, then three: Node's own length is half of what one network may have.
  */
 const mostOpening = 4096
 
@@ -37,18 +36,27 @@ export function listen(
 }
 
 /**
- * A connection costs its sender nothing, and a server that has no more to give is closed to everybody: whoever has most
- * of them loses the oldest.
+ * Closes what one network opens beyond its share. A connection costs its sender nothing, and a server that has no more
+ * to give is closed to everybody.
  */
-export function limitConnections(server: ServerType, trustedProxies: TrustedProxies, held = new HeldBytes()): void {
+export function limitConnections(server: ServerType, trustedProxies: TrustedProxies, most = mostFromOne): void {
   // A slow phone may need an hour for a campaign of many evenings.
   Object.assign(server, { requestTimeout: 0, keepAliveTimeout: quietTime, timeout: longestSilence })
+  const counts = new Map<string, number>()
   server.on('connection', (socket: Socket) => {
     const network = callingNetwork(socket, trustedProxies)
     if (network === undefined) return
-    const connection = held.hold(network, () => socket.destroy())
-    socket.once('close', connection.end)
-    connection.resize(bytesOfConnection)
+    const count = (counts.get(network) ?? 0) + 1
+    if (count > most) {
+      socket.destroy()
+      return
+    }
+    counts.set(network, count)
+    socket.once('close', () => {
+      const left = (counts.get(network) ?? 0) - 1
+      if (left > 0) counts.set(network, left)
+      else counts.delete(network)
+    })
   })
   const unanswered = new WeakMap<Socket, number>()
   server.on('request', ({ socket }: IncomingMessage, response: ServerResponse) => {
