@@ -27,13 +27,15 @@ async function isOpen(line: ReturnType<typeof connect>): Promise<boolean> {
   return Promise.race([once(line, 'data').then(() => true), once(line, 'close').then(() => false)])
 }
 
-test('one network has a share of the connections, and gets back what it closes', async () => {
+test('one network has a share of the connections, and loses the oldest for what it opens beyond that', async () => {
   const open = await start(new BlockList())
   const [first, second, third] = [await open(), await open(), await open()]
-  expect([await isOpen(third), await isOpen(second)]).toEqual([false, true])
-  first.destroy()
-  await expect.poll(async () => isOpen(await open())).toBe(true)
+  expect(await Promise.all([first, second, third].map(isOpen))).toEqual([false, true, true])
   second.destroy()
+  const fourth = await open()
+  expect(await Promise.all([third, fourth].map(isOpen))).toEqual([true, true])
+  third.destroy()
+  fourth.destroy()
 })
 
 test('a trusted proxy opens as many as it needs', async () => {

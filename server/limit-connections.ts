@@ -36,27 +36,25 @@ export function listen(
 }
 
 /**
- * Closes what one network opens beyond its share. A connection costs its sender nothing, and a server that has no more
- * to give is closed to everybody.
+ * A connection costs its sender nothing, and a server that has no more to give is closed to everybody. So each network has
+ * its share. For what it opens beyond that it loses the oldest: others behind the same address still get in.
  */
 export function limitConnections(server: ServerType, trustedProxies: TrustedProxies, most = mostFromOne): void {
   // A slow phone may need an hour for a campaign of many evenings.
   Object.assign(server, { requestTimeout: 0, keepAliveTimeout: quietTime, timeout: longestSilence })
-  const counts = new Map<string, number>()
+  const connections = new Map<string, Set<Socket>>()
   server.on('connection', (socket: Socket) => {
     const network = callingNetwork(socket, trustedProxies)
     if (network === undefined) return
-    const count = (counts.get(network) ?? 0) + 1
-    if (count > most) {
-      socket.destroy()
-      return
-    }
-    counts.set(network, count)
+    const own = connections.get(network) ?? new Set()
+    connections.set(network, own.add(socket))
     socket.once('close', () => {
-      const left = (counts.get(network) ?? 0) - 1
-      if (left > 0) counts.set(network, left)
-      else counts.delete(network)
+      if (own.delete(socket) && own.size === 0) connections.delete(network)
     })
+    const [oldest] = own
+    if (!oldest || own.size <= most) return
+    own.delete(oldest)
+    oldest.destroy()
   })
   const unanswered = new WeakMap<Socket, number>()
   server.on('request', ({ socket }: IncomingMessage, response: ServerResponse) => {
