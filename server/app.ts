@@ -175,7 +175,7 @@ export async function startApp(
     app.use(path, compress(worker && { threshold: large }))
     if (!worker) app.use(path, holdAnswers(held, settings.trustedProxies))
   }
-  const admit = admitRequests(settings)
+  const admit = admitRequests(settings, hash)
   app.use('/api/*', admit)
   const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin), worker?.noteRules)
   const answers = {

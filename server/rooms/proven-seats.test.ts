@@ -8,7 +8,7 @@ import { readServerSecret } from '../secret.ts'
 import { readSettings } from '../settings.ts'
 import { host, join, read, send } from '../testing/play.ts'
 import { runTestServer } from '../testing/run-test-server.ts'
-import { admitSenders } from './admit-request.ts'
+import { admitRequests } from './admit-request.ts'
 import { seatToken } from './credentials.ts'
 import { provenSeat } from './proven-seats.ts'
 
@@ -64,16 +64,20 @@ test('a request counts for the room whose seat it proves', async () => {
   expect([await ask(first, 'OTHER'), await ask('dm'), await ask('dm.guess')]).toEqual(['', '', ''])
 })
 
-test('a seat may ask for as much as a network, however many it asks from', async () => {
+test('neither strangers nor a banned player keep a table from playing that is behind the same address', async () => {
   const hash = keyedHash('secret')
-  const admit = admitSenders(hash, async () => undefined)
-  const app = new Hono().get('/', async (context) => context.json(await admit('pollCloudRoom', context)))
-  const ask = async (id: string) => {
-    const headers = { [seatHeader]: `TABLE ${seatToken(hash, { code: 'TABLE', id, version: 1 })}` }
-    return (await app.request('/', { headers })).ok
+  const admit = admitRequests(readSettings({}), hash)
+  const app = new Hono().get('/', admit, (context) => context.text('in'))
+  app.onError((error, context) => context.text(error.message, 429))
+  const ask = async (token: string, from = '192.0.2.1') => {
+    const incoming = { socket: { remoteAddress: from } }
+    return (await app.request('/', { headers: { [seatHeader]: `TABLE ${token}` } }, { incoming })).ok
   }
-  for (let asked = 0; asked < 1000; asked += 1) await ask('ana')
-  expect([await ask('ana'), await ask('ben')]).toEqual([false, true])
+  const [ana = '', banned = ''] = ['ana', 'banned'].map((id) => seatToken(hash, { code: 'TABLE', id, version: 1 }))
+  for (let asked = 0; asked < 1500; asked += 1) await Promise.all([ask('ana.guess'), ask(banned)])
+  expect([await ask('ana.guess'), await ask(banned), await ask(ana)]).toEqual([false, false, true])
+  // Its count is its own, however many networks a seat asks from.
+  expect([await ask('ana.guess', '192.0.2.2'), await ask(banned, '192.0.2.2')]).toEqual([true, false])
 })
 
 test('a server that was set back to older data ends no seat that it gave since', async () => {
