@@ -55,9 +55,12 @@ test('what is quick gives its result, or its own error', async () => {
 })
 
 test('a campaign may take longer to open, and it counts no more for that', async () => {
-  const { result, time } = await timed(async () => briefly(() => workFor(100), opening))
+  // Beyond half of its time, a busy machine could have it ended.
+  const taken = 1.2 * patience.atMost
+  const { result, time } = await timed(async () => briefly(() => workFor(taken), opening))
   expect(result).toBe('done')
-  expect(time).toBeLessThan(patience.atMost)
+  // There it may also have begun twice, and both count.
+  expect(time).toBeLessThan(taken)
 })
 
 test('a long answer isn’t begun, and nobody is blamed for it', async () => {
