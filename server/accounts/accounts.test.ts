@@ -193,6 +193,10 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     const minute = 60_000
     await countRequest(db, 'network', 1, 0)
     await expect(countRequest(db, 'network', 1, 29 * minute)).rejects.toThrow('Too many tries from your network.')
+    // Others wait for whoever writes: those who are refused don't.
+    expect(await db.selectFrom('requestCount').select('requests').where('key', '=', 'network').execute()).toEqual([
+      { requests: 1 },
+    ])
     await countRequest(db, 'network', 1, 30 * minute)
     for (let guess = 0; guess < 5; guess += 1) await countGuess(db, 'address', 0)
     await expect(countGuess(db, 'address', minute - 1)).rejects.toThrow('Wait a minute')

@@ -12,21 +12,28 @@ const requestWindow = 30 * minute
 const freeGuesses = 5
 const wait = minute
 
-/** Counts a request and refuses it when its network sent too many. One statement, so that a burst can't slip through. */
+/** Counts a request and refuses it when its network sent too many. */
 export async function countRequest(db: Kysely<Schema>, key: string, most: number, now = Date.now()): Promise<void> {
-  const endsAt = now - (now % requestWindow) + requestWindow
-  const counted = await db
+  const counted = db.selectFrom('requestCount').select('requests').where('key', '=', key).where('endsAt', '>', now)
+  // Others wait for whoever writes: what is refused anyway only reads.
+  if (((await counted.executeTakeFirst())?.requests ?? 0) >= most) refuseTooMany()
+  // One statement, so that a burst can't slip through.
+  const { requests } = await db
     .insertInto('requestCount')
-    .values({ key: `${key} ${endsAt}`, requests: 1, endsAt })
+    .values({ key, requests: 1, endsAt: now + requestWindow })
     .onConflict((conflict) =>
-      conflict
-        .column('key')
-        .doUpdateSet({ requests: sql<number>`"requestCount"."requests" + 1` })
-        .where('requestCount.requests', '<', most),
+      conflict.column('key').doUpdateSet({
+        requests: sql<number>`case when "requestCount"."endsAt" <= ${now} then 1 else "requestCount"."requests" + 1 end`,
+        endsAt: sql<number>`case when "requestCount"."endsAt" <= ${now} then excluded."endsAt" else "requestCount"."endsAt" end`,
+      }),
     )
     .returning('requests')
-    .executeTakeFirst()
-  if (!counted) throw new HttpRefusal(429, 'Too many tries from your network. Wait half an hour and try again.')
+    .executeTakeFirstOrThrow()
+  if (requests > most) refuseTooMany()
+}
+
+function refuseTooMany(): never {
+  throw new HttpRefusal(429, 'Too many tries from your network. Wait half an hour and try again.')
 }
 
 /**
@@ -40,10 +47,12 @@ export async function countGuess(db: Kysely<Schema>, key: string, now = Date.now
     .onConflict((conflict) =>
       conflict
         .column('key')
-        .doUpdateSet({ guesses: sql<number>`"wrongGuess"."guesses" + 1`, lastAt: now })
-        .where((row) =>
-          row.or([row('wrongGuess.guesses', '<', freeGuesses), row('wrongGuess.lastAt', '<=', now - wait)]),
-        ),
+        .doUpdateSet({
+          guesses: sql<number>`"wrongGuess"."guesses" + 1`,
+          lastAt: now,
+          waitsUntil: sql<number>`case when "wrongGuess"."guesses" + 1 < ${freeGuesses} then 0 else excluded."lastAt" + ${wait} end`,
+        })
+        .where('wrongGuess.waitsUntil', '<=', now),
     )
     .returning('guesses')
     .executeTakeFirst()
