@@ -60,7 +60,7 @@ test('a campaign may take longer to open, and it counts no more for that', async
   const { result, time } = await timed(async () => briefly(() => workFor(taken), opening))
   expect(result).toBe('done')
   // There it may also have begun twice, and both count.
-  expect(time).toBeLessThan(taken)
+  expect(time).toBeLessThan(patience.atMost)
 })
 
 test('a long answer isn’t begun, and nobody is blamed for it', async () => {
