@@ -2,12 +2,16 @@ import type { CharacterSheet } from '#model/records/characters/character-sheet.t
 import type { Purse } from '#model/records/characters/purse.ts'
 import { sheetPermissionKeys } from '#model/records/characters/sheet-permissions.ts'
 import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
+import { writtenInSheet } from '#model/rules/characters/written-in-sheet.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { hasEdits, withDraft } from './sheet-draft.ts'
 import type { keepSheet, KeptSheet } from './sheet-keeper.ts'
 import type { OpenSheet } from './sheet-requests.ts'
 
-type Given = Pick<OpenSheet, 'sheet' | 'revision' | 'purse' | 'holdings' | 'isEditable' | 'manualAllowed' | 'mayChange'>
+type Given = Pick<
+  OpenSheet,
+  'sheet' | 'revision' | 'purse' | 'holdings' | 'isLost' | 'isEditable' | 'manualAllowed' | 'mayChange'
+>
 
 /** A sheet as it is kept, with what the user has changed in it. */
 export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptSheet, given: Given): OpenSheet {
@@ -16,6 +20,7 @@ export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptShe
     ...given,
     id: keeper.id,
     sheet: withDraft({ ...given.sheet, ...sent?.fields }, draft),
+    written: hasEdits(draft) ? writtenInSheet(given.sheet, { ...given.sheet, ...draft.to }) : '',
     isLocked: given.isEditable && !sheetPermissionKeys.some(given.mayChange),
     // Presses of the quick buttons save themselves, unless that failed.
     isDirty:

@@ -61,6 +61,10 @@ export interface OpenSheet {
   sheet: CharacterSheet
   /** The sheet's revision, which rolls name. */
   revision: number
+  /** The DM has taken the character away while something in its sheet wasn't saved: only that is why it still shows. */
+  isLost?: boolean | undefined
+  /** What the user wrote and hasn't saved, as a text to keep. */
+  written: string
   /** False for sheets that this seat may only read. */
   isEditable: boolean
   /** Editable, but no field that the DM can lock is open. */

@@ -8,9 +8,10 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import { getSnapshot, showNewest } from '../snapshot.ts'
-import { useLedgerValue, useRoomLink, useSeat } from '../use-ledger.ts'
+import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '../use-ledger.ts'
 import { useManualAllowed } from '../use-room-state.ts'
 import { isEditableFor, maySeatChange, openSheet } from './open-sheet.ts'
+import { isEmpty } from './sheet-draft.ts'
 import { keepSheet } from './sheet-keeper.ts'
 import { type OpenSheet, partySheetId } from './sheet-requests.ts'
 import { SheetRouter } from './sheet-router.ts'
@@ -84,17 +85,24 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
   if (keeper !== kept) setKept(keeper)
   const changes = useSyncExternalStore(keeper.subscribe, keeper.current)
   useEffect(() => keeper.followConnection(), [keeper])
+  const { ready } = useLedgerState()
+  const [last, setLast] = useState({ purseId, stored, role: seat.role })
+  if (stored && stored !== last.stored) setLast({ purseId, stored, role: seat.role })
   const isOwn = seat.role === 'dm' || seat.purseIds.includes(purseId)
   const manualAllowed = useManualPermission(isOwn)
-  if (!stored) return undefined
-  const { purse, sheet } = stored
+  // Whoever wrote in a sheet that the DM takes away still has the text before them.
+  const isKept = !isEmpty(changes.draft) && last.purseId === purseId && last.role === seat.role
+  const { purse, sheet } = stored ?? (isKept ? last.stored : undefined) ?? {}
+  const isLost = ready && !stored
+  if (!purse || !sheet) return undefined
   return openSheet(keeper, changes, {
     sheet,
     revision: purse.sheetRevision ?? 0,
     purse,
-    isEditable: isEditableFor(seat, purse),
+    isLost,
+    isEditable: !isLost && isEditableFor(seat, purse),
     manualAllowed,
-    mayChange: (field) => maySeatChange(seat, purse, field),
+    mayChange: (field) => !isLost && maySeatChange(seat, purse, field),
   })
 }
 

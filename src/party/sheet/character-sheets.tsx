@@ -21,7 +21,7 @@ interface CharacterSheetsProps extends ReturnType<typeof useChosenCharacter> {
 }
 
 /** The sheet of one character, and the choice of another one. */
-export function CharacterSheets({ library, chosen, choose }: CharacterSheetsProps) {
+export function CharacterSheets({ library, chosen, choose, isOpen, gone }: CharacterSheetsProps) {
   const isDm = useSeat().role === 'dm'
   const { ready, fault } = useLedgerState()
   const { characters, campaigns, hasAccount, isLoading, device, error, reload } = library
@@ -34,7 +34,7 @@ export function CharacterSheets({ library, chosen, choose }: CharacterSheetsProp
     requestAnimationFrame(() => place.current?.scrollIntoView({ block: 'start' }))
   }
   // Without an account, a player's characters come from the DM: there is only a choice to make, if any.
-  const hasChoice = characters !== undefined && (isDm || hasAccount || characters.length > 1)
+  const hasChoice = characters !== undefined && (isDm || hasAccount || gone || characters.length > 1)
   return (
     <section aria-label="Interactive characters">
       <h1 className="read-aloud">Character sheets</h1>
@@ -45,16 +45,17 @@ export function CharacterSheets({ library, chosen, choose }: CharacterSheetsProp
       )}
       <ErrorLine>{fault}</ErrorLine>
       <ErrorLine>{error}</ErrorLine>
-      {!ready && !fault && (
+      {!ready && !isOpen && !fault && (
         <p role="status" className="content">
           Opening your characters…
         </p>
       )}
-      {ready && chosen && (
+      {(ready || isOpen) && chosen && (
         <div className="sheet-page">
           <PlaySheet
             key={chosen}
             id={chosen}
+            gone={gone}
             profileId={characters?.find(({ id }) => id === chosen)?.profileId}
             campaigns={campaigns}
             device={device}
@@ -73,7 +74,7 @@ export function CharacterSheets({ library, chosen, choose }: CharacterSheetsProp
             library={library}
             characters={characters}
             chosen={chosen}
-            isOpen={isLibraryOpen || characters.length === 0}
+            isOpen={isLibraryOpen || Boolean(gone) || characters.length === 0}
             onToggle={showLibrary}
             onChoose={choose}
           />

@@ -2,8 +2,9 @@ import { createMemoryHistory, createRootRoute, createRoute, createRouter, Router
 import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
@@ -81,6 +82,39 @@ test('another character asks for what isn’t saved', async () => {
   await choose('Ben')
   await answerQuestion('Discard unsaved changes and switch characters?', true)
   await waitFor(() => expect(shown()).toBe('Ben'))
+})
+
+test('the own sheet comes first, and stays open with what its player writes, whatever others do', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ben'] })
+  const sheetOf = (name: string) => ({ ...blankCharacterSheet(), name })
+  const aldric = purse({ id: 'aldric', name: 'Aldric', control: 'npc', sheet: sheetOf('Aldric') })
+  const change = (edit: (purses: readonly Purse[]) => readonly Purse[]) =>
+    act(async () => {
+      await changeCampaign((table) => ({ ...table, purses: edit(table.purses) }))
+      await showNewest()
+    })
+  await visit('/characters')
+  expect(shown()).toBe('Ben')
+  await userEvent.click(screen.getByRole('button', { name: 'Details' }))
+  await userEvent.type(screen.getByLabelText('Character notes'), 'Owes Ana')
+  const notes = () => screen.getByLabelText<HTMLTextAreaElement>('Character notes').value
+
+  const renamed = purse({ id: 'ben', name: 'Zed', sheet: sheetOf('Zed') })
+  await change((purses) => [aldric, ...purses.map((each) => (each.id === 'ben' ? renamed : each))])
+  expect([shown(), notes()]).toEqual(['Zed', 'Owes Ana'])
+  // The DM gives somebody else to this player, too.
+  await act(async () => setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana', 'ben'] }))
+  expect([shown(), notes()]).toEqual(['Zed', 'Owes Ana'])
+
+  await change((purses) => purses.filter(({ id }) => id !== 'ben'))
+  expect([shown(), notes()]).toEqual(['Zed', 'Owes Ana'])
+  await userEvent.click(screen.getByRole('button', { name: 'Copy what you wrote' }))
+  expect(await navigator.clipboard.readText()).toBe('Zed\nNotes: Owes Ana')
+  await choose('Ana')
+  await answerQuestion('Discard unsaved changes and switch characters?', true)
+  await waitFor(() => expect(shown()).toBe('Ana'))
+  await change((purses) => purses.filter(({ id }) => id !== 'ana'))
+  screen.getByText('Ana isn’t here any more. Choose another character to go on.')
 })
 
 test('the DM of a shared campaign finds its characters without the account, too', async () => {

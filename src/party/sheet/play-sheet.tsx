@@ -5,6 +5,8 @@ import type { DeviceSheetCampaign } from '#ledger/sheets/assign-sheet.ts'
 import { isPartySheet, type OpenSheet, partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useOpenSheet } from '#ledger/sheets/use-open-sheet.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { reportFailure } from '#ledger/run.ts'
+import { copyText } from '#platform/copy-text.ts'
 import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
@@ -48,7 +50,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
   const [mode, setMode] = useState<SheetMode>(isUnnamed ? 'edit' : 'play')
   const [section, setSection] = useState<EditSection>(isUnnamed ? 'details' : 'combat')
   const [hasTools, showTools] = useState(false)
-  useDraftGuard(isDirty, 'character')
+  useDraftGuard(isDirty, 'character', open.written)
 
   // A hit point is saved at once: the bar would come and go with every tap, and the page would jump with it.
   const [isAsking, setAsking] = useState(false)
@@ -126,7 +128,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
         <p role="status" className="read-aloud">
           {isAsking ? unsavedText : savedText}
         </p>
-        {isAsking && (
+        {isAsking && !open.isLost && (
           <SaveBar
             status={unsavedText}
             label="Save character"
@@ -186,6 +188,8 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
 interface PlaySheetProps extends Pick<SheetViewProps, 'crumbs' | 'onLibrary'> {
   /** The sheet's. */
   id: string
+  /** The character's name, when it was open here and is among the characters no more. */
+  gone?: string | undefined
   /** The account's character that a campaign's plays. */
   profileId?: string | undefined
   /** Where characters of the account can play. */
@@ -200,13 +204,41 @@ export function PlaySheet(props: PlaySheetProps) {
   return isPartySheet(props.id) ? <PartySheet {...props} /> : <AccountSheet {...props} />
 }
 
-function PartySheet({ id, profileId, campaigns = [], device, onChanged, ...rest }: PlaySheetProps) {
+function PartySheet({ id, gone, profileId, campaigns = [], device, onChanged, ...rest }: PlaySheetProps) {
   const open = useOpenSheet(id.slice(partySheetId('').length))
-  if (!open) return undefined
+  if (!open)
+    return (
+      <div className="place">
+        {rest.crumbs}
+        <p role="status">{gone && `${gone} isn’t here any more. Choose another character to go on.`}</p>
+      </div>
+    )
   const assignment = profileId && (
     <ProfileAssignment {...{ profileId, open, campaigns, device }} onChanged={() => onChanged?.()} />
   )
-  return <SheetView {...rest} open={open} assignment={assignment} />
+  if (!open.isLost) return <SheetView {...rest} open={open} assignment={assignment} />
+  const { name } = open.sheet
+  return (
+    <SheetView
+      {...rest}
+      open={open}
+      alert={`The DM has removed ${name}, or given the character to somebody else. What you wrote isn’t saved: copy it to keep it.`}
+      alertAction={<CopyWritten text={open.written} />}
+    />
+  )
+}
+
+function CopyWritten({ text }: { text: string }) {
+  const [isCopied, setCopied] = useState(false)
+  const copy = async () => {
+    await copyText(text)
+    setCopied(true)
+  }
+  return (
+    <Button variant="secondary" onClick={() => void reportFailure(copy)}>
+      {isCopied ? 'Copied' : 'Copy what you wrote'}
+    </Button>
+  )
 }
 
 interface ProfileAssignmentProps extends Omit<ComponentProps<typeof CampaignAssignment>, 'detail'> {

@@ -1,35 +1,51 @@
 import { useLocation } from '@tanstack/react-router'
-import { isPartySheet } from '#ledger/sheets/sheet-requests.ts'
+import { useState } from 'react'
+import { isPartySheet, partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { verifiedAccountId } from '#storage/state/verified-account.ts'
-import type { SheetLibrary } from './use-sheet-library.ts'
+import type { CharacterChoice, SheetLibrary } from './use-sheet-library.ts'
 
 /**
  * The sheet that is open, by its id: the address names it; else it is the last one that this window had open in the same
- * campaign and seat, or the first.
+ * campaign and seat, the player's own, or the first. Whatever others do to the characters, it stays open until somebody
+ * chooses another one.
  */
 export function useChosenCharacter({ characters = [], isLoading, hasAccount }: SheetLibrary) {
   const { role, purseIds } = useSeat()
-  const { code } = useRoomLink()
+  const { code = '' } = useRoomLink()
   const changeSearch = useChangeSearch()
   const asked = useLocation({ select: ({ search }) => (search as { id?: string }).id })
-  const scope = [getActiveCampaignId(), code ?? '', '', role, purseIds.join(',')].join(':')
+  const campaign = `${getActiveCampaignId()}:${code}`
+  const scope = [campaign, '', role, purseIds.join(',')].join(':')
   const key = `velto.character.selection:${verifiedAccountId() || 'guest'}:${scope}`
+  const listed = (id: string) => characters.find((character) => character.id === id || character.profileId === id)
   const known = (id: string | null | undefined) => {
     if (!id || id.length > 256) return undefined
-    const listed = characters.find((character) => character.id === id || character.profileId === id)
-    if (listed) return listed.id
+    const choice = listed(id)
+    if (choice) return choice.id
     // What isn't of this campaign, the account knows: while its list is on its way, the sheet may open already.
     return hasAccount && !isPartySheet(id) && (isLoading || id.startsWith('campaign:')) ? id : undefined
   }
-  const chosen = known(asked) ?? known(readValue(key, 'sessionStorage')) ?? characters[0]?.id
+
+  const place = `${campaign}:${asked}`
+  const [shown, show] = useState<{ place: string; choice: CharacterChoice }>()
+  const open = shown?.place === place ? shown.choice : undefined
+  const own = characters.find(({ id }) => purseIds.some((purseId) => id === partySheetId(purseId)))
+  const chosen = open
+    ? (known(open.id) ?? open.id)
+    : (known(asked) ?? known(readValue(key, 'sessionStorage')) ?? own?.id ?? characters[0]?.id)
+  const choice = chosen === undefined ? undefined : listed(chosen)
+  if (choice && choice !== open) show({ place, choice })
+
   const keep = (id: string) => keepValue(key, id, 'sessionStorage')
   const choose = (id: string) => {
     keep(id)
     changeSearch({ id })
   }
-  return { chosen, choose, keep }
+  /** The name of whoever was open and isn't among the characters any more. */
+  const gone = open && !choice && characters.length > 0 ? open.name : undefined
+  return { chosen, choose, keep, isOpen: open !== undefined, gone }
 }

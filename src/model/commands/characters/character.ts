@@ -1,12 +1,11 @@
 import { must, refuse } from '../../base/refusal.ts'
-import { sameParts } from '../../base/same-parts.ts'
 import { z } from '../../base/schema.ts'
 import { type CharacterSheet, characterSheetSchema } from '../../records/characters/character-sheet.ts'
 import { type ImportedSheet, normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
-import { sheetFieldNames } from '../../records/characters/sheet-permissions.ts'
 import { id } from '../../records/fields.ts'
 import { applyCharacterCommand } from '../../rules/characters/save-character.ts'
 import { applyLegacySheet } from '../../rules/characters/save-legacy-sheet.ts'
+import { changedFields, writtenInSheet } from '../../rules/characters/written-in-sheet.ts'
 import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
 import { defineCommand } from '../define-command.ts'
 
@@ -20,12 +19,7 @@ export const character = defineCommand({
     pressed: z.literal(true).optional(),
   }),
   describe: ({ purseId }) => `Character sheet change · ${purseId}`,
-  written({ before, sheet }) {
-    // A picture is none to write again.
-    const fields = changedFields(before, sheet).filter((field) => field !== 'portrait')
-    const lines = fields.map((field) => `${sheetFieldNames[field]}: ${valueText(sheet[field], before[field])}`)
-    return lines.length > 0 ? [[before.name, ...lines].join('\n')] : []
-  },
+  written: ({ before, sheet }) => [writtenInSheet(before, sheet)].filter(Boolean),
   joined(waiting, command) {
     const earlier = waiting.findLast(({ purseId }) => purseId === command.purseId)
     if (!earlier || ![earlier, command].every(({ before, sheet }) => changedFields(before, sheet).every(isFought)))
@@ -52,20 +46,6 @@ export const character = defineCommand({
 /** What a fight changes blow by blow. */
 const foughtFields = ['hp', 'tempHp', 'deathSuccesses', 'deathFailures'] as const
 const isFought = (field: keyof CharacterSheet) => foughtFields.some((name) => name === field)
-
-function changedFields(before: CharacterSheet, sheet: CharacterSheet): (keyof CharacterSheet)[] {
-  const fields = Object.keys({ ...before, ...sheet }) as (keyof CharacterSheet)[]
-  return fields.filter((field) => !sameParts(before[field], sheet[field]))
-}
-
-/** A value as somebody can enter it again; of a list or a group, what differs. */
-function valueText(value: unknown, before: unknown = {}): string {
-  if (typeof value !== 'object' || value === null) return String((value as string | number | undefined) ?? '')
-  const changed = Object.entries(value).filter(
-    ([part, now]) => !sameParts(now, (before as typeof value)[part as never]),
-  )
-  return changed.map(([part, now]) => (Array.isArray(value) ? '' : `${part} `) + valueText(now)).join(', ')
-}
 
 /** A sheet that came as a file, as texts. */
 export const importedSheet = defineCommand({

@@ -1,0 +1,25 @@
+import { sameParts } from '../../base/same-parts.ts'
+import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+import { sheetFieldNames } from '../../records/characters/sheet-permissions.ts'
+
+export function changedFields(before: CharacterSheet, sheet: CharacterSheet): (keyof CharacterSheet)[] {
+  const fields = Object.keys({ ...before, ...sheet }) as (keyof CharacterSheet)[]
+  return fields.filter((field) => !sameParts(before[field], sheet[field]))
+}
+
+/** What somebody changed in a sheet, as a text from which it can be entered again; empty when that is nothing. */
+export function writtenInSheet(before: CharacterSheet, sheet: CharacterSheet): string {
+  // A picture is none to write again.
+  const fields = changedFields(before, sheet).filter((field) => field !== 'portrait')
+  const lines = fields.map((field) => `${sheetFieldNames[field]}: ${valueText(sheet[field], before[field])}`)
+  return lines.length > 0 ? [before.name, ...lines].join('\n') : ''
+}
+
+/** A value as somebody can enter it again; of a list or a group, what differs. */
+function valueText(value: unknown, before: unknown = {}): string {
+  if (typeof value !== 'object' || value === null) return String((value as string | number | undefined) ?? '')
+  const changed = Object.entries(value).filter(
+    ([part, now]) => !sameParts(now, (before as typeof value)[part as never]),
+  )
+  return changed.map(([part, now]) => (Array.isArray(value) ? '' : `${part} `) + valueText(now)).join(', ')
+}
