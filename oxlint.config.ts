@@ -126,9 +126,9 @@ export default defineConfig({
     { files: ['src/model/records/**'], rules: { 'secrets/dm-fields': 'error' } },
     { files: ['src/model/base/{schema,draft,frozen}.ts'], rules: { 'eslint/no-restricted-imports': 'off' } },
     {
-      // The reader itself, and what reads printed numbers that are no money.
+      // The readers themselves, and what reads printed numbers that are no money.
       files: [
-        'src/model/base/money/read-money.ts',
+        'src/model/base/money/read-{money,number}.ts',
         'src/model/rules/worth/value-equipment.ts',
         'src/model/rules/characters/experience.ts',
         'src/encounters/builder/parse-statblock.ts',

@@ -31,30 +31,30 @@ interface PaymentRequestFormProps {
 export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps) {
   const dm = onClose !== undefined
   const [chosen, setChosen] = useState('')
-  const [amount, setAmount] = useState('')
+  const [amount, setAmount] = useState<number>()
   const [note, setNote] = useState('')
   const [isBusy, setBusy] = useState(false)
   const { locked } = useFinanceReadiness()
   useAddressed(paymentFormId)
-  const isTyped = amount !== '' || note !== ''
+  const isTyped = amount !== undefined || note !== ''
   useDraftGuard(isTyped, subject)
   const purse = chosenOrOnly(purses, chosen)
   const { commandId, renew } = useCommandId([purse?.id, amount, note].join('|'))
 
   async function send(event: SubmitEvent): Promise<void> {
     event.preventDefault()
-    if (isBusy || !purse) return
+    if (isBusy || !purse || amount === undefined) return
     if (!note.trim()) {
       toast.error('Write what this payment is for.')
       return
     }
     setBusy(true)
     try {
-      const request = { purseId: purse.id, copper: Number(amount), note }
+      const request = { purseId: purse.id, copper: amount, note }
       const outcome = await runCommand({ kind: 'payment-request', id: commandId, ...request })
       tellOutcome(outcome, 'Payment request recorded for DM review.', { pending: outcomeMessage(outcome) })
       renew()
-      setAmount('')
+      setAmount(undefined)
       setNote('')
       onClose?.()
     } catch (error) {
@@ -81,6 +81,7 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
       </FormField>
       <CoinAmountField
         label="Payment amount in copper"
+        nullable
         min={1}
         value={amount}
         onChange={setAmount}

@@ -14,7 +14,7 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { CoinInput, CoinNumberInput } from '#ui/money/coin-input.tsx'
+import { CoinInput } from '#ui/money/money-input.tsx'
 import { FormEntry } from '../form-entry.tsx'
 import { RecipientSelect, toPool } from './recipient-select.tsx'
 
@@ -166,7 +166,7 @@ function Details({ line, place, edit, change }: DetailsProps) {
         <div className="award-stack">
           <div className="form-entries">
             <FormEntry label="Value each (cp)" width="half">
-              <CoinNumberInput max={mostValue} value={unitCopper} onChange={(copper) => set({ unitCopper: copper })} />
+              <CoinInput max={mostValue} value={unitCopper} onChange={(copper) => set({ unitCopper: copper })} />
             </FormEntry>
             <FormEntry label="Item notes" width="all">
               <TextArea
@@ -200,8 +200,9 @@ function Details({ line, place, edit, change }: DetailsProps) {
               <FormEntry label="Value players see (cp, empty for unknown)" width="half">
                 <CoinInput
                   aria-label={`Value players see for item ${place} (cp, empty for unknown)`}
-                  value={String(unidentified.value ?? '')}
-                  onChange={(copper) => setCover({ value: copper ? Number(copper) : undefined })}
+                  nullable
+                  value={unidentified.value}
+                  onChange={(copper) => setCover({ value: copper })}
                 />
               </FormEntry>
               <FormEntry label="Description players see" width="all">

@@ -6,7 +6,7 @@ import { readTradeEconomy, type TradeEconomy } from '#model/records/trade/trade-
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, RecordField, TickBox } from '../operations/form-fields.tsx'
 import { supplierOptions } from '../supplies/supplier-terms.tsx'
 import { firstOrder, managedRecords, type ManagedRecords, suppliedBy } from './first-order.ts'
@@ -165,10 +165,10 @@ function MarketFields({ economy, value, set }: MarketFieldsProps) {
         value={value.quantity}
         set={(quantity) => set({ ...value, quantity })}
       />
-      <CoinNumberField
+      <CoinAmountField
         label={value.direction === 'buy' ? 'Maximum purchase price per unit (cp)' : 'Minimum sale price per unit (cp)'}
         value={value.limitCopper}
-        set={(limitCopper) => set({ ...value, limitCopper })}
+        onChange={(limitCopper) => set({ ...value, limitCopper })}
       />
       <p className="small hint work-wide">
         The exchange must serve this property’s location. The supplies duty, staff wages, manager budget, treasury,

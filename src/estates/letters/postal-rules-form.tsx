@@ -4,7 +4,7 @@ import { countOf } from '#model/base/text.ts'
 import type { PostalSettings } from '#model/records/estates/estate-post.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { useStoredDraft } from '../use-stored-draft.ts'
@@ -33,10 +33,10 @@ export function PostalRulesForm({ state: { postal } }: { state: PropertyOperatio
         draft={draft}
         command={() => ({ kind: 'estate-postal', before: draft.source, postal: draft.draft })}
       >
-        <CoinNumberField
+        <CoinAmountField
           label="Postage per letter (copper)"
           value={feeCopper}
-          set={(copper) => change({ feeCopper: copper })}
+          onChange={(copper) => change({ feeCopper: copper })}
         />
         <NumberField
           label="Letter delivery (campaign days)"

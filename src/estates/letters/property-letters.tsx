@@ -11,7 +11,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { PagedList } from '#ui/lists/paged-list.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { byArrival } from '../on-the-road.tsx'
 import { NumberField, PurseField, RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
@@ -94,7 +94,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
             set={setManager}
           />
           {orderFields}
-          <CoinNumberField label="Maximum order spend (copper)" value={budgetCopper} set={setBudget} />
+          <CoinAmountField label="Maximum order spend (copper)" value={budgetCopper} onChange={setBudget} />
           {managerId && order.kind !== 'message' && (
             <div className="work-quote">
               <OrderWords of={{ managerId, order, budgetCopper }} names={orderNames} />
@@ -130,7 +130,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
           >
             <RecordField label="Delegated manager" value={managerId} options={managerOptions} set={setManager} />
             {orderFields}
-            <CoinNumberField label="Order spending cap (copper)" value={budgetCopper} set={setBudget} />
+            <CoinAmountField label="Order spending cap (copper)" value={budgetCopper} onChange={setBudget} />
             <NumberField
               label="Repeat interval (campaign days)"
               min={1}

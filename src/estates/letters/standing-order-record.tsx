@@ -4,7 +4,7 @@ import type { StandingOrder } from '#model/records/estates/manager-order.ts'
 import { periodText } from '#model/base/text.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { inDays } from '../on-the-road.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
@@ -81,7 +81,7 @@ function SpendingCapForm({ standing }: { standing: StandingOrder }) {
         order: { ...standing, budgetCopper, active: true },
       })}
     >
-      <CoinNumberField label="Order spending cap (copper)" value={budgetCopper} set={setBudget} />
+      <CoinAmountField label="Order spending cap (copper)" value={budgetCopper} onChange={setBudget} />
     </PropertyCommandForm>
   )
 }

@@ -3,7 +3,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { PropertyCommandForm } from './property-command-form.tsx'
 
 /** Wages, upkeep and the like that fell due and couldn't be paid. */
@@ -38,7 +38,7 @@ function ArrearsForm({ rule: { id, name, arrears } }: { rule: FinanceRule }) {
       <p className="say">
         Recorded unpaid expense: {formatCopper(arrears)}. Pausing or dismissing a contract does not forgive it.
       </p>
-      <CoinNumberField label="Amount to pay (copper)" min={1} max={arrears} value={copper} set={setTyped} />
+      <CoinAmountField label="Amount to pay (copper)" min={1} max={arrears} value={copper} onChange={setTyped} />
     </PropertyCommandForm>
   )
 }

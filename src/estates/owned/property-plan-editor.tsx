@@ -9,7 +9,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { useStoredDraft } from '../use-stored-draft.ts'
@@ -20,9 +20,9 @@ export function planOf(rules: readonly FinanceRule[]) {
   const isActive = rules.some(({ active }) => active)
   const copperOf = (rule: FinanceRule | undefined) => (rule && (rule.active || !isActive) ? rule.copper : 0)
   return {
-    income: `${copperOf(income)}`,
-    upkeep: `${copperOf(expense)}`,
-    periodDays: `${income?.periodDays ?? expense?.periodDays ?? 7}`,
+    income: copperOf(income),
+    upkeep: copperOf(expense),
+    periodDays: income?.periodDays ?? expense?.periodDays ?? 7,
     active: isActive || rules.length === 0,
   }
 }
@@ -53,9 +53,9 @@ export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePendin
       () => ({
         kind: 'property-plan',
         holdingId: id,
-        income: Number(income),
-        upkeep: Number(upkeep),
-        periodDays: Number(periodDays),
+        income,
+        upkeep,
+        periodDays,
         active,
       }),
       release,
@@ -93,22 +93,19 @@ export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePendin
           onChange={(copper) => change({ upkeep: copper })}
         />
         <FormField label="Property period in days">
-          <TextInput
-            type="number"
-            inputMode="numeric"
+          <NumberInput
             required
             min={1}
             max={3650}
-            step={1}
             value={periodDays}
-            onChange={({ currentTarget }) => change({ periodDays: currentTarget.value })}
+            onChange={(days) => change({ periodDays: days })}
           />
         </FormField>
         <CheckboxRow label="Active property plan" checked={active} onChange={(next) => change({ active: next })} />
       </fieldset>
       <p className="small">
-        Planned net per period: <strong>{formatCopper(Number(income) - Number(upkeep))}</strong>. Upkeep owed:{' '}
-        {formatCopper(owed)}. Pausing preserves unpaid upkeep and partial periods.
+        Planned net per period: <strong>{formatCopper(income - upkeep)}</strong>. Upkeep owed: {formatCopper(owed)}.
+        Pausing preserves unpaid upkeep and partial periods.
       </p>
       {isStale && (
         <p role="status" className="banner">

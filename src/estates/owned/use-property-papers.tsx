@@ -95,7 +95,7 @@ function DmPlan({ holding, ownerName, finance }: PlanProps) {
         <span className="small hint">
           {rules.length === 0
             ? 'No revenue and no upkeep'
-            : `${formatCopper(Number(income) - Number(upkeep))} every ${countOf(Number(periodDays), 'day')}${active ? '' : ' · Paused'}`}
+            : `${formatCopper(income - upkeep)} every ${countOf(periodDays, 'day')}${active ? '' : ' · Paused'}`}
         </span>
       </p>
       <PropertyPlanEditor

@@ -12,7 +12,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { spendsMoney } from '../letters/order-text.ts'
 import { OrderWords } from '../letters/order-words.tsx'
 import { PropertyArrears } from '../operations/property-arrears.tsx'
@@ -69,7 +69,7 @@ export function OrderReview(props: ReviewCardProps) {
       <p>{withRemedy(order.receipt)}</p>
       {spendsMoney(order.order) && (
         <div className="max-w-60 pt-2">
-          <CoinNumberField label="Order spending cap (copper)" value={budgetCopper} set={setCap} />
+          <CoinAmountField label="Order spending cap (copper)" value={budgetCopper} onChange={setCap} />
         </div>
       )}
     </ReviewDecisionCard>

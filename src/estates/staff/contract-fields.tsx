@@ -3,7 +3,7 @@ import { type EstateStaff, managerDuties } from '#model/records/estates/estate-s
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, TickBox } from '../operations/form-fields.tsx'
 import './staff.css'
 
@@ -40,11 +40,11 @@ export function ContractFields({ terms, change, labels, showsAll = false, childr
         </FormField>
       ))}
       <div className="work-pair staff-pair">
-        <CoinNumberField
+        <CoinAmountField
           required
           label={labels.wageCopper}
           value={terms.wageCopper}
-          set={(wageCopper) => change({ wageCopper })}
+          onChange={(wageCopper) => change({ wageCopper })}
         />
         <NumberField
           label={labels.periodDays}
@@ -69,11 +69,11 @@ export function ContractFields({ terms, change, labels, showsAll = false, childr
             ))}
           </div>
           <div className="work-pair staff-pair">
-            <CoinNumberField
+            <CoinAmountField
               required
               label={labels.budgetCopper}
               value={terms.budgetCopper}
-              set={(budgetCopper) => change({ budgetCopper })}
+              onChange={(budgetCopper) => change({ budgetCopper })}
             />
             <NumberField
               label={labels.budgetPeriodDays}

@@ -11,7 +11,7 @@ import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { useStoredDraft } from '../use-stored-draft.ts'
@@ -62,15 +62,15 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
             }
           />
         </FormField>
-        <CoinNumberField
+        <CoinAmountField
           label="Rent income (copper)"
           value={incomeCopper}
-          set={(copper) => change({ incomeCopper: copper })}
+          onChange={(copper) => change({ incomeCopper: copper })}
         />
-        <CoinNumberField
+        <CoinAmountField
           label="Separate upkeep (copper)"
           value={upkeepCopper}
-          set={(copper) => change({ upkeepCopper: copper })}
+          onChange={(copper) => change({ upkeepCopper: copper })}
         />
         <NumberField
           label="Rental period (campaign days)"

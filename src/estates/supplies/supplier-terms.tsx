@@ -7,7 +7,7 @@ import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { isServiceHolding } from '#model/rules/market/merchant-buys.ts'
 import type { SearchOption } from '#ui/controls/search-select.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, RecordField } from '../operations/form-fields.tsx'
 import './supplies.css'
 
@@ -47,10 +47,10 @@ export function SupplierFields({ value, change, materials, withPrices = false }:
         value={deliveryDays}
         set={(days) => change({ deliveryDays: days })}
       />
-      <CoinNumberField
+      <CoinAmountField
         label="Delivery fee (copper per shipment)"
         value={deliveryCopper}
-        set={(copper) => change({ deliveryCopper: copper })}
+        onChange={(copper) => change({ deliveryCopper: copper })}
       />
       <NumberField
         label="Authoritative weight per item"

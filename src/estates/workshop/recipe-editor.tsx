@@ -8,7 +8,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, RecordField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm, type PropertyCommandFormProps } from '../operations/property-command-form.tsx'
 import { freeKey } from './free-key.ts'
@@ -95,10 +95,10 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
           value={draft.laborDays}
           set={(laborDays) => change({ laborDays })}
         />
-        <CoinNumberField
+        <CoinAmountField
           label="Full contractor labor cost (copper)"
           value={draft.laborCostCopper}
-          set={(laborCostCopper) => change({ laborCostCopper })}
+          onChange={(laborCostCopper) => change({ laborCostCopper })}
         />
       </div>
       {materials.length > 0 && (
@@ -159,10 +159,10 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
             value={output.quantity}
             set={(quantity) => changeOutput({ quantity })}
           />
-          <CoinNumberField
+          <CoinAmountField
             label="Produced item value (copper each)"
             value={output.unitCopper}
-            set={(unitCopper) => changeOutput({ unitCopper })}
+            onChange={(unitCopper) => changeOutput({ unitCopper })}
           />
           <NumberField
             label="Produced item weight each"

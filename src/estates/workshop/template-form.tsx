@@ -8,7 +8,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { CoinNumberInput } from '#ui/money/coin-input.tsx'
+import { CoinInput } from '#ui/money/money-input.tsx'
 import { RecordField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm, type PropertyCommandFormProps } from '../operations/property-command-form.tsx'
 import { freeKey } from './free-key.ts'
@@ -158,7 +158,7 @@ function Staff({ edit: { draft, change } }: { edit: TemplateDraft }) {
               <span className="template-label" aria-hidden>
                 Default wage
               </span>
-              <CoinNumberInput
+              <CoinInput
                 aria-label={`${post.role}: default wage (copper)`}
                 required
                 value={post.wageCopper}

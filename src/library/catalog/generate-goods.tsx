@@ -1,8 +1,7 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { Options } from '#ui/controls/options.tsx'
-import { clamp } from '#model/base/clamp.ts'
 import { rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
@@ -11,6 +10,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
+import { reportFault } from '#ui/controls/report-fault.ts'
 import { Select } from '#ui/controls/select.tsx'
 
 /** Makes items up, as many and as rare as this device's settings say at first. */
@@ -26,7 +26,9 @@ export function GenerateGoods() {
   })
   const [count, setCount] = useState(prefs.inventCount)
   const [isBusy, setBusy] = useState(false)
+  const part = useRef<HTMLDivElement>(null)
   const generate = async () => {
+    if (reportFault(part.current)) return
     setBusy(true)
     await reportFailure(() => invent({ category, flags, count }))
     setBusy(false)
@@ -50,14 +52,9 @@ export function GenerateGoods() {
             />
           ))}
         </div>
-        <div className="generate-count">
+        <div ref={part} className="generate-count">
           <FormField label="How many">
-            <NumberInput
-              min={1}
-              max={12}
-              value={count}
-              onChange={(typed) => setCount(clamp(Math.floor(typed), 1, 12))}
-            />
+            <NumberInput min={1} max={12} value={count} onChange={setCount} />
           </FormField>
           <Button variant="secondary" disabled={isBusy} onClick={() => void generate()}>
             Generate

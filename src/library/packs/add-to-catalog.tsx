@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { maxCopper } from '#model/base/money/coins.ts'
 import { must } from '#model/base/refusal.ts'
 import type { ResourcePack, ResourcePackEntry } from '#model/records/library/resource-pack.ts'
 import { rarities } from '#model/records/shops/stock-line.ts'
@@ -10,7 +9,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { CoinInput } from '#ui/money/coin-input.tsx'
+import { CoinInput } from '#ui/money/money-input.tsx'
 
 type ItemEntry = Extract<ResourcePackEntry, { kind: 'item' }>
 
@@ -18,9 +17,8 @@ interface AddToCatalogProps {
   pack: ResourcePack
   entry: ItemEntry
   catalog: readonly CatalogItem[]
-  /** As it is typed; undefined while the entry's own stands. */
-  price: string | undefined
-  onPrice: (price: string) => void
+  price: number | undefined
+  onPrice: (price: number | undefined) => void
 }
 
 const addedText = 'Item added to this device’s catalogue. Stock and inventory are unchanged.'
@@ -28,11 +26,10 @@ const knownText = 'This item already exists in the catalogue; no duplicate was a
 const plainName = (name: string) => name.trim().toLowerCase()
 
 /** Takes an item of a pack among the DM's own goods, at the price that the DM has looked at. */
-export function AddToCatalog({ pack, entry, catalog, onPrice, ...typed }: AddToCatalogProps) {
-  const { name, baseCopper } = entry
+export function AddToCatalog({ pack, entry, catalog, price, onPrice }: AddToCatalogProps) {
+  const { name } = entry
   const { addGoods } = useLedgerActions()
   const [notice, setNotice] = useState('')
-  const price = typed.price ?? String(baseCopper ?? '')
   const form = useCommandForm({ done: '', failed: 'The item could not be added.' })
   const isKnown = catalog.some((item) => plainName(item.name) === plainName(name))
   const add = () =>
@@ -53,7 +50,13 @@ export function AddToCatalog({ pack, entry, catalog, onPrice, ...typed }: AddToC
     >
       <label>
         <span className="small hint">Catalogue price in copper</span>
-        <CoinInput aria-label={`Price for ${name}`} placeholder="DM review required" value={price} onChange={onPrice} />
+        <CoinInput
+          nullable
+          aria-label={`Price for ${name}`}
+          placeholder="DM review required"
+          value={price}
+          onChange={onPrice}
+        />
       </label>
       <Button type="submit" variant="secondary" disabled={isKnown || form.isBusy}>
         Add {name} to catalogue
@@ -63,19 +66,15 @@ export function AddToCatalog({ pack, entry, catalog, onPrice, ...typed }: AddToC
   )
 }
 
-function catalogItem({ title }: ResourcePack, entry: ItemEntry, price: string): CatalogItem {
-  const copper = price.trim() === '' ? Number.NaN : Number(price)
-  must(
-    Number.isSafeInteger(copper) && copper >= 0 && copper <= maxCopper,
-    'Enter a nonnegative whole-number price in copper before adding this item.',
-  )
+function catalogItem({ title }: ResourcePack, entry: ItemEntry, price: number | undefined): CatalogItem {
+  must(price !== undefined, 'Enter a nonnegative whole-number price in copper before adding this item.')
   const pages = entry.sources.map(({ pdfPage }) => `PDF p. ${pdfPage}`).join(', ')
   return {
     id: `resource-${randomId()}`,
     name: entry.name,
     category: isMarketCategory(entry.category) ? entry.category : 'general',
     rarity: rarities.find((rarity) => rarity === entry.rarity) ?? 'magic',
-    baseCopper: copper,
+    baseCopper: price,
     notes: `${entry.text}\nSource: ${title}; ${pages}`,
     origin: 'hand',
     service: false,

@@ -1,6 +1,10 @@
 import { useState } from 'react'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
-import { type ResourcePack, resourcePackIdentity } from '#model/records/library/resource-pack.ts'
+import {
+  type ResourcePack,
+  type ResourcePackEntry,
+  resourcePackIdentity,
+} from '#model/records/library/resource-pack.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
@@ -22,10 +26,11 @@ interface ImportedPacksProps {
 /** The campaign's packs, one at a time, and what can be made of its entries. */
 export function ImportedPacks({ packs, chosen, onChoose, form }: ImportedPacksProps) {
   const goods = useDeviceGoods()
-  const [prices, setPrices] = useState<Readonly<Partial<Record<string, string>>>>({})
+  const [prices, setPrices] = useState<ReadonlyMap<string, number | undefined>>(new Map())
   const pack = packs.find((candidate) => resourcePackIdentity(candidate) === chosen) ?? packs[0]
   if (!pack) return null
   const identity = resourcePackIdentity(pack)
+  const priceKey = ({ id }: ResourcePackEntry) => `${identity} ${id}`
   return (
     <>
       <div className="packs-tools">
@@ -64,8 +69,8 @@ export function ImportedPacks({ packs, chosen, onChoose, form }: ImportedPacksPr
                 pack={pack}
                 entry={entry}
                 catalog={goods.catalog}
-                price={prices[`${identity} ${entry.id}`]}
-                onPrice={(price) => setPrices({ ...prices, [`${identity} ${entry.id}`]: price })}
+                price={prices.has(priceKey(entry)) ? prices.get(priceKey(entry)) : (entry.baseCopper ?? undefined)}
+                onPrice={(price) => setPrices(new Map(prices).set(priceKey(entry), price))}
               />
             )}
           </>

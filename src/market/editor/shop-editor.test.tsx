@@ -246,7 +246,9 @@ test('an amount that can’t be read names its field, and saves nothing', async 
   await unfold(/^Merchant purse/)
   await retype('Most paid for one item', 'plenty')
   await user.click(screen.getByRole('button', { name: 'Save changes' }))
-  await screen.findByText(/Most paid for one item: Enter a valid amount/)
+  expect(screen.getByLabelText<HTMLInputElement>('Most paid for one item').validationMessage).toMatch(
+    /^Enter a valid amount/,
+  )
   expect(stored()?.purchaseLimit).toBeUndefined()
 })
 

@@ -9,7 +9,7 @@ import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { CoinInput } from '#ui/money/coin-input.tsx'
+import { CoinInput } from '#ui/money/money-input.tsx'
 
 interface ItemDetailsFieldsProps {
   value: ItemDetails
@@ -102,8 +102,9 @@ export function ItemDetailsFields({ value, onChange, itemName, identification = 
           <FormField label="Value players see" hint="Each, for example 25 gp. Empty: unknown value (it can't be sold).">
             <CoinInput
               bare="gp"
-              value={String(unidentified.value ?? '')}
-              onChange={(copper) => setCover({ value: copper ? Number(copper) : undefined })}
+              nullable
+              value={unidentified.value}
+              onChange={(copper) => setCover({ value: copper })}
             />
           </FormField>
         </>

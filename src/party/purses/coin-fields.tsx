@@ -7,7 +7,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { CoinCountInput } from '#ui/money/coin-count-input.tsx'
+import { CoinCountInput } from '#ui/money/money-input.tsx'
 import { CoinDisc } from '#ui/money/coin-disc.tsx'
 import { coinLabels } from './coin-labels.ts'
 

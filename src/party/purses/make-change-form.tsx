@@ -7,7 +7,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { CoinCountInput } from '#ui/money/coin-count-input.tsx'
+import { CoinCountInput } from '#ui/money/money-input.tsx'
 import { coinLabels } from './coin-labels.ts'
 
 const choices = coinNames.toReversed()

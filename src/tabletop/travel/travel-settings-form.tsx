@@ -35,7 +35,6 @@ export function TravelSettingsForm({ table }: { table: CampaignTable }) {
       label="Save travel settings"
       variant="secondary"
       dirty={!sameCanonical(paces, stored.paces) || isAllowed !== stored.forcedMarch.allowed}
-      submitDisabled={travelPaces.some((pace) => paces[pace] < 1 || paces[pace] > 200)}
       submit={() => ({
         kind: 'travel-settings',
         before,
@@ -48,7 +47,7 @@ export function TravelSettingsForm({ table }: { table: CampaignTable }) {
             min={1}
             max={200}
             value={paces[pace]}
-            onChange={(miles) => setPaces({ ...paces, [pace]: Math.round(miles) })}
+            onChange={(miles) => setPaces({ ...paces, [pace]: miles })}
           />
         </FormField>
       ))}

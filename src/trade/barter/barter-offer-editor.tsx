@@ -30,7 +30,6 @@ import {
   type BarterSideProps,
   emptyTray,
   type Tray,
-  trayCopper,
   trayTitles,
   trayValue,
 } from './inventory-picker.tsx'
@@ -44,7 +43,7 @@ interface BarterOfferEditorProps {
 }
 
 const trayOf = ({ copper, items }: TradeSide): Tray => ({
-  copper: String(copper),
+  copper,
   picked: new Map(
     items.flatMap(({ holdingId, quantity, before }) => {
       const lot = readLot(before)
@@ -150,7 +149,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
       must(lot, 'An offered item is no longer available. Review the inventory.')
       return { holdingId, quantity, before: toldHoldingJson(lot) }
     })
-    return { purseId, copper: trayCopper(tray), items }
+    return { purseId, copper: tray.copper, items }
   }
   const submit = () => ({
     kind: 'trade-offer' as const,

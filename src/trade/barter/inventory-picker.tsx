@@ -9,7 +9,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { CoinInput } from '#ui/money/coin-input.tsx'
+import { CoinInput } from '#ui/money/money-input.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { BarterLotArt, LotTile } from '#world/counter/lot-tile.tsx'
 import { plainText } from '#model/base/plain-text.ts'
@@ -18,21 +18,13 @@ import { plainText } from '#model/base/plain-text.ts'
 export interface Tray {
   /** By the lots' ids, in the order in which they were laid there: each as it was then, for it may leave the inventory. */
   picked: ReadonlyMap<string, { lot: Holding; count: number }>
-  /** Whole copper, as it is typed. */
-  copper: string
+  copper: number
 }
 
-export const emptyTray: Tray = { picked: new Map(), copper: '0' }
-
-export function trayCopper({ copper }: Tray): number {
-  return Number(copper) || 0
-}
+export const emptyTray: Tray = { picked: new Map(), copper: 0 }
 
 export function trayValue(tray: Tray, lots: readonly Holding[]): number {
-  return lots.reduce(
-    (sum, { id, unitCopper }) => sum + unitCopper * (tray.picked.get(id)?.count ?? 0),
-    trayCopper(tray),
-  )
+  return lots.reduce((sum, { id, unitCopper }) => sum + unitCopper * (tray.picked.get(id)?.count ?? 0), tray.copper)
 }
 
 export const trayTitles = { offer: 'Offering', request: 'Requesting' } as const

@@ -54,11 +54,11 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
     merge: mergeUnlessClashing,
   })
   const { draft, isDirty } = edited
-  const [repayments, setRepayments] = useState<Readonly<Record<string, string>>>({})
+  const [repayments, setRepayments] = useState<Readonly<Record<string, number | undefined>>>({})
   /** The loan, the request or the new loan whose sheet is open. A draft waits while another one is looked at. */
   const [openId, setOpenId] = useState('')
   const [showsPaid, setShowsPaid] = useState(false)
-  useDraftGuard(isDirty || Object.values(repayments).some((text) => text !== ''), deskSubject)
+  useDraftGuard(isDirty || Object.values(repayments).some((copper) => copper !== undefined), deskSubject)
   useAddressed(deskAnchor)
   const titleId = useId()
 
@@ -138,8 +138,8 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
             loan={loan}
             table={table}
             isIdle={isIdle}
-            amount={repayments[loan.id] ?? ''}
-            onType={(text) => setRepayments((last) => ({ ...last, [loan.id]: text }))}
+            amount={repayments[loan.id]}
+            onType={(copper) => setRepayments((last) => ({ ...last, [loan.id]: copper }))}
             onEdit={() => edit(loan)}
             onClose={() => setOpenId('')}
           />

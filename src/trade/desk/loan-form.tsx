@@ -13,7 +13,7 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
 import { AccountSelect } from './account-select.tsx'
 import { DeskFault, deskTexts } from './desk-head.tsx'
@@ -110,13 +110,13 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
             onChange={(lenderId) => change({ lenderId })}
           />
           {!loanId && (
-            <CoinNumberField
+            <CoinAmountField
               label="Principal (cp)"
               min={1}
               max={maxCopper}
               value={principal}
               disabled={requestId !== ''}
-              set={(copper) => change({ principal: copper })}
+              onChange={(copper) => change({ principal: copper })}
             />
           )}
           <div className="desk-pair">
@@ -139,11 +139,11 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
               />
             </FormField>
           </div>
-          <CoinNumberField
+          <CoinAmountField
             label="Scheduled repayment per period (cp)"
             max={maxCopper}
             value={terms.payment}
-            set={(payment) => change({ payment })}
+            onChange={(payment) => change({ payment })}
           />
           <SwitchRow
             label="Compound unpaid interest each period"

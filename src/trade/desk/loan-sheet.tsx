@@ -23,8 +23,8 @@ interface LoanSheetProps {
   /** Nothing is on its way, and no days wait for the DM. */
   isIdle: boolean
   /** The repayment, as it is typed. */
-  amount: string
-  onType: (amount: string) => void
+  amount: number | undefined
+  onType: (amount: number | undefined) => void
   onEdit: () => void
   onClose: () => void
 }
@@ -93,7 +93,7 @@ type RepaymentProps = Pick<LoanSheetProps, 'loan' | 'isIdle' | 'amount' | 'onTyp
 
 function Repayment({ loan, coins, isIdle, amount, onType }: RepaymentProps) {
   const { isBusy, error, notice, send, hush } = useCommandForm(deskTexts)
-  const copper = /^\d+$/.test(amount.trim()) ? Number(amount) : 0
+  const copper = amount ?? 0
   const parts = splitLoanRepayment(copper, loan, coins)
   return (
     <form
@@ -104,22 +104,23 @@ function Repayment({ loan, coins, isIdle, amount, onType }: RepaymentProps) {
         if (parts && isIdle)
           void send(
             () => ({ kind: 'finance-repay', loanId: loan.id, copper }),
-            () => onType(''),
+            () => onType(undefined),
           )
       }}
     >
       <CoinAmountField
         label={`Repayment in copper for ${loan.name}`}
+        nullable
         value={amount}
         min={1}
         max={loan.principal + loan.interest}
         disabled={!isIdle || isBusy}
-        onChange={(text) => {
+        onChange={(next) => {
           hush()
-          onType(text)
+          onType(next)
         }}
       />
-      {amount !== '' && (
+      {amount !== undefined && (
         <p ref={showWhole} className="say desk-outcome" role="status">
           {parts
             ? `Interest first ${formatCopper(parts.towardInterest)} · Principal ${formatCopper(parts.towardPrincipal)} · Remaining debt ${formatCopper(parts.remainingDebt)}. The final operation checks available funds.`

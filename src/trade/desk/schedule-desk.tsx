@@ -29,7 +29,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { FigureUnits } from '#ui/lists/figure-table.tsx'
 import { RowSheet, RowsWithSheet, SheetRow } from '#ui/lists/rows-with-sheet.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { AccountSelect } from './account-select.tsx'
@@ -279,12 +279,12 @@ function ScheduleSheet(props: ScheduleSheetProps) {
               </FormField>
             </>
           )}
-          <CoinNumberField
+          <CoinAmountField
             label="Amount per period (cp)"
             min={1}
             max={maxCopper}
             value={rule.copper}
-            set={(copper) => change({ copper })}
+            onChange={(copper) => change({ copper })}
           />
           <FormField label="Every (in-game days)">
             <NumberInput

@@ -53,7 +53,7 @@ test('a half-filled order outlives a look around, and ends with the terms that i
   await open(manyGoods())
   await screen.findByRole('button', { name: 'Show all 9 quotes' })
   expect(quotes()).toHaveLength(8)
-  await userEvent.type(quantity(), '5')
+  await userEvent.type(quantity(), '15')
   await userEvent.click(screen.getByRole('button', { name: /^View Furs/ }))
   expect(quantity().value).toBe('1')
   await userEvent.type(screen.getByLabelText('Search commodities'), ' ECRU')

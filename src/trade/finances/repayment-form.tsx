@@ -22,25 +22,25 @@ interface RepaymentFormProps {
 export function RepaymentForm({ loan, coins, locked }: RepaymentFormProps) {
   const { id: loanId, principal, interest, due } = loan
   const debt = principal + interest
-  const [amount, setAmount] = useState('')
-  const { commandId, renew } = useCommandId(amount)
+  const [amount, setAmount] = useState<number>()
+  const { commandId, renew } = useCommandId(String(amount))
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Repayment recorded.',
     failed: 'Repayment failed.',
   })
-  useDraftGuard(amount !== '', 'repayment')
-  const copper = /^\d+$/.test(amount.trim()) ? Number(amount) : 0
+  useDraftGuard(amount !== undefined, 'repayment')
+  const copper = amount ?? 0
   const parts = splitLoanRepayment(copper, loan, coins)
   const isIdle = !isBusy && !locked
   const fill = (wanted: number) => {
     hush()
-    setAmount(String(Math.min(wanted, coins)))
+    setAmount(Math.min(wanted, coins))
   }
   const pay = () =>
     send(
       () => ({ kind: 'bank-repay', id: commandId, loanId, copper }),
       () => {
-        setAmount('')
+        setAmount(undefined)
         renew()
       },
     )
@@ -55,10 +55,11 @@ export function RepaymentForm({ loan, coins, locked }: RepaymentFormProps) {
     >
       <CoinAmountField
         label="Repayment in copper"
+        nullable
         value={amount}
-        onChange={(text) => {
+        onChange={(next) => {
           hush()
-          setAmount(text)
+          setAmount(next)
         }}
         min={1}
         max={debt}
@@ -75,7 +76,7 @@ export function RepaymentForm({ loan, coins, locked }: RepaymentFormProps) {
       <p className="say" role="status">
         {parts
           ? `Preview: ${formatCopper(parts.towardInterest)} interest + ${formatCopper(parts.towardPrincipal)} principal. Remaining debt ${formatCopper(parts.remainingDebt)}; available coins afterward ${formatCopper(parts.remainingCoins)}.`
-          : notice && amount === ''
+          : notice && amount === undefined
             ? notice
             : 'Choose a whole-copper amount within available coins and outstanding debt. No money has moved.'}
       </p>

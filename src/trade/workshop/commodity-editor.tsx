@@ -8,7 +8,7 @@ import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { LongTextField, NumberField, ReasonField, TextField } from './economy-fields.tsx'
 import { useEconomyDraft } from './use-economy-draft.ts'
 import './workshop.css'
@@ -77,11 +77,11 @@ export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
             ))}
           </Select>
         </FormField>
-        <CoinNumberField
+        <CoinAmountField
           label="Base price per unit (cp)"
           min={1}
           value={draft.baseCopper}
-          set={(baseCopper) => change({ baseCopper })}
+          onChange={(baseCopper) => change({ baseCopper })}
         />
         <NumberField
           label="Weight per unit"

@@ -18,7 +18,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { LongTextField, ReasonField, TextField } from './economy-fields.tsx'
 import { OfferList } from './offer-list.tsx'
 import { TreasuryFundingForm } from './treasury-funding-form.tsx'
@@ -99,7 +99,7 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
               />
             </FormField>
             {!current && (
-              <CoinNumberField label="Explicit opening treasury funds (cp)" value={copper} set={setCopper} />
+              <CoinAmountField label="Explicit opening treasury funds (cp)" value={copper} onChange={setCopper} />
             )}
           </div>
           <div className="workshop-checks">

@@ -8,7 +8,7 @@ import type { ExchangeOffer } from '#model/records/trade/trade-exchange.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { plainText } from '#model/base/plain-text.ts'
 import { NumberField } from './economy-fields.tsx'
@@ -166,12 +166,12 @@ function OfferFields({
     <div className="offer-fields">
       <div className="workshop-fields">
         {prices.map(([field, label, min]) => (
-          <CoinNumberField
+          <CoinAmountField
             key={field}
             label={`${name}: ${label}`}
             min={min}
             value={offer[field]}
-            set={(copper) => onChange({ [field]: copper })}
+            onChange={(copper) => onChange({ [field]: copper })}
           />
         ))}
         {amounts.map(([field, label]) => (

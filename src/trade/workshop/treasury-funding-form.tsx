@@ -5,7 +5,7 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { ReasonField } from './economy-fields.tsx'
 
 /** Sets what an exchange can pay with. Somebody who traded there meanwhile must not lose what they paid. */
@@ -29,7 +29,7 @@ export function TreasuryFundingForm({ exchange: { id, purseId } }: { exchange: T
         in the ledger.
       </p>
       <div className="workshop-fields">
-        <CoinNumberField label="Set treasury balance (cp)" value={copper} set={setCopper} />
+        <CoinAmountField label="Set treasury balance (cp)" value={copper} onChange={setCopper} />
         <ReasonField label="Treasury adjustment reason" value={reason} onChange={setReason} />
       </div>
     </WorldActionForm>

@@ -1,6 +1,7 @@
 import { type ComponentPropsWithRef, useId } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
+import { reportFault } from './report-fault.ts'
 import { TextInput } from './text-input.tsx'
 
 export interface CheckedInputProps extends Omit<ComponentPropsWithRef<'input'>, 'ref' | 'value' | 'onChange'> {
@@ -24,8 +25,18 @@ export function CheckedInput({ onChange, fault, isFresh = false, ...rest }: Chec
         {...rest}
         aria-invalid={Boolean(shown) || rest['aria-invalid']}
         aria-describedby={clsx(shown && id, rest['aria-describedby']) || undefined}
-        // The browser says it when the form is sent.
-        ref={(input) => input?.setCustomValidity(fault || '')}
+        ref={(input) => {
+          input?.setCustomValidity(fault || '')
+          // The browser says it when the form is sent; where the form has words of its own for what is missing, we do.
+          const { form } = input ?? {}
+          const hold = (event: Event) => {
+            if (!form?.noValidate || !reportFault(form)) return
+            event.preventDefault()
+            event.stopImmediatePropagation()
+          }
+          form?.addEventListener('submit', hold)
+          return () => form?.removeEventListener('submit', hold)
+        }}
         onChange={({ currentTarget }) => onChange(currentTarget.value)}
       />
       {shown && (

@@ -1,30 +1,34 @@
-import type { ComponentPropsWithRef } from 'react'
-import { TextInput } from './text-input.tsx'
-import { useNumberDraft } from './use-number-draft.ts'
+import { type NumberRange, numberText, readNumber } from '#model/base/money/read-number.ts'
+import {
+  type FigureAttributes,
+  FigureInput,
+  type FigureKind,
+  FigureText,
+  type FigureTextProps,
+  type FigureValue,
+} from './figure-input.tsx'
 
-interface NumberInputProps extends Omit<ComponentPropsWithRef<'input'>, 'value' | 'onChange' | 'onBlur'> {
-  value: number
-  onChange: (value: number) => void
-  min?: number
-  max?: number
-  step?: number | 'any'
+type NumberTextProps = Omit<FigureTextProps, 'kind' | keyof NumberRange> & NumberRange
+type NumberInputProps = Omit<FigureAttributes, keyof NumberRange> & NumberRange & FigureValue
+
+/** For forms that keep the text: they read it with `readNumber` and the same range. */
+export function NumberText({ min, max, step, ...rest }: NumberTextProps) {
+  return <FigureText {...numberField({ min, max, step })} {...rest} />
 }
 
-/** Reports every number while it is typed. What is no number counts as none once the field is left. */
-export function NumberInput({ value, onChange, min = 0, max = 9999, step = 1, ...rest }: NumberInputProps) {
-  const draft = useNumberDraft(value, onChange)
-  return (
-    <TextInput
-      type="number"
-      // The phone's number pad has no minus.
-      {...(min >= 0 && { inputMode: Number.isInteger(step) ? 'numeric' : 'decimal' })}
-      {...{ min, max, step }}
-      {...rest}
-      value={draft.value}
-      onChange={({ currentTarget }) => draft.onChange(currentTarget.value)}
-      onBlur={draft.onBlur}
-      // Scrolling past a field must not change it.
-      onWheel={({ currentTarget }) => currentTarget.blur()}
-    />
-  )
+/** Reports every number while it is typed. */
+export function NumberInput({ min, max = 9999, step, ...rest }: NumberInputProps) {
+  return <FigureInput {...numberField({ min, max, step })} {...rest} />
+}
+
+function numberField(range: NumberRange) {
+  const { min = 0, step = 1 } = range
+  const kind: FigureKind = {
+    read: (text) => readNumber(text, range),
+    show: (number) => numberText(number),
+    step: step === 'any' ? 1 : step,
+  }
+  const pad = Number.isInteger(step) ? 'numeric' : 'decimal'
+  // The phone's number pad has no minus.
+  return { kind, role: 'spinbutton', inputMode: min < 0 ? 'text' : pad } as const
 }

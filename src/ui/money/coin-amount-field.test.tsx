@@ -2,7 +2,7 @@ import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
-import { CoinNumberField } from './coin-number-field.tsx'
+import { CoinAmountField } from './coin-amount-field.tsx'
 
 const user = userEvent.setup()
 const set = vi.fn<(copper: number) => void>()
@@ -11,7 +11,13 @@ const field = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Fee' 
 function Fee() {
   const [value, setValue] = useState(500)
   return (
-    <CoinNumberField label="Fee" min={1} max={900} value={value} set={(copper) => (set(copper), setValue(copper))} />
+    <CoinAmountField
+      label="Fee"
+      min={1}
+      max={900}
+      value={value}
+      onChange={(copper) => (set(copper), setValue(copper))}
+    />
   )
 }
 
@@ -19,8 +25,8 @@ test.each([
   ['1 gp 5 sp', 150, ''],
   ['7', 7, ''],
   ['5 gq', undefined, 'Enter a valid amount, such as 1 gp 5 sp.'],
-  ['1,000', 1000, 'Enter at most 9 gp.'],
-  ['0 cp', 0, 'Enter at least 1 cp.'],
+  ['1,000', undefined, 'Enter at most 9 gp.'],
+  ['0 cp', undefined, 'Enter at least 1 cp.'],
 ])('“%s” is %s copper, and stays as it was typed', async (text, copper, fault) => {
   set.mockClear()
   render(<Fee />)
@@ -34,10 +40,11 @@ test.each([
   if (copper === undefined) expect(field().value).toBe(text)
 })
 
-test('an emptied field is nought once it is left', async () => {
+test('an emptied field that must have something shows the amount that still holds once it is left', async () => {
+  set.mockClear()
   render(<Fee />)
   await user.clear(field())
   expect(field().value).toBe('')
   await user.tab()
-  expect([field().value, set.mock.lastCall]).toEqual(['0 cp', [0]])
+  expect([field().value, set.mock.lastCall]).toEqual(['5 gp', undefined])
 })

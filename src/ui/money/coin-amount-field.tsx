@@ -1,45 +1,36 @@
 import { type ReactNode, useId, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { FormField } from '../controls/form-field.tsx'
-import { CoinInput } from './coin-input.tsx'
-
-export interface CoinAmountFieldProps {
-  label: ReactNode
-  /** Whole copper; empty while nothing readable stands in the field. */
-  value: string
-  onChange: (copper: string) => void
-  min?: number
-  max?: number
-  required?: boolean
-  disabled?: boolean
-  onBlur?: () => void
-}
+import { CoinInput, type CoinInputProps } from './money-input.tsx'
 
 /** An amount of money with its name, and below it the coins that make what is typed. */
-export function CoinAmountField({ label, required = true, onChange, ...rest }: CoinAmountFieldProps) {
+export function CoinAmountField({ label, onChange, ...rest }: CoinInputProps & { label: ReactNode }) {
   const echo = useId()
-  const [typed, setTyped] = useState('')
+  const [typed, setTyped] = useState<number>()
   // Any other amount stands in the field as coins already.
-  const copper = rest.value === typed ? Number(typed) : 0
+  const copper = rest.value === typed ? typed : 0
+  const told = Boolean(copper)
   return (
     <div className="grid gap-1">
       <FormField label={label}>
         <CoinInput
           placeholder="1 gp 5 sp"
-          required={required}
-          aria-describedby={copper > 0 ? echo : undefined}
-          onChange={(next) => {
-            setTyped(next)
-            onChange(next)
-          }}
-          {...rest}
+          required
+          aria-describedby={told ? echo : undefined}
+          {...({
+            ...rest,
+            onChange: (next: number) => {
+              setTyped(next)
+              onChange(next)
+            },
+          } as CoinInputProps)}
         />
       </FormField>
-      {copper > 0 && (
+      {copper ? (
         <p id={echo} className="small hint">
           = {formatCopper(copper)}
         </p>
-      )}
+      ) : undefined}
     </div>
   )
 }

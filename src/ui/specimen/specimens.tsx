@@ -278,7 +278,7 @@ function Choices({ id }: SpecimenProps) {
 }
 
 function Money({ id }: SpecimenProps) {
-  const [price, setPrice] = useState('150')
+  const [price, setPrice] = useState(150)
   return (
     <>
       <CoinAmountField label="Price (cp)" value={price} onChange={setPrice} />

@@ -16,7 +16,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { CoinNumberInput } from '#ui/money/coin-input.tsx'
+import { CoinInput } from '#ui/money/money-input.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { ConversationLog } from '../talk/conversation-log.tsx'
 import { barterAttemptLines, formatChance, signedBonus } from '../talk/lines.ts'
@@ -77,7 +77,7 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
             </Button>
             <label className="barter-counter">
               <span>Counter: extra coins (copper)</span>
-              <CoinNumberInput min={10} max={1_000_000_000} value={counter} onChange={setCounter} />
+              <CoinInput min={10} max={1_000_000_000} value={counter} onChange={setCounter} />
             </label>
             <Button
               variant="secondary"
@@ -134,7 +134,7 @@ export function useBarterValues({ give }: NpcBarterAttempt): {
         <span>
           Value {name} for this deal (copper each; recorded {formatCopper(unitCopper)})
         </span>
-        <CoinNumberInput
+        <CoinInput
           max={1_000_000_000}
           value={values[holdingId] ?? unitCopper}
           onChange={(value) => setValues({ ...values, [holdingId]: value })}

@@ -14,7 +14,7 @@ import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { CoinNumberInput } from '#ui/money/coin-input.tsx'
+import { CoinInput } from '#ui/money/money-input.tsx'
 import { ConversationLog } from '../talk/conversation-log.tsx'
 import { barterAttemptLines, formatChance, offerSummary } from '../talk/lines.ts'
 import { BarterQuoteFacts, barterCharacter, useBarterValues } from './barter-resolve-card.tsx'
@@ -109,7 +109,7 @@ function Card({ table, attempt, ...props }: ReviewCardProps & { table: CampaignT
         {status === 'queued' && (
           <label className="barter-counter">
             <span>Counter: extra coins (copper)</span>
-            <CoinNumberInput min={10} max={1_000_000_000} value={counterCopper} onChange={setCounter} />
+            <CoinInput min={10} max={1_000_000_000} value={counterCopper} onChange={setCounter} />
           </label>
         )}
         <Disclosure summary={`What ${character} saw, and what ${npc} thinks of it`} variant="inline">

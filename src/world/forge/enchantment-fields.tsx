@@ -11,7 +11,7 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 
 interface EnchantmentFieldsProps {
   enchantments: SmithEnchantment[]
@@ -111,11 +111,15 @@ function Enchantment({ enchantment, onChange, onRemove }: EnchantmentProps) {
             ))}
           </Select>
         </FormField>
-        <CoinNumberField label={`${name} price (cp)`} value={copper} set={(price) => onChange({ copper: price })} />
-        <CoinNumberField
+        <CoinAmountField
+          label={`${name} price (cp)`}
+          value={copper}
+          onChange={(price) => onChange({ copper: price })}
+        />
+        <CoinAmountField
           label={`${name} added item value (cp)`}
           value={valueCopper}
-          set={(worth) => onChange({ valueCopper: worth })}
+          onChange={(worth) => onChange({ valueCopper: worth })}
         />
         <FormField label={`${name} work days`}>
           <NumberInput value={days} max={3650} onChange={(work) => onChange({ days: work })} />

@@ -12,7 +12,7 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { likelyWorker, type Trade, useWorker, WorkerFields } from '../people/worker-fields.tsx'
 import { EnchantmentFields } from './enchantment-fields.tsx'
 import { ForgeJson, useForgeJson } from './forge-json.tsx'
@@ -126,10 +126,10 @@ export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
               onChange={(timeMultiplier) => change({ timeMultiplier })}
             />
           </FormField>
-          <CoinNumberField
+          <CoinAmountField
             label="Engraving price (cp)"
             value={draft.engravingCopper}
-            set={(engravingCopper) => change({ engravingCopper })}
+            onChange={(engravingCopper) => change({ engravingCopper })}
           />
           <FormField label="Engraving work days">
             <NumberInput

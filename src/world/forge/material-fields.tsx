@@ -5,7 +5,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { rarityPresets } from './presets.ts'
 
 interface MaterialFieldsProps {
@@ -78,10 +78,10 @@ function Material({ material, onChange }: MaterialProps) {
             onChange={(factor) => onChange({ rarityMultiplier: factor })}
           />
         </FormField>
-        <CoinNumberField
+        <CoinAmountField
           label={`${name} base unit value (cp)`}
           value={unitCopper}
-          set={(copper) => onChange({ unitCopper: copper })}
+          onChange={(copper) => onChange({ unitCopper: copper })}
         />
         <div>
           <CheckboxRow

@@ -60,7 +60,7 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
         controllerPurseId: null,
       },
   })
-  const [copper, setCopper] = useState('0')
+  const [copper, setCopper] = useState(0)
   const [isPainting, setPainting] = useState(false)
   const change = (changes: Partial<Npc>) => setDraft((now) => ({ ...now, ...changes }))
   const controllers = table.purses.filter((purse) => !purse.nonParty && isPlayerCharacter(table, purse))
@@ -69,9 +69,9 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
     must(draft.locationId, 'Choose where this NPC is.')
     return npc
       ? { kind: 'npc-save' as const, before: base, npc: draft }
-      : { kind: 'npc-create' as const, npc: draft, copper: Number(copper), inventory: [] }
+      : { kind: 'npc-create' as const, npc: draft, copper, inventory: [] }
   }
-  const isDirty = template !== undefined || copper !== '0' || edited.isDirty
+  const isDirty = template !== undefined || copper !== 0 || edited.isDirty
   useEffect(() => onDirty?.(isDirty), [onDirty, isDirty])
   const leave = useEffectEvent(() => {
     // Without a table, the campaign is another one.
@@ -184,7 +184,7 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
           </div>
         </FoldSection>
         {!npc && (
-          <FoldSection look="line" title="Starting funds" hint={formatCopper(Number(copper) || 0)}>
+          <FoldSection look="line" title="Starting funds" hint={formatCopper(copper)}>
             <CoinAmountField label="Starting funds (copper)" value={copper} onChange={setCopper} max={maxCopper} />
           </FoldSection>
         )}

@@ -19,6 +19,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -172,14 +173,14 @@ export function NpcGoods({ npc, table }: { npc: Npc; table: CampaignTable }) {
   )
 }
 
-const noItem = { name: '', quantity: '1', copper: '0', notes: '', details: {} as ItemDetails }
+const noItem = { name: '', quantity: 1, copper: 0, notes: '', details: {} as ItemDetails }
 
 /** What the DM puts into an NPC's hands. */
 function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignTable }) {
   const [item, setItem] = useState(noItem)
   const change = (changes: Partial<typeof noItem>) => setItem((now) => ({ ...now, ...changes }))
   const total = coinsToCopper(findById(table.purses, npcId)?.coins ?? emptyCoins())
-  const [funds, setFunds] = useState(String(total))
+  const [funds, setFunds] = useState(total)
   return (
     <FoldSection look="line" title="Configure NPC inventory & funds">
       <div className="people-fields">
@@ -191,7 +192,7 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
             const { name, quantity, copper, notes, details } = item
             const fault = itemDetailsError('item', details)
             must(!fault, fault ?? '')
-            const line = { name, quantity: Number(quantity), unitCopper: Number(copper), notes, ...details }
+            const line = { name, quantity, unitCopper: copper, notes, ...details }
             return { kind: 'npc-item', npcId, item: line }
           }}
           onDone={() => change({ name: '', notes: '', details: {} })}
@@ -205,13 +206,12 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
             />
           </FormField>
           <FormField label="Quantity">
-            <TextInput
-              type="number"
+            <NumberInput
               required
               min={1}
               max={100_000}
               value={item.quantity}
-              onChange={({ currentTarget }) => change({ quantity: currentTarget.value })}
+              onChange={(quantity) => change({ quantity })}
             />
           </FormField>
           <CoinAmountField
@@ -233,8 +233,8 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
         <WorldActionForm
           label="Set NPC funds"
           variant="secondary"
-          dirty={funds !== String(total)}
-          submit={() => ({ kind: 'npc-funds', npcId, before: total, copper: Number(funds) })}
+          dirty={funds !== total}
+          submit={() => ({ kind: 'npc-funds', npcId, before: total, copper: funds })}
         >
           <p>Current funds: {formatCopper(total)}</p>
           <CoinAmountField label="Funds (copper)" value={funds} onChange={setFunds} max={maxCopper} />

@@ -5,7 +5,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { CoinNumberInput } from '#ui/money/coin-input.tsx'
+import { CoinInput } from '#ui/money/money-input.tsx'
 
 interface NumberFieldProps {
   label: ReactNode
@@ -33,7 +33,7 @@ export function CopperField({
 }: Omit<NumberFieldProps, 'hint'> & { hint?: (copper: number) => string }) {
   return (
     <FormField label={label} hint={hint(rest.value)}>
-      <CoinNumberInput {...rest} />
+      <CoinInput {...rest} />
     </FormField>
   )
 }

@@ -7,7 +7,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { CoinNumberInput } from '#ui/money/coin-input.tsx'
+import { CoinInput } from '#ui/money/money-input.tsx'
 import { CopperField, TextField, WholeField } from './fields.tsx'
 
 interface FieldsProps {
@@ -188,7 +188,7 @@ export function InnTierTable({ offer, onChange }: Omit<FieldsProps, 'kind'>) {
     onChange({ tiers: tiers.map((each) => (each === tier ? { ...each, ...changes } : each)) })
   const price = (tier: InnTier, field: 'nightCopper' | 'mealCopper', what: string) => (
     <td>
-      <CoinNumberInput
+      <CoinInput
         className="input--count"
         aria-label={`${tier.name} ${what} (copper)`}
         value={tier[field]}

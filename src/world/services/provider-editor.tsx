@@ -15,7 +15,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { CoinInput } from '#ui/money/coin-input.tsx'
+import { CoinInput } from '#ui/money/money-input.tsx'
 import { CoachRoutesEditor, CourierDestinationsEditor } from './destination-editors.tsx'
 import { TextField } from './fields.tsx'
 import { ProviderLinkEditor } from './link-editor.tsx'
@@ -189,10 +189,7 @@ function Terms({ draft, stored, table, onChange }: PartProps & { stored: Service
             : `Orders over ${formatCopper(reviewAboveCopper)} wait for your review.`
         }
       >
-        <CoinInput
-          value={String(reviewAboveCopper ?? '')}
-          onChange={(copper) => onChange({ reviewAboveCopper: copper === '' ? undefined : Number(copper) })}
-        />
+        <CoinInput nullable value={reviewAboveCopper} onChange={(copper) => onChange({ reviewAboveCopper: copper })} />
       </FormField>
     </div>
   )

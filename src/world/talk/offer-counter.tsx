@@ -7,7 +7,7 @@ import { toldHoldingJson } from '#model/rules/items/told-holding.ts'
 import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { CoinNumberInput } from '#ui/money/coin-input.tsx'
+import { CoinInput } from '#ui/money/money-input.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { LotTile } from '../counter/lot-tile.tsx'
 import { FairnessScale } from './fairness-scale.tsx'
@@ -144,11 +144,7 @@ function OfferColumn({ title, lots, laid, onChange, coins, coinsName }: OfferCol
       )}
       <label className="talk-entry">
         <span>{coins}</span>
-        <CoinNumberInput
-          aria-label={coinsName}
-          value={copper}
-          onChange={(value) => onChange({ ...laid, copper: value })}
-        />
+        <CoinInput aria-label={coinsName} value={copper} onChange={(value) => onChange({ ...laid, copper: value })} />
         {copper > 0 ? <CoinStack coins={copperToCoins(copper)} /> : <span className="hint">0 cp</span>}
       </label>
       {several.length > 0 && (

@@ -26,7 +26,7 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { PurseField, RecordField } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import type { ShipProps } from '../ship-management.tsx'
@@ -178,10 +178,10 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
             Draw this route on the map <span className="arrow">→</span>
           </AppLink>
         )}
-        <CoinNumberField
+        <CoinAmountField
           label="Maximum travel budget (cp)"
           value={budgetCopper}
-          set={(copper) => change({ budgetCopper: copper })}
+          onChange={(copper) => change({ budgetCopper: copper })}
         />
         <PurseField
           label="Voyage payer"

@@ -6,7 +6,7 @@ import type { Voyage } from '#model/records/fleet/voyage.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-funds.ts'
 import { crewObstacle } from '#model/rules/fleet/voyage-readiness.ts'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { TickBox } from '../../operations/form-fields.tsx'
 import './voyages.css'
 
@@ -42,7 +42,7 @@ export function useVoyageTerms(voyage: Voyage) {
     field: (
       <div className="voyage-terms">
         {(isStopped || voyage.budgetCopper < cost) && (
-          <CoinNumberField label="Maximum travel budget (cp)" value={planned.budgetCopper} set={setTyped} />
+          <CoinAmountField label="Maximum travel budget (cp)" value={planned.budgetCopper} onChange={setTyped} />
         )}
         {lacksCrew && <VoyageCrew aboard={aboard} crew={planned.crewPurseIds} set={setChosen} />}
         <VoyageShortages

@@ -8,7 +8,7 @@ import { compareNames } from '#platform/compare-names.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, RecordField, TickBox } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { startingShipyard } from '../../workshop/property-presets.ts'
@@ -97,20 +97,20 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
             onChange={({ currentTarget }) => change({ maxDimensions: currentTarget.value })}
           />
         </FormField>
-        <CoinNumberField
+        <CoinAmountField
           label="Dock rental per day (cp)"
           value={draft.dockCopper}
-          set={(dockCopper) => change({ dockCopper })}
+          onChange={(dockCopper) => change({ dockCopper })}
         />
-        <CoinNumberField
+        <CoinAmountField
           label="Dry storage per day (cp)"
           value={draft.dryCopper}
-          set={(dryCopper) => change({ dryCopper })}
+          onChange={(dryCopper) => change({ dryCopper })}
         />
-        <CoinNumberField
+        <CoinAmountField
           label="Shipyard storage per day (cp)"
           value={draft.yardCopper}
-          set={(yardCopper) => change({ yardCopper })}
+          onChange={(yardCopper) => change({ yardCopper })}
         />
         <div className="work-wide yard-offers">
           <TickBox

@@ -3,7 +3,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { SmallFold } from '../../operations/small-fold.tsx'
@@ -82,11 +82,11 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
           ))}
         </div>
         {costs.map(([field, label]) => (
-          <CoinNumberField
+          <CoinAmountField
             key={field}
             label={label}
             value={draft[field]}
-            set={(copper) => change({ [field]: copper })}
+            onChange={(copper) => change({ [field]: copper })}
           />
         ))}
         <NumberField

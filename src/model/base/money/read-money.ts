@@ -1,5 +1,6 @@
 import { type Coin, coinWorth, maxCopper } from './coins.ts'
 import { formatCopper } from './money-text.ts'
+import { plainFigures, readingsOf, readNumber } from './read-number.ts'
 
 /** Whole copper, or the sentence that says why the text is none. */
 export type ReadMoney = { copper: number; fault?: undefined } | { copper?: undefined; fault: string }
@@ -8,12 +9,6 @@ export type ReadMoney = { copper: number; fault?: undefined } | { copper?: undef
 const countedCoin =
   /\s*([\d.,]+(?:[' ][\d.,]+)*)\s*([csegp]p?|(?:copper|silver|electrum|gold|platinum)(?: (?:coin|piece)s?)?)(?![a-z])\s*(?:[,;]|and\b)?/giy
 
-/** Thousands in groups of three that are all parted alike, perhaps with a fraction: "1,250", "1.250,50", "1'000'000". */
-const grouped = /^([1-9]\d{0,2}([.,' ])\d{3}(?:\2\d{3})*)(?:(?!\2)[.,](\d+))?$/
-
-/** "2.5", and "2,5" for half of Europe. */
-const plain = /^(?=.*\d)(\d*)(?:[.,](\d+))?$/
-
 /**
  * Reads money as people write it, typed or pasted. A number without a coin counts those of `bare`, which its field names.
  * What can be meant in two ways is never guessed.
@@ -21,7 +16,7 @@ const plain = /^(?=.*\d)(\d*)(?:[.,](\d+))?$/
 export function readMoney(text: string, bare: Coin, most = maxCopper): ReadMoney {
   let sums = [0]
   for (const [count, coin] of partsOf(text, bare)) {
-    const readings = readingsOf(count, coinWorth[coin])
+    const readings = readingsOf(count).flatMap((reading) => wholeCopper(reading, coinWorth[coin]) ?? [])
     // Two are enough to ask which one is meant.
     sums = sums.flatMap((sum) => readings.map((copper) => sum + copper)).slice(0, 2)
   }
@@ -35,18 +30,13 @@ export function readMoney(text: string, bare: Coin, most = maxCopper): ReadMoney
 /** How many coins of one kind there are. No coin has a fraction, so that "1.250" can only be a thousand and more. */
 export function readCoinCount(text: string, coin: Coin): number | undefined {
   const [[count, counted], ...others] = partsOf(text, coin)
-  const [, thousands = count, , fraction] = grouped.exec(count) ?? []
-  const digits = thousands.replaceAll(/[.,' ](?=\d{3})/g, '')
-  const whole = /^\d+$/.test(digits) ? Number(digits) : Number.NaN
-  const isCount = counted === coin && others.length === 0 && fraction === undefined
-  return isCount && Number.isSafeInteger(whole) ? whole : undefined
+  return counted === coin && others.length === 0 ? readNumber(count).number : undefined
 }
 
 type Part = readonly [count: string, coin: Coin]
 
 function partsOf(text: string, bare: Coin): readonly [Part, ...Part[]] {
-  // Wide digits and blanks that don't break become plain ones.
-  const typed = text.normalize('NFKC').replaceAll('’', "'").trim()
+  const typed = plainFigures(text)
   const found = [...typed.matchAll(countedCoin)]
   const [first, ...others] = found.map(([, count = '', coin = '']): Part => [
     count,
@@ -56,18 +46,7 @@ function partsOf(text: string, bare: Coin): readonly [Part, ...Part[]] {
   return first && isWhole ? [first, ...others] : [[typed, bare]]
 }
 
-/** What a count of coins can come to, in whole copper. */
-function readingsOf(count: string, worth: number): number[] {
-  const [, thousands, mark, rest] = grouped.exec(count) ?? []
-  const [, whole, fraction] = plain.exec(count) ?? []
-  const readings = [wholeCopper(thousands?.replaceAll(/\D/g, ''), rest, worth)]
-  // A comma before three digits parts thousands, as it does in every sum that we show.
-  if (!thousands || mark !== ',') readings.push(wholeCopper(whole, fraction, worth))
-  return readings.filter((copper) => copper !== undefined)
-}
-
-function wholeCopper(whole: string | undefined, fraction = '', worth: number): number | undefined {
-  if (whole === undefined) return undefined
+function wholeCopper({ whole, fraction }: { whole: string; fraction: string }, worth: number): number | undefined {
   const scale = 10n ** BigInt(fraction.length)
   const copper = BigInt(whole + fraction) * BigInt(worth)
   return copper % scale === 0n ? Number(copper / scale) : undefined

@@ -123,8 +123,9 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
           <CoinAmountField
             label={<FieldLabel of={name} label="value each (cp)" />}
             required={false}
-            value={unitCopper === undefined ? '' : String(unitCopper)}
-            onChange={(text) => change({ unitCopper: copperOf(text) })}
+            nullable
+            value={unitCopper}
+            onChange={(copper) => change({ unitCopper: copper })}
           />
         </div>
       )}
@@ -146,9 +147,3 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
     </div>
   )
 })
-
-/** A blank field leaves the value open. */
-function copperOf(text: string): number | undefined {
-  const copper = Math.floor(Number(text))
-  return text.trim() === '' || !Number.isFinite(copper) ? undefined : Math.max(0, copper)
-}

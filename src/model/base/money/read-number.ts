@@ -1,0 +1,61 @@
+/** Thousands in groups of three that are all parted alike, perhaps with a fraction: "1,250", "1.250,50", "1'000'000". */
+const grouped = /^([1-9]\d{0,2}([.,' ])\d{3}(?:\2\d{3})*)(?:(?!\2)[.,](\d+))?$/
+
+/** "2.5", and "2,5" for half of Europe. */
+const plain = /^(?=.*\d)(\d*)(?:[.,](\d+))?$/
+
+/** Wide digits and blanks that don't break become plain ones. */
+export const plainFigures = (text: string) => text.normalize('NFKC').replaceAll('’', "'").trim()
+
+/** All that a figure can mean: "1.250" is a thousand and more, or one and a quarter. */
+export function readingsOf(figure: string): { whole: string; fraction: string }[] {
+  const [, thousands, mark, rest = ''] = grouped.exec(figure) ?? []
+  const [, whole, fraction = ''] = plain.exec(figure) ?? []
+  return [
+    ...(thousands === undefined ? [] : [{ whole: thousands.replaceAll(/\D/g, ''), fraction: rest }]),
+    // A comma before three digits parts thousands, as it does in every number that we show.
+    ...(whole === undefined || mark === ',' ? [] : [{ whole, fraction }]),
+  ]
+}
+
+export interface NumberRange {
+  min?: number | undefined
+  max?: number | undefined
+  /** Whole numbers, unless it is a fraction or "any". */
+  step?: number | 'any' | undefined
+}
+
+/** A number, or the sentence that says why the text is none. */
+export type ReadNumber = { number: number; fault?: undefined } | { number?: undefined; fault: string }
+
+/**
+ * Reads a number as people write it, typed or pasted. What can be meant in two ways is never guessed. A whole number has no
+ * fraction, so that "2.000" can only be thousands.
+ */
+export function readNumber(text: string, range: NumberRange = {}): ReadNumber {
+  const { min = 0, max = Number.MAX_SAFE_INTEGER, step = 1 } = range
+  const [, sign = '', figure = ''] = /^([-+\u2212]?)(.*)$/s.exec(plainFigures(text)) ?? []
+  const readings = readingsOf(figure)
+  const isWhole = Number.isInteger(step)
+  const meant = isWhole ? readings.filter(({ fraction }) => /^0*$/.test(fraction)).slice(0, 1) : readings
+  const [number, other] = meant.map(
+    ({ whole, fraction }) => Number(`${whole}.${fraction}`) * (sign === '' || sign === '+' ? 1 : -1) || 0,
+  )
+  if (number === undefined) return { fault: readings.length > 0 ? 'Enter a whole number.' : 'Enter a number.' }
+  if (other !== undefined && other !== number)
+    return { fault: `${text.trim()} can mean ${numberText(number, true)} or ${numberText(other, true)}: write which.` }
+  if (number < min) return { fault: `Enter at least ${numberText(min, true)}.` }
+  if (number > max) return { fault: `Enter at most ${numberText(max, true)}.` }
+  const isInSteps = step === 'any' || isWhole || number === tidySum(Math.round(number / step) * step)
+  return isInSteps ? { number } : { fault: `Enter a number in steps of ${step}.` }
+}
+
+/** A number as fields show it: `readNumber` reads the same one again. */
+export function numberText(number: number | null | undefined, useGrouping = false): string {
+  const text = number?.toLocaleString('en', { useGrouping, maximumFractionDigits: 20 }) ?? ''
+  // Three digits behind the point could be thousands.
+  return /^-?[1-9]\d{0,2}\.\d{3}$/.test(text) ? `${text}0` : text
+}
+
+/** The same sum without what floating point leaves behind: 0.1 + 0.2 is 0.3. */
+export const tidySum = (sum: number) => Number(sum.toPrecision(15))

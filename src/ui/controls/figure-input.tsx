@@ -1,0 +1,106 @@
+import { type KeyboardEvent, type SyntheticEvent, useRef, useState } from 'react'
+import type { ReadNumber } from '#model/base/money/read-number.ts'
+import { CheckedInput, type CheckedInputProps } from './checked-input.tsx'
+
+/** How figures of a kind are read and shown: plain numbers, money, coins. */
+export interface FigureKind {
+  read: (text: string) => ReadNumber
+  show: (figure: number) => string
+  /** What an arrow key adds. */
+  step: number
+}
+
+export interface FigureTextProps extends CheckedInputProps {
+  kind: FigureKind
+}
+
+/**
+ * What all fields for numbers and for money have in common. The text stays as it was typed; what can't be read is told, and
+ * counts as nothing else. This one is for forms that keep the text, and read it as the field does.
+ */
+export function FigureText({ kind, fault, value, onChange, ...rest }: FigureTextProps) {
+  const selection = useSelectedContent()
+  const isBlank = value.trim() === ''
+  const read = isBlank ? undefined : kind.read(value)
+  const count = (event: KeyboardEvent<HTMLInputElement>) => {
+    const by = { ArrowUp: kind.step, ArrowDown: -kind.step }[event.key]
+    if (!by || read?.fault !== undefined) return
+    event.preventDefault()
+    const next = kind.show(Number(((read?.number ?? 0) + by).toPrecision(15)))
+    if (kind.read(next).fault === undefined) onChange(next)
+  }
+  return (
+    <CheckedInput
+      {...(rest.role === 'spinbutton' && { 'aria-valuenow': read?.number })}
+      onKeyDown={count}
+      {...rest}
+      {...selection}
+      fault={fault || read?.fault}
+      value={value}
+      onChange={onChange}
+    />
+  )
+}
+
+/** For forms that hold a number; with `nullable`, an emptied field is none, and not nought. */
+export type FigureValue =
+  | { nullable?: false; value: number; onChange: (value: number) => void }
+  | { nullable: true; value: number | undefined; onChange: (value: number | undefined) => void }
+
+/** All that a field for figures takes besides its value and its kind. */
+export type FigureAttributes = Omit<CheckedInputProps, 'value' | 'onChange' | 'onBlur' | 'fault' | 'isFresh' | 'type'>
+
+interface Typed {
+  text: string
+  value: number | undefined
+  before: number | undefined
+}
+
+/** While something that can't be read stands in the field, the number from before the typing holds. */
+export function FigureInput(props: FigureAttributes & FigureValue & { kind: FigureKind }) {
+  const { value, onChange, nullable = false, ...rest } = props
+  const { read, show } = rest.kind
+  const [typed, setTyped] = useState<Typed>()
+  // Another value than the typed one came from elsewhere.
+  const current = typed?.value === value ? typed : undefined
+  const set = (text: string, next: number | undefined) => {
+    setTyped({ text, value: next, before: current ? current.before : value })
+    // Nothing but an nullable field gives none.
+    if (next !== value) (onChange as (value: number | undefined) => void)(next)
+  }
+  const text = current?.text ?? (value === undefined ? '' : show(value))
+  return (
+    <FigureText
+      {...rest}
+      isFresh={!current}
+      value={text}
+      onChange={(next) => {
+        const before = current ? current.before : value
+        set(next, next.trim() === '' && nullable ? undefined : (read(next).number ?? before))
+      }}
+      onBlur={() => {
+        if (text.trim() !== '' || nullable) return
+        const nought = read(show(0)).number ?? value
+        setTyped(undefined)
+        if (nought !== value) (onChange as (value: number | undefined) => void)(nought)
+      }}
+    />
+  )
+}
+
+/** Who taps a number and types replaces it, wherever the thumb came down. A second tap places the caret. */
+function useSelectedContent() {
+  const isArriving = useRef(false)
+  return {
+    onPointerDown: ({ currentTarget }: SyntheticEvent<HTMLInputElement>) => {
+      isArriving.current = document.activeElement !== currentTarget
+    },
+    onFocus: ({ currentTarget }: SyntheticEvent<HTMLInputElement>) => currentTarget.select(),
+    // Browsers place the caret after the focus.
+    onClick: ({ currentTarget }: SyntheticEvent<HTMLInputElement>) => {
+      const isDragged = currentTarget.selectionStart !== currentTarget.selectionEnd
+      if (isArriving.current && !isDragged) currentTarget.select()
+      isArriving.current = false
+    },
+  }
+}

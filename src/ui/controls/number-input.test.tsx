@@ -1,0 +1,84 @@
+import { fireEvent, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { type ComponentProps, useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { NumberInput, NumberText } from './number-input.tsx'
+
+const field = () => screen.getByRole<HTMLInputElement>('spinbutton', { name: 'Figure' })
+
+function Figure({
+  start = 6500,
+  ...range
+}: { start?: number } & Pick<ComponentProps<typeof NumberInput>, 'min' | 'step'>) {
+  const [value, setValue] = useState(start)
+  return (
+    <>
+      <NumberInput aria-label="Figure" max={400_000} {...range} value={value} onChange={setValue} />
+      <output>{value}</output>
+    </>
+  )
+}
+
+test.each([
+  ['7,200', 1, 7200],
+  ['7.000', 1, 7000],
+  ['2,5', 0.01, 2.5],
+  // What can't be read leaves the number alone, whatever its first digits were.
+  ['1,5', 1, undefined],
+  ['1.250', 0.01, undefined],
+  ['500000', 1, undefined],
+  ['12 gp', 1, undefined],
+])('%s in steps of %s is %s, and stays as it was typed', async (typed, step, number) => {
+  render(<Figure step={step} />)
+  await userEvent.click(field())
+  await userEvent.keyboard(typed)
+  await userEvent.tab()
+  expect([screen.getByRole('status').textContent, field().value]).toEqual([String(number ?? 6500), typed])
+  expect(field().getAttribute('aria-invalid')).toBe(String(number === undefined))
+})
+
+test('who begins to type replaces the number, and a second tap places the caret', async () => {
+  render(<Figure />)
+  await userEvent.click(field())
+  await userEvent.keyboard('9')
+  expect(field().value).toBe('9')
+  await userEvent.click(field())
+  await userEvent.keyboard('5')
+  expect(field().value).toBe('95')
+})
+
+test('arrow keys count within the field’s range, without what floating point leaves behind', async () => {
+  render(<Figure start={0.1} step={0.1} />)
+  await userEvent.click(field())
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}')
+  expect([field().value, screen.getByRole('status').textContent]).toEqual(['0.3', '0.3'])
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}{ArrowDown}')
+  expect(field().value).toBe('0')
+})
+
+test.each([
+  [0, '0'],
+  [1, '6500'],
+])('an emptied field whose least is %s has %s once it is left', async (min, shown) => {
+  render(<Figure min={min} />)
+  await userEvent.clear(field())
+  await userEvent.tab()
+  expect([field().value, screen.getByRole('status').textContent]).toEqual([shown, shown])
+})
+
+test('a form with words of its own for what is missing is not sent with what can’t be read, as if it were empty', () => {
+  const send = vi.fn((event: React.SubmitEvent) => event.preventDefault())
+  const form = (rooms: string) => (
+    <form noValidate onSubmit={send}>
+      <NumberText aria-label="Figure" required value={rooms} onChange={() => {}} />
+      <button type="submit">Save</button>
+    </form>
+  )
+  const { rerender } = render(form('1,5'))
+  const save = screen.getByRole('button')
+  fireEvent.click(save)
+  expect(send).not.toHaveBeenCalled()
+  rerender(form(''))
+  fireEvent.click(save)
+  expect(send).toHaveBeenCalledOnce()
+})
