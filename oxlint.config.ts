@@ -43,7 +43,7 @@ const workOnCampaigns = [
 
 export default defineConfig({
   plugins: ['typescript', 'import', 'react', 'jsx-a11y', 'unicorn', 'oxc'],
-  jsPlugins: ['./tools/counted-words.ts', './tools/import-order.ts', './tools/money-reader.ts', './tools/dm-fields.ts'],
+  jsPlugins: ['./tools/counted-words.ts', './tools/import-order.ts', './tools/money-rules.ts', './tools/dm-fields.ts'],
   options: { typeAware: true },
   categories: { correctness: 'error' },
   ignorePatterns: ['**/*.gen.ts'],
@@ -118,10 +118,10 @@ export default defineConfig({
       },
     },
     {
-      // What users read.
+      // What users read and pay.
       files: ['src/**', 'server/**'],
       excludeFiles: ['**/testing/**', '**/*.test.*'],
-      rules: { 'words/counted': 'error' },
+      rules: { 'words/counted': 'error', 'money/exact': 'error' },
     },
     { files: ['src/model/records/**'], rules: { 'secrets/dm-fields': 'error' } },
     { files: ['src/model/base/{schema,draft,frozen}.ts'], rules: { 'eslint/no-restricted-imports': 'off' } },
@@ -134,6 +134,15 @@ export default defineConfig({
         'src/encounters/builder/parse-statblock.ts',
       ],
       rules: { 'money/one-reader': 'off' },
+    },
+    {
+      // Experience and renown are no money, and what a period's interest leaves below a copper is kept there.
+      files: [
+        'src/model/rules/encounters/**',
+        'src/model/commands/factions/standing.ts',
+        'src/model/rules/finance/settle-loan.ts',
+      ],
+      rules: { 'money/exact': 'off' },
     },
     { files: ['src/contract/cryptography.ts'], rules: { 'eslint/no-restricted-properties': 'off' } },
     { files: ['server/**', 'scripts/**', 'bench/**', 'journeys/**', 'tools/**'], rules: { 'no-console': 'off' } },

@@ -1,4 +1,5 @@
 import { type Ref, useMemo, useState } from 'react'
+import { Exact } from '#model/base/money/exact.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { PlannedLine } from '#storage/rules/stock-generator.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
@@ -36,7 +37,7 @@ export function StockPreview({ lines, shop, ref, empty }: StockPreviewProps) {
           <div ref={setBox} className="composer-shelf" role="group" tabIndex={0} aria-labelledby="composer-stock">
             <LongList items={rows} keyOf={({ key }) => key} rowHeight={51} label="Planned stock">
               {({ name, category, notes, rarity, quantity, copper }) => {
-                const price = Math.round(copper * shop.sellRate)
+                const price = Exact.of(copper).times(shop.sellRate).round()
                 const modern = estimate(price)
                 return (
                   <div className="composer-line">

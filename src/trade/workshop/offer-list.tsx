@@ -5,6 +5,7 @@ import type { Commodity } from '#model/records/trade/commodity.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeEconomySettings } from '#model/records/trade/trade-economy-settings.ts'
 import type { ExchangeOffer } from '#model/records/trade/trade-exchange.ts'
+import { bidFor } from '#model/rules/trade/exchange-offer.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
@@ -73,7 +74,7 @@ export function OfferList({ economy, offers, onChange, unfolded, onFold }: Offer
   )
 }
 
-function newOffer({ id, baseCopper }: Commodity, { bidRateBps }: TradeEconomySettings): ExchangeOffer {
+function newOffer({ id, baseCopper }: Commodity, settings: TradeEconomySettings): ExchangeOffer {
   return {
     commodityId: id,
     stock: 20,
@@ -82,7 +83,7 @@ function newOffer({ id, baseCopper }: Commodity, { bidRateBps }: TradeEconomySet
     supply: 100,
     demand: 100,
     askCopper: baseCopper,
-    bidCopper: Math.floor((baseCopper * bidRateBps) / 10_000),
+    bidCopper: bidFor(baseCopper, settings),
     lockPrice: false,
     lockStock: false,
     lockIndices: false,

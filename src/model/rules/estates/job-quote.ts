@@ -1,14 +1,14 @@
+import { Exact } from '../../base/money/exact.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
 import type { RecipeStage } from '../../records/estates/property-recipe.ts'
 import { jobStages } from './job-stages.ts'
 
 /** What a part of the work costs, rounded down; the whole of it costs the whole price. */
 export function laborCost({ laborCostCopper: copper, laborDays }: RecipeStage, progress: number): number {
-  const whole = laborDays * 100
-  const product = copper * progress
-  return Number.isSafeInteger(product)
-    ? Math.floor(product / whole)
-    : Number((BigInt(copper) * BigInt(progress)) / BigInt(whole))
+  return Exact.of(copper)
+    .times(progress)
+    .over(laborDays * 100)
+    .floor()
 }
 
 interface JobQuote {

@@ -64,7 +64,7 @@ function runShip(today: EstateDay, vessel: Vessel): CampaignTable {
   const trip = voyage && !evening ? { voyage, captain } : undefined
   const stretch = trip
     ? planStretch(today, vessel, trip, balance)
-    : { cost: dayRate(today, vessel) * (evening?.minutes ?? minutesOfDay) }
+    : { cost: dayCopper(today, vessel) * (evening?.minutes ?? minutesOfDay) }
   const paid = payFor(today, vessel, { ship, payerId, balance, cost: stretch.cost })
   if (trip) moveOn(vessel, trip, stretch)
   // What an hour at anchor costs is told with the money that is paid for it.
@@ -84,11 +84,11 @@ const isUnderway = ({ status }: Voyage) => status === 'active' || status === 'bl
 function planStretch(today: EstateDay, vessel: Vessel, { voyage, captain }: Trip, balance: number): Stretch {
   const { sailingCopper, dockedCopper, arrearsCopper, expenseRemainder } = vessel
   const held = voyageReadiness(today, vessel, voyage)
-  if (held) return { cost: dayRate(today, vessel) * minutesOfDay, held }
+  if (held) return { cost: dayCopper(today, vessel) * minutesOfDay, held }
 
   const sailed = Math.min(minutesOfDay, voyage.durationMinutes - voyage.elapsedMinutes)
   const berthed = { ...vessel, mode: 'docked', facilityId: voyage.destinationFacilityId } as const
-  const cost = sailingCopper * sailed + dayRate(today, berthed) * (minutesOfDay - sailed)
+  const cost = sailingCopper * sailed + dayCopper(today, berthed) * (minutesOfDay - sailed)
   const due = Math.floor((cost + expenseRemainder) / minutesOfDay) + arrearsCopper
   const spending = Math.ceil(travelCost(vessel, voyage, sailed) / minutesOfDay)
   const isCovered =
@@ -109,7 +109,7 @@ function travelCost({ sailingCopper }: Vessel, { travelExpenseRemainder }: Voyag
 }
 
 /** What a ship costs in a day as it lies, with the fee for somebody else's berth. */
-function dayRate(today: EstateDay, vessel: Vessel): number {
+function dayCopper(today: EstateDay, vessel: Vessel): number {
   const { propertyId, mode, facilityId, sailingCopper, dockedCopper, storedCopper } = vessel
   if (mode === 'sailing') return sailingCopper
   const facility = today.draft.journal.fleet?.facilities.find(({ id }) => id === facilityId)

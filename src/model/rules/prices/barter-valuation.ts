@@ -1,3 +1,4 @@
+import { Exact } from '../../base/money/exact.ts'
 import { copperText, type PriceBreakdown, type PriceFactor } from './price-breakdown.ts'
 
 /** The coins that a barter offer lacks until an NPC accepts without a roll, in steps of 10 cp. */
@@ -6,7 +7,7 @@ export function barterCoinsToAdd(given: number, received: number, acceptPercent:
 }
 
 function owedFor(given: number, acceptPercent: number): number {
-  return Math.ceil((given * acceptPercent) / 100)
+  return Exact.of(given).times(acceptPercent).over(100).ceil()
 }
 
 interface BarterDetail {

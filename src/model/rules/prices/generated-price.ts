@@ -1,3 +1,4 @@
+import { Exact } from '../../base/money/exact.ts'
 import type { Rarity } from '../../records/shops/stock-line.ts'
 import type { MarketCategory } from '../../records/trade/market-category.ts'
 import type { RandomSource } from '../names/random-source.ts'
@@ -20,5 +21,5 @@ const categoryBaseFactors: Readonly<Record<MarketCategory, number>> = {
 /** A believable base price for a made-up item. */
 export function generatedBaseCopper(category: MarketCategory, rarity: Rarity, random: RandomSource): number {
   const spread = 0.75 + random() * 0.5
-  return Math.max(1, Math.round(rarityBaseCopper[rarity] * categoryBaseFactors[category] * spread))
+  return Math.max(1, Exact.of(rarityBaseCopper[rarity]).times(categoryBaseFactors[category]).times(spread).round())
 }

@@ -1,3 +1,4 @@
+import { Exact } from '../../base/money/exact.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { stockCategory } from '../market/merchant-buys.ts'
@@ -32,12 +33,13 @@ export function listPriceDerivation(
     ['limit', 'Market pressure limit', rates.pressureLimit],
   ]
   const lines: PriceFactor[] = []
-  let [exact, shown] = [line.baseCopper, line.baseCopper]
+  let [exact, shown] = [Exact.of(line.baseCopper), line.baseCopper]
   for (const [key, label, factor] of steps) {
     if (factor === 1) continue
-    exact *= factor
-    lines.push({ key, label, percent: factorPercent(factor), copper: Math.round(exact) - shown, dmOnly: true })
-    shown = Math.round(exact)
+    exact = exact.times(factor)
+    const copper = exact.round()
+    lines.push({ key, label, percent: factorPercent(factor), copper: copper - shown, dmOnly: true })
+    shown = copper
   }
   if (shown !== line.copper)
     lines.push({ key: 'rounding', label: 'Rounded to whole copper', copper: line.copper - shown, dmOnly: true })

@@ -1,8 +1,11 @@
 import { clamp } from '../../base/clamp.ts'
+import { Exact } from '../../base/money/exact.ts'
+import { remembered } from '../../base/remembered.ts'
+import type { RealmConditions } from '../../records/realm.ts'
 import type { ShopWealth } from '../../records/shops/shop.ts'
 import type { Rarity } from '../../records/shops/stock-line.ts'
 import { categoryPressures, rarityAdders, wealthFactors } from './price-tables.ts'
-import { isMarketCategory, type MarketCategory } from '../../records/trade/market-category.ts'
+import { isMarketCategory, marketCategories, type MarketCategory } from '../../records/trade/market-category.ts'
 import { normalizeRealm, seasonName } from './realm-conditions.ts'
 
 interface ListPriceInput {
@@ -34,14 +37,13 @@ interface ListPriceFactors {
 /** What a shop lists an item at: a base price times every factor, rounded once, and never free. */
 export function listPrice(baseCopper: number, input: ListPriceInput): number {
   const realm = normalizeRealm(input.realm)
-  const exact =
-    baseCopper *
-    wealthFactors[input.wealth] *
-    (1 + rarityAdders[input.rarity] * realm.scarcity) *
-    priceScaleFactor(input.priceScale) *
-    realm.inflation *
-    categoryFactor(input.category, realm)
-  return Math.max(1, Math.round(exact))
+  const exact = Exact.of(baseCopper)
+    .times(wealthFactors[input.wealth])
+    .times(risenBy(rarityAdders[input.rarity], realm.scarcity))
+    .times(priceScaleFactor(input.priceScale))
+    .times(realm.inflation)
+    .times(categoryFactor(input.category, realm))
+  return Math.max(1, exact.round())
 }
 
 /** How the season and the realm's troubles move a category's prices, from 0.35 to 4. */
@@ -55,7 +57,7 @@ export function listPriceFactors(baseCopper: number, input: Omit<ListPriceInput,
   const { product, ...pressures } = pressureOf(input.category, realm)
   return {
     wealth: wealthFactors[input.wealth],
-    rarity: 1 + rarityAdders[input.rarity] * realm.scarcity,
+    rarity: risenBy(rarityAdders[input.rarity], realm.scarcity),
     priceScale: priceScaleFactor(input.priceScale),
     inflation: realm.inflation,
     ...pressures,
@@ -65,15 +67,30 @@ export function listPriceFactors(baseCopper: number, input: Omit<ListPriceInput,
   } satisfies ListPriceFactors
 }
 
+/** Once for each realm, since whole shops are priced at once. */
+const pressuresIn = remembered(
+  (realm: RealmConditions) => new Map(marketCategories.map((category) => [category, pressureIn(realm, category)])),
+)
+
 function pressureOf(category: MarketCategory, value: unknown) {
   const realm = normalizeRealm(value)
+  return pressuresIn(realm).get(category) ?? pressureIn(realm, category)
+}
+
+function pressureIn(realm: RealmConditions, category: MarketCategory) {
   const weights = categoryPressures[category]
   const season = weights.seasons[realm.season] ?? 1
-  const shortage = 1 + realm.shortage * weights.shortage
-  const war = 1 + realm.war * weights.war
-  const plague = 1 + realm.plague * weights.plague
-  const roads = 1 + (1 - realm.roads) * weights.roads
-  return { season, shortage, war, plague, roads, product: season * shortage * war * plague * roads }
+  const shortage = risenBy(weights.shortage, realm.shortage)
+  const war = risenBy(weights.war, realm.war)
+  const plague = risenBy(weights.plague, realm.plague)
+  const roads = risenBy(weights.roads, Exact.of(1).plus(-realm.roads))
+  const product = Exact.of(season).times(shortage).times(war).times(plague).times(roads).value()
+  return { season, shortage, war, plague, roads, product }
+}
+
+/** What 1 becomes when it rises by so much for each level. */
+function risenBy(weight: number, level: number | Exact): number {
+  return weight === 0 || level === 0 ? 1 : Exact.of(weight).times(level).plus(1).value()
 }
 
 function limited(pressure: number): number {

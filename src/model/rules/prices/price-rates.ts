@@ -1,5 +1,6 @@
 import { clamp } from '../../base/clamp.ts'
 import { unfrozen } from '../../base/frozen.ts'
+import { Exact } from '../../base/money/exact.ts'
 import { remembered } from '../../base/remembered.ts'
 
 /** A market event as it acts on one price. */
@@ -27,33 +28,24 @@ export interface FactionPriceEntry {
 /** Neither events nor standing move a price further than this. */
 const [minPriceRate, maxPriceRate] = [0.1, 10]
 
-/** What events and factions would make of a price before the limits. The order is pinned, so that devices agree. */
-function rateBeforeLimits(rates: readonly { total?: number }[], product: () => number): number {
-  return unfrozen(rates).find((rate) => rate.total !== undefined)?.total ?? product()
+/** What events and factions would make of a price before the limits, from what each makes of 1. */
+function rateBeforeLimits<R extends { total?: number }>(rates: readonly R[], partOf: (rate: R) => Exact): number {
+  const whole = unfrozen(rates).find((rate) => rate.total !== undefined)?.total
+  return whole ?? rates.reduce((product, rate) => product.times(partOf(rate)), Exact.of(1)).value()
 }
 
-export const eventProduct = remembered((events: readonly PriceEvent[]): number => {
-  const ascending = events.map((event) => event.permille).toSorted((a, b) => a - b)
-  return rateBeforeLimits(events, () => ascending.reduce((rate, permille) => (rate * permille) / 1000, 1))
-})
+export const eventProduct = remembered((events: readonly PriceEvent[]): number =>
+  rateBeforeLimits(events, ({ permille }) => Exact.of(permille).over(1000)),
+)
 
 export function marketEventMultiplier(events: readonly PriceEvent[]): number {
   return events.length === 0 ? 1 : clamp(eventProduct(events), minPriceRate, maxPriceRate, 1)
 }
 
-export const factionProduct = remembered((entries: readonly FactionPriceEntry[]): number => {
-  const ascending = entries.map((entry) => entry.percent).toSorted((a, b) => a - b)
-  return rateBeforeLimits(
-    entries,
-    () => ascending.reduce((product, percent) => product * (100 + percent), 1) / 100 ** ascending.length,
-  )
-})
+export const factionProduct = remembered((entries: readonly FactionPriceEntry[]): number =>
+  rateBeforeLimits(entries, ({ percent }) => Exact.of(100 + percent).over(100)),
+)
 
 export function factionMultiplier(entries: readonly FactionPriceEntry[]): number {
   return entries.length === 0 ? 1 : clamp(factionProduct(entries), minPriceRate, maxPriceRate, 1)
-}
-
-/** A shop that charges more for what it sells pays less for what it buys. */
-export function factionSellMultiplier(entries: readonly FactionPriceEntry[]): number {
-  return entries.length === 0 ? 1 : 1 / factionMultiplier(entries)
 }

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { holding, purse, shop, stockLine } from '../../testing/campaign.ts'
+import { Chance } from '../../testing/random/chance.ts'
 import { barterCoinsToAdd, barterValuationBreakdown } from './barter-valuation.ts'
 import { markupLabel, markupTextForDm } from './black-market.ts'
 import { breakdownForViewer } from './breakdown-for-viewer.ts'
@@ -154,6 +155,35 @@ describe('a breakdown adds up to the unit price', () => {
       { key: 'black-market', label: 'Black-market markup: Pricey', copper: 51 },
     ])
   })
+})
+
+test('half a copper is rounded up, whatever rates make it', () => {
+  const at115 = [30, 50].map((list) => shopPriceBreakdown(shop({ sellRate: 1.15 }), list, null))
+  expect(at115.map(({ unit, factors }) => [unit, factors.map(({ key }) => key)])).toEqual([
+    [35, ['markup']],
+    [58, ['markup']],
+  ])
+  const chance = new Chance(17)
+  let halves = 0
+  for (let round = 0; round < 3000; round += 1) {
+    const [copper, permille, percent] = [chance.below(5000), 100 + 5 * chance.below(400), 5 * chance.below(12) - 30]
+    const [sell, buy] = [chance.below(40), chance.below(40)]
+    const events = [event('a', permille)]
+    const factions = [{ id: 'f', name: 'Guild', tier: 'Hated', percent }]
+    const rates = shop({ sellRate: sell / 20, buyRate: buy / 20 })
+    const nearest = (over: number, under: number) => {
+      if ((2 * over) % under === 0 && over % under > 0) halves += 1
+      return Math.floor((2 * over + under) / (2 * under))
+    }
+    const seen = { copper, permille, percent, sell, buy }
+    expect(shopPriceBreakdown(rates, copper, null, 1, { events, factions }).unit, JSON.stringify(seen)).toBe(
+      nearest(copper * permille * (100 + percent) * sell, 2_000_000),
+    )
+    expect(sellPayoutBreakdown(rates, copper, 1, undefined, { events, factions }).unit, JSON.stringify(seen)).toBe(
+      nearest(copper * permille * buy * 100, 20_000 * (100 + percent)),
+    )
+  }
+  expect(halves).toBeGreaterThan(50)
 })
 
 describe('selling', () => {

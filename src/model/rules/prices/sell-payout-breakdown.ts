@@ -1,4 +1,5 @@
 import { charismaPrice } from '../../base/money/charisma-price.ts'
+import { Exact } from '../../base/money/exact.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
@@ -6,13 +7,7 @@ import { toldValue } from '../items/told-holding.ts'
 import { merchantBuysCategory, offListPercent } from '../market/merchant-buys.ts'
 import type { SaleLimit } from '../settlements/settlement-limits.ts'
 import { copperText, factorPercent, type PriceBreakdown, type PriceFactor, rateText } from './price-breakdown.ts'
-import {
-  factionMultiplier,
-  type FactionPriceEntry,
-  factionSellMultiplier,
-  marketEventMultiplier,
-  type PriceEvent,
-} from './price-rates.ts'
+import { factionMultiplier, type FactionPriceEntry, marketEventMultiplier, type PriceEvent } from './price-rates.ts'
 import { factionLines, marketEventLines } from './rate-lines.ts'
 import { shopAskingPrice } from './shop-price-breakdown.ts'
 
@@ -39,9 +34,8 @@ export function sellPayoutBreakdown(
   const factors: PriceFactor[] = []
   const running = factionLines(factors, marketEventLines(factors, lotValue, events), factions, 'sell')
 
-  // The value comes first: multiplying the rates with each other before it rounds some halves the other way.
-  const payout = lotValue * marketEventMultiplier(events) * factionSellMultiplier(factions) * shop.buyRate
-  let unit = Math.max(0, Math.round(payout))
+  const [eventRate, factionRate] = [marketEventMultiplier(events), factionMultiplier(factions)]
+  let unit = Math.max(0, Exact.of(lotValue).times(eventRate).over(factionRate).times(shop.buyRate).round())
   if (unit !== running.shown)
     factors.push(
       shop.buyRate === 1
@@ -60,7 +54,7 @@ export function sellPayoutBreakdown(
 
   const offList = offListPercent(shop)
   if (holding && shop.category && offList > 0 && !merchantBuysCategory(holding, shop))
-    limitTo(Math.floor((unit * offList) / 100), {
+    limitTo(Exact.of(unit).times(offList).over(100).floor(), {
       key: 'off-list',
       label: `Not on its buy list: ${offList}% of its rate (rounded down)`,
       percent: offList - 100,
@@ -71,11 +65,8 @@ export function sellPayoutBreakdown(
       label: `Pays at most ${copperText(shop.purchaseLimit)} for one item`,
     })
   if (seller) {
-    const rates = [marketEventMultiplier(events), factionMultiplier(factions)] as const
-    const asking = charismaPrice(
-      shopAskingPrice({ ...shop, sellRate: shop.sellRate ?? 1 }, lotValue, ...rates),
-      seller.cha,
-    )
+    const asked = shopAskingPrice({ ...shop, sellRate: shop.sellRate ?? 1 }, lotValue, eventRate, factionRate)
+    const asking = charismaPrice(asked, seller.cha)
     // Or buying from a shop and selling back to it would make money out of nothing.
     if (unit > asking)
       limitTo(asking, {

@@ -1,5 +1,6 @@
 import { charismaPrice } from '../../base/money/charisma-price.ts'
 import { maxCopper } from '../../base/money/coins.ts'
+import { Exact } from '../../base/money/exact.ts'
 import { must } from '../../base/refusal.ts'
 import type { MarkupMode } from '../../records/shops/markup-mode.ts'
 import type { Shop } from '../../records/shops/shop.ts'
@@ -14,7 +15,7 @@ type PricedShop = Pick<Shop, 'sellRate' | 'blackMarket' | 'blackMarketPremium'>
 /** What a shop asks for an item on its list, before the buyer negotiates. */
 export function shopAskingPrice(shop: PricedShop, listCopper: number, eventRate = 1, factionRate = 1): number {
   const premium = shop.blackMarket ? shopBlackMarketPremium(shop) : 1
-  const asking = Math.round(listCopper * eventRate * factionRate * shop.sellRate * premium)
+  const asking = Exact.of(listCopper).times(eventRate).times(factionRate).times(shop.sellRate).times(premium).round()
   must(
     Number.isSafeInteger(asking) && asking >= 0 && asking <= maxCopper,
     'The asking price exceeds the supported coin limit.',
@@ -44,7 +45,7 @@ export function shopPriceBreakdown(
   const factors: PriceFactor[] = []
   const running = factionLines(factors, marketEventLines(factors, listCopper, events), factions, 'buy')
 
-  const marked = shop.sellRate === 1 ? running.shown : Math.round(running.exact * shop.sellRate)
+  const marked = shop.sellRate === 1 ? running.shown : running.exact.times(shop.sellRate).round()
   if (shop.sellRate !== 1)
     factors.push({
       key: 'markup',

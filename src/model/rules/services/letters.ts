@@ -1,5 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
-import { ceilCopper } from '../../base/money/multiply-copper.ts'
+import { ceilCopper, Exact } from '../../base/money/exact.ts'
 import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { isLocationWithin, locationChain } from '../../records/places/location-chain.ts'
@@ -60,7 +60,7 @@ export function postLeaves({ journal, shops }: CampaignTable, { shopId, destinat
 
 /** The price of a letter, for tenths of a mile and a price a mile. */
 export function letterPriceCopper(deciMiles: number, mileCopper: number): number {
-  return ceilCopper((deciMiles * mileCopper) / 10, 'Letter price exceeds the supported copper range.')
+  return ceilCopper(Exact.of(mileCopper).times(deciMiles).over(10), 'Letter price exceeds the supported copper range.')
 }
 
 /** Why a letter that has arrived can't be handed over; empty when it can. */

@@ -1,3 +1,4 @@
+import { Exact } from '../../base/money/exact.ts'
 import { formatCopper, formatTenths } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { countOf } from '../../base/text.ts'
@@ -29,7 +30,7 @@ export function orderPriceLines(
 ): PriceLines {
   const { priceCopper, feedCopper = 0 } = offer
   const price = formatCopper(priceCopper)
-  const line = (label: string, copper: number) => ({ label, copper: servicePriceCopper(copper) })
+  const line = (label: string, copper: number | Exact) => ({ label, copper: servicePriceCopper(copper) })
   if (inn) {
     const { nightCopper, mealCopper, meals } = inn
     const guests = beneficiaries.length
@@ -52,7 +53,14 @@ export function orderPriceLines(
   if (trip) {
     const { passengers, deciMiles } = trip
     const fare = `${countOf(passengers, 'passenger')} × ${formatTenths(deciMiles)} mi × ${price}`
-    return [line(`${fare}, rounded up to whole copper`, (passengers * deciMiles * priceCopper) / 10)]
+    return [
+      line(
+        `${fare}, rounded up to whole copper`,
+        Exact.of(passengers * priceCopper)
+          .times(deciMiles)
+          .over(10),
+      ),
+    ]
   }
   if (letter) {
     const postage = `${formatTenths(letter.deciMiles)} mi × ${price} a mile, rounded up to whole copper`

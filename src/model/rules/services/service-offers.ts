@@ -1,4 +1,4 @@
-import { ceilCopper } from '../../base/money/multiply-copper.ts'
+import { ceilCopper, Exact } from '../../base/money/exact.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { isLinkProviderKind, type ServiceProviderKind } from '../../records/places/service-kinds.ts'
 import type { ServiceOffer, ServiceTime } from '../../records/places/service-offer.ts'
@@ -54,15 +54,16 @@ export function serviceBeneficiaryBounds(
 
 const outOfRange = 'Service price exceeds the supported copper range.'
 
-export function servicePriceCopper(amount: number): number {
+export function servicePriceCopper(amount: number | Exact): number {
   return ceilCopper(amount, outOfRange)
 }
 
 /** The fee of a lesson: its share of a day of training, rounded up. */
 export function lessonFeeCopper(minutes: number, dayCopper: number, trainingHoursPerDay: number): number {
-  const dayMinutes = BigInt(trainingHoursPerDay * 60)
-  const fee = (BigInt(minutes) * BigInt(dayCopper) + dayMinutes - 1n) / dayMinutes
-  return ceilCopper(Number(fee), 'Lesson fee exceeds the supported copper range.')
+  const fee = Exact.of(dayCopper)
+    .times(minutes)
+    .over(trainingHoursPerDay * 60)
+  return ceilCopper(fee, 'Lesson fee exceeds the supported copper range.')
 }
 
 /** Whether a holding, as players see it, is of the material that an offer needs. */

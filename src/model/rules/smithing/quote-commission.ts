@@ -1,6 +1,6 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
-import { multiplyCopper } from '../../base/money/multiply-copper.ts'
+import { ceilCopper, Exact } from '../../base/money/exact.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { allDistinct } from '../../records/fields.ts'
@@ -101,11 +101,14 @@ function plannedWork(table: CampaignTable, profile: SmithProfile, design: SmithD
 
 const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => smithCopper(total + amount), 0)
 
+/** In floating point, which makes 22 of 300 × 0.07. */
+const multiplyAsOnce = (...factors: number[]) => smithCopper(factors.reduce((product, factor) => product * factor))
+
 function priceOf({ profile, item, parts, enchantment, engraving }: PlannedWork, legacyRounding: boolean) {
-  const times = legacyRounding ? (copper: number, factor: number) => smithCopper(copper * factor) : smithMultiply
+  const times = legacyRounding ? multiplyAsOnce : smithMultiply
   const values = parts.map(({ part, material: { unitCopper, rarityMultiplier } }) =>
     legacyRounding
-      ? smithCopper(unitCopper * rarityMultiplier * part.quantity)
+      ? multiplyAsOnce(unitCopper, rarityMultiplier, part.quantity)
       : smithMultiply(smithCopper(unitCopper * part.quantity), rarityMultiplier),
   )
   const materials = sum(values)
@@ -130,7 +133,7 @@ function workDaysOf({ profile, item, parts, enchantment, engraving }: PlannedWor
   const styles = parts.reduce((days, { style }) => days + style.days, 0)
   const days = item.laborDays + styles + (engraving ? profile.engravingDays : 0) + (enchantment?.days ?? 0)
   // Exact, as prices are: a tenth of 70 days is 7, not the 8 that floating point rounds up to.
-  const workDays = Math.max(1, multiplyCopper(days, profile.timeMultiplier, tooLong))
+  const workDays = Math.max(1, ceilCopper(Exact.of(days).times(profile.timeMultiplier), tooLong))
   must(workDays <= 3650, tooLong)
   return workDays
 }

@@ -1,4 +1,4 @@
-import { ceilCopper, multiplyCopper } from '../../base/money/multiply-copper.ts'
+import { ceilCopper, Exact } from '../../base/money/exact.ts'
 
 const outOfRange = 'Smith price or value exceeds the supported copper range.'
 
@@ -7,5 +7,5 @@ export function smithCopper(amount: number): number {
 }
 
 export function smithMultiply(copper: number, factor: number): number {
-  return multiplyCopper(copper, factor, outOfRange)
+  return ceilCopper(Exact.of(copper).times(factor), outOfRange)
 }

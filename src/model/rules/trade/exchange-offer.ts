@@ -1,5 +1,7 @@
 import { maxCopper } from '../../base/money/coins.ts'
+import { Exact } from '../../base/money/exact.ts'
 import { must } from '../../base/refusal.ts'
+import type { TradeEconomySettings } from '../../records/trade/trade-economy-settings.ts'
 import type { ExchangeOffer, TradeExchange } from '../../records/trade/trade-exchange.ts'
 import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
 import type { PriceBreakdown } from '../prices/price-breakdown.ts'
@@ -17,6 +19,11 @@ export function unitsText(quantity: number, unit: string): string {
 /** What an exchange asks and pays for a commodity; nothing when it doesn't trade in it. */
 export function offerOf({ offers }: Pick<TradeExchange, 'offers'>, commodityId: string): ExchangeOffer | undefined {
   return offers.find((offer) => offer.commodityId === commodityId)
+}
+
+/** What an exchange pays for what it asks so much for. */
+export function bidFor(askCopper: number, { bidRateBps }: Pick<TradeEconomySettings, 'bidRateBps'>): number {
+  return Exact.of(askCopper).times(bidRateBps).over(10_000).floor()
 }
 
 export function checkTradeCopper(copper: number): number {

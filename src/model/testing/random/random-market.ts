@@ -54,7 +54,7 @@ export function randomMarket(chance: Chance): CampaignTable {
         id,
         name: id,
         locationId: chance.pick(places),
-        sellRate: chance.below(3) ? 1 : 0.1 + chance.below(300) / 100,
+        sellRate: chance.below(3) ? 1 : (10 + chance.below(300)) / 100,
         buyRate: chance.below(200) / 100,
         category: chance.pick(['mixed', ...marketCategories]) ?? 'mixed',
         acceptAnyCategory: maybe(true),
@@ -63,7 +63,7 @@ export function randomMarket(chance: Chance): CampaignTable {
         purchaseLimit: chance.below(4) ? undefined : chance.below(5000),
         merchantPurse: maybe(chance.below(90_000)),
         blackMarket: chance.below(4) ? undefined : true,
-        blackMarketPremium: 1.01 + chance.below(300) / 100,
+        blackMarketPremium: (101 + chance.below(300)) / 100,
       }),
     ),
     stock: shopIds.flatMap((shopId) =>

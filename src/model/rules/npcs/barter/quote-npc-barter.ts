@@ -1,5 +1,6 @@
 import { groupBy } from '../../../base/group-by.ts'
 import { findById } from '../../../base/index-of-id.ts'
+import { Exact } from '../../../base/money/exact.ts'
 import { must, refuse } from '../../../base/refusal.ts'
 import { remembered } from '../../../base/remembered.ts'
 import { countOf } from '../../../base/text.ts'
@@ -272,7 +273,10 @@ function valueOffered({ holdings }: CampaignTable, { offer, npc, rules, traded, 
     const counted = Math.min(quantity, Math.max(0, unitCap - (taken.get(key) ?? 0)))
     take(key, quantity)
     if (counted < quantity) reasons.push(`${npc.name} only wants ${unitCap} ${name} a day.`)
-    copper += Math.floor((unit * counted * receivePercent) / 100)
+    copper += Exact.of(unit * counted)
+      .times(receivePercent)
+      .over(100)
+      .floor()
   }
   return { copper, unwanted, unreferenced, reasons }
 }

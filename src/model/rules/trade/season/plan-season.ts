@@ -1,5 +1,6 @@
 import { clamp } from '../../../base/clamp.ts'
 import { maxCopper } from '../../../base/money/coins.ts'
+import { Exact } from '../../../base/money/exact.ts'
 import { must, refuse } from '../../../base/refusal.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { RealmConditions } from '../../../records/realm.ts'
@@ -11,6 +12,7 @@ import type { ExchangeOffer, TradeExchange } from '../../../records/trade/trade-
 import type { SeasonQuote } from '../../../records/trade/trade-season.ts'
 import { categoryFactor, listPrice } from '../../prices/list-price.ts'
 import { normalizeRealm, seasonNames } from '../../prices/realm-conditions.ts'
+import { bidFor } from '../exchange-offer.ts'
 import { tradeEconomyFingerprint } from '../trade-fingerprints.ts'
 import { offerDrawKey } from './season-draws.ts'
 
@@ -80,7 +82,7 @@ interface Traded {
 }
 
 function nextOffer({ settings, realm, roll }: Coming, { exchange, commodity, offer, traded }: Traded): ExchangeOffer {
-  const { volatility, minMultiplier, maxMultiplier, bidRateBps } = settings
+  const { volatility, minMultiplier, maxMultiplier } = settings
   const net = clamp((traded.bought - traded.sold) / Math.max(1, offer.targetStock), -1, 1) * settings.feedback
   const factor = categoryFactor(commodity.category, realm)
   const swing = (index: 'supply' | 'demand') =>
@@ -100,14 +102,14 @@ function nextOffer({ settings, realm, roll }: Coming, { exchange, commodity, off
       realm,
     })
     const wanted = (list * Math.sqrt(next.demand / next.supply)) / Math.max(0.01, factor)
-    const least = Math.max(1, list * minMultiplier)
-    const ask = Math.round(Math.min(Math.max(wanted, least), maxCopper, list * maxMultiplier))
+    const limit = (multiplier: number) => Exact.of(list).times(multiplier).round()
+    const ask = Math.min(Math.max(1, Math.round(wanted), limit(minMultiplier)), maxCopper, limit(maxMultiplier))
     must(
       ask >= 1,
       `${commodity.name} at ${exchange.name}: the price limits leave less than 1 cp. Raise the maximum price multiplier.`,
     )
     next.askCopper = ask
-    next.bidCopper = Math.floor((ask * bidRateBps) / 10_000)
+    next.bidCopper = bidFor(ask, settings)
   }
   return next
 }
