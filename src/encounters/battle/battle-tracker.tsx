@@ -88,7 +88,9 @@ export function BattleTracker(props: BattleTrackerProps) {
     change((now) => withCombatants(now, [enemy]))
     onAdd(enemy.id)
   }
-  const pass = (turn: typeof nextTurn) => void onePress(async () => change(turn))
+  // The same turn may pass in another window at this moment.
+  const isStill = (now: Encounter) => now.activeId === activeId && now.round === round
+  const pass = (turn: typeof nextTurn) => void onePress(async () => change((now) => (isStill(now) ? turn(now) : now)))
   return (
     <>
       <div ref={measure} className="content battle">

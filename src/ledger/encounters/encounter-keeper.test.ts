@@ -3,7 +3,7 @@ import { type Encounter, newEncounter } from '#model/records/encounters/encounte
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
-import { nextTurn } from '#model/rules/encounters/turns.ts'
+import { nextTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { campaign, money, purse } from '#model/testing/campaign.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -43,27 +43,52 @@ async function rollCount(id: string): Promise<number> {
   return (await encounterRequest('encounters/log', { id })).rolls[0]?.seq ?? 0
 }
 
-/** As another screen passes the turn. */
-async function passTurn(id: string): Promise<void> {
+/** As another screen, or another device, changes what it read before. */
+async function changeElsewhere(id: string, change: (now: Encounter) => Encounter, seen?: Encounter): Promise<void> {
   const { revision, body } = await read(id)
-  await encounterRequest('encounters/save', { id, revision, encounter: nextTurn(body), before: body })
+  const before = seen ?? body
+  await encounterRequest('encounters/save', { id, revision, encounter: change(before), before })
 }
+const passTurn = (id: string) => changeElsewhere(id, nextTurn)
 
-test('damage typed while the turn passes elsewhere is saved on top of it; the same field is refused and stays', async () => {
+const hit = (combatantId: string) => (now: Encounter) => ({
+  ...now,
+  combatants: now.combatants.map((one) => (one.id === combatantId ? { ...one, hp: one.hp - 1 } : one)),
+})
+
+test('damage typed while the turn passes elsewhere is saved on top of it; the same text is refused and stays', async () => {
   const id = await createEncounter('device', goblins('a', 'b'))
-  const [tracker, other] = [await openWindow(id), await openWindow(id)]
+  const tracker = await openWindow(id)
   tracker.type('a', { hp: 3 })
   await passTurn(id)
   await expect.poll(tracker.shown).toMatchObject({ activeId: 'a', combatants: [{ hp: 3 }, {}] })
   expect(await tracker.save()).toBe(true)
-  other.type('b', { hp: 9 })
-  tracker.type('b', { hp: 8 })
-  expect(await other.save()).toBe(true)
+  tracker.type('b', { notes: 'Flees' })
+  await changeElsewhere(id, ({ combatants, ...now }) => ({
+    ...now,
+    combatants: combatants.map((one) => ({ ...one, notes: 'Stays' })),
+  }))
   expect(await tracker.save()).toBe(false)
   expect(tracker.current().error).toBe('Encounter changed in another tab. Export your draft and reload.')
-  expect(tracker.shown().combatants[1]?.hp).toBe(8)
-  expect((await read(id)).body).toMatchObject({ activeId: 'a', combatants: [{ hp: 3 }, { hp: 9 }] })
+  expect(tracker.shown().combatants[1]?.notes).toBe('Flees')
   tracker.close()
+})
+
+test('two windows of a device go on with the same unsaved fight, and passing one turn in both passes one', async () => {
+  const id = await createEncounter('device', goblins('a', 'b'))
+  const [one, other] = [await openWindow(id), await openWindow(id)]
+  one.change(hit('a'))
+  other.change(hit('a'))
+  other.change(hit('b'))
+  const fought = { combatants: [{ hp: 8 }, { hp: 9 }] }
+  for (const window of [one, other]) await expect.poll(window.shown).toMatchObject(fought)
+  one.close()
+  const again = await openWindow(id)
+  expect(again.shown()).toMatchObject(fought)
+  expect(await Promise.all([again.save(), other.save()])).toEqual([true, true])
+  for (const window of [again, other]) await expect.poll(() => window.current().changed).toBeUndefined()
+  expect((await read(id)).body).toMatchObject(fought)
+  again.close()
   other.close()
 })
 
@@ -190,29 +215,37 @@ test('a request whose answer was lost never gives its id to another encounter', 
 })
 
 test.each([1, 2, 3])(
-  'two windows and a map play one fight over a bad line, and nothing that was typed is lost untold (seed %i)',
+  'two windows, another device and a map play one fight over a bad line, and everything counts once (seed %i)',
   async (seed) => {
     const chance = new Chance(seed * 6151)
-    const ids = Array.from({ length: 8 }, (_, index) => `g${index}`)
-    const id = await createEncounter('device', goblins(...ids))
+    const ids = Array.from({ length: 5 }, (_, index) => `g${index}`)
+    const id = await createEncounter('device', {
+      ...newEncounter(),
+      combatants: ids.map((one) => ({ ...newCustomEnemy(one), hp: 500, maxHp: 500 })),
+    })
     const cuts = () => (['before', 'after'] as const)[chance.below(12)]
     const windows = [await openWindow(id, cuts), await openWindow(id, cuts)]
-    /** The fight as one would note it on paper: who is left, whose turn it is, and the round. */
-    const paper = { left: [...ids], turn: -1, round: 1 }
-    let [saves, clashes] = [0, 0]
-    const notesOf = ({ combatants }: Encounter) => combatants.map(({ notes }) => notes)
+    /** The fight as one would note it on paper: who is left and how well, whose turn it is, and the round. */
+    const paper = { left: [...ids], hp: new Map(ids.map((one) => [one, 500])), turn: -1, round: 1 }
+    const note = (one: string) => paper.hp.set(one, (paper.hp.get(one) ?? 0) - 1)
+    let seenElsewhere = (await read(id)).body
+    let saves = 0
+    const save = async (window: (typeof windows)[number]) => {
+      while (!(await window.save())) expect(window.current().error).toContain('no connection')
+      saves += 1
+    }
 
-    for (let round = 0; round < 250; round += 1) {
-      const window = windows[chance.below(2)] ?? windows[0]
+    for (let round = 0; round < 120; round += 1) {
+      const place = chance.below(2)
+      const window = windows[place] ?? windows[0]
       if (!window) continue
-      const typed = `typed ${round}`
-      switch (chance.below(round % 25 === 0 ? 6 : 5)) {
+      switch (chance.below(round % 25 === 0 ? 8 : 7)) {
         case 0:
         case 1: {
           const target = chance.pick(window.shown().combatants)
           if (!target) break
-          window.type(target.id, { notes: typed, hp: Math.max(0, target.hp - 1) })
-          expect(notesOf(window.shown())).toContain(typed)
+          window.change(hit(target.id))
+          note(target.id)
           break
         }
         case 2:
@@ -228,45 +261,45 @@ test.each([1, 2, 3])(
           expect((await rollCount(id)) - count).toBe(window.current().error ? 0 : 1)
           break
         }
-        case 4: {
-          const before = (await read(id)).body
-          const [mine, seen] = [window.shown(), new Set(notesOf(window.current().changed?.before ?? before))]
-          let isSaved = await window.save()
-          while (!isSaved && window.current().error.includes('no connection')) isSaved = await window.save()
-          if (!isSaved) {
-            // It was told, and everything typed is still there.
-            expect(window.current().error).toContain('changed in another tab')
-            expect(window.shown()).toEqual(mine)
-            clashes += 1
-            while (window.current().error) await window.reload()
-            break
-          }
-          saves += 1
-          const after = (await read(id)).body
-          const stored = new Set(notesOf(after))
-          for (const text of notesOf(mine)) expect(stored.has(text) || seen.has(text)).toBe(true)
-          for (const { id: one, notes } of before.combatants)
-            if (after.combatants.some((combatant) => combatant.id === one))
-              expect(stored.has(notes) || seen.has(notes)).toBe(true)
+        case 4:
+          await save(window)
+          break
+        case 5: {
+          const target = chance.pick(paper.left)
+          if (!target) break
+          await changeElsewhere(id, hit(target), seenElsewhere)
+          note(target)
+          seenElsewhere = (await read(id)).body
           break
         }
-        case 5: {
-          const gone = chance.pick(window.shown().combatants)
+        case 6:
+          window.close()
+          windows[place] = await openWindow(id, cuts)
+          break
+        case 7: {
+          const gone = chance.pick(paper.left)
           if (!gone) break
-          window.change((now) => ({ ...now, combatants: now.combatants.filter((one) => one !== gone) }))
+          await changeElsewhere(id, (now) => withoutCombatants(now, new Set([gone])))
+          seenElsewhere = (await read(id)).body
+          const active = paper.left[paper.turn]
+          paper.left = paper.left.filter((one) => one !== gone)
+          if (active !== undefined && active !== gone) paper.turn = paper.left.indexOf(active)
+          else if (paper.turn === paper.left.length) [paper.turn, paper.round] = [0, paper.round + 1]
           break
         }
       }
       const { body } = await read(id)
-      const names = body.combatants.map((one) => one.id)
-      if (names.length < paper.left.length) {
-        const active = paper.left[paper.turn]
-        paper.left = paper.left.filter((name) => names.includes(name))
-        paper.turn = active === undefined ? -1 : paper.left.indexOf(active)
-      }
       expect(body).toMatchObject({ round: paper.round, activeId: paper.left[paper.turn] ?? '' })
     }
-    expect(Math.min(saves, clashes)).toBeGreaterThan(3)
+    const noted = paper.left.map((one) => [one, paper.hp.get(one)])
+    const hitPoints = ({ combatants }: Encounter) => combatants.map((one) => [one.id, one.hp])
+    await expect
+      .poll(async () => {
+        for (const window of windows) await save(window)
+        return [hitPoints((await read(id)).body), ...windows.map((window) => hitPoints(window.shown()))]
+      })
+      .toEqual([noted, noted, noted])
+    expect(saves).toBeGreaterThan(3)
     for (const window of windows) window.close()
   },
 )

@@ -10,7 +10,12 @@ import { onePress } from '#platform/one-press.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
-import { type EncounterDraft, keepEncounterDraft, readEncounterDraft } from '#storage/ops/encounter-drafts.ts'
+import {
+  changeEncounterDraft,
+  type DraftStep,
+  type EncounterDraft,
+  subscribeEncounterDrafts,
+} from '#storage/ops/encounter-drafts.ts'
 import { isAnswered } from '../is-answered.ts'
 import { failureText } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
@@ -44,6 +49,9 @@ export function campaignOfEncounter({ code }: Pick<EncounterDetail, 'code'>) {
   return code === (roomLink().code ?? 'device') ? getSnapshot().table : undefined
 }
 
+const after = (steps: readonly DraftStep[], draft: EncounterDraft | undefined) =>
+  steps.reduce((now, step) => step(now), draft)
+
 /**
  * Keeps one encounter for a screen: as it is saved, and with what the DM changed on top. What others change meanwhile
  * joins in at once, but for fields that were changed here too.
@@ -52,55 +60,67 @@ export function keepEncounter(id: string, ask = encounterRequest) {
   const campaignId = getActiveCampaignId()
   const { subscribe, notify } = createListeners()
   let kept: KeptEncounter = { isBusy: false, error: '', notice: '', rolls: [], hasOlderRolls: false }
-  /** The changes came from the device and nobody went on with them here: another window may still be at work on them. */
-  let isBroughtBack = false
+  /** What was done to the changes here since the device kept them last. */
+  let steps: DraftStep[] = []
   let keeping: ReturnType<typeof setTimeout> | undefined
   let keptAt = 0
+  let lastKept = Promise.resolve()
 
   function show(next: Partial<KeptEncounter>): void {
-    const isChanged = 'changed' in next && next.changed !== kept.changed
     kept = { ...kept, ...next }
-    if (isChanged && !isBroughtBack)
-      keeping ??= setTimeout(() => keepNow(), Math.max(paintingTime, keptAt + keepingPause - Date.now()))
     notify()
   }
 
-  function keepNow(isDue = keeping !== undefined): void {
-    if (!isDue) return
+  function changeDraft(step: DraftStep, next: Partial<KeptEncounter> = {}): void {
+    const changed = step(kept.changed)
+    if (changed !== kept.changed) {
+      steps.push(step)
+      keeping ??= setTimeout(() => void keep(), Math.max(paintingTime, keptAt + keepingPause - Date.now()))
+    }
+    show({ ...next, changed })
+  }
+
+  /** Has the device keep what was done here on top of what other windows did, and shows all of it. */
+  function keep(): Promise<void> {
     clearTimeout(keeping)
     keeping = undefined
     keptAt = Date.now()
-    if (campaignId !== getActiveCampaignId()) return
     // What the device has no room for can still be saved.
-    keepEncounterDraft(id, kept.changed).catch(() => undefined)
+    lastKept = lastKept.then(keepSteps).catch(() => undefined)
+    return lastKept
   }
 
-  const keepWhenHidden = () => document.hidden && keepNow()
-
-  /** What was changed here; on opening, and until somebody goes on with it, what the device has kept. */
-  async function changes(): Promise<EncounterDraft | undefined> {
-    if (kept.saved && !isBroughtBack) return kept.changed
-    const stored = await readEncounterDraft(id).catch(() => undefined)
-    if (kept.saved && !isBroughtBack) return kept.changed
-    isBroughtBack = stored !== undefined
-    return stored
+  async function keepSteps(): Promise<void> {
+    if (campaignId !== getActiveCampaignId()) return
+    const { length } = steps
+    const stored = await changeEncounterDraft(id, (draft) => onNewest(after(steps.slice(0, length), draft)))
+    // Saved elsewhere: without the newest version, it would look taken back.
+    if (!stored && kept.changed && kept.saved && length === 0) await refresh().catch(() => undefined)
+    steps = steps.slice(length)
+    const changed = after(steps, stored)
+    if (sameParts(changed, kept.changed)) return
+    show({ changed: changed && { ...changed, draft: withKnownParts(changed.draft, kept.changed?.draft) } })
   }
 
-  /** Takes over a newer version. Changes that clash with it stay as they are: saving them is refused. */
-  async function take(detail: EncounterDetail): Promise<void> {
-    const changed = await changes()
-    const { revision } = detail
-    if (kept.saved && revision < kept.saved.revision) return
-    const shown = kept.changed?.draft ?? kept.saved?.body
-    const body = withKnownParts(detail.body, kept.saved?.body)
-    const saved = { ...detail, body }
+  /** The changes on top of the newest version. Those that clash with it stay as they are: saving them is refused. */
+  function onNewest(changed: EncounterDraft | undefined): EncounterDraft | undefined {
+    const { body, revision = 0 } = kept.saved ?? {}
     // What is being saved may be in there already, and would count as somebody else's.
-    const merged = changed && !changed.sent && attempt(() => mergeEncounter(changed.before, changed.draft, body))
-    if (!merged || typeof merged === 'string') return show({ saved, changed })
-    const draft = withKnownParts(merged, shown)
-    const left = sameParts(draft, body) ? undefined : { before: body, revision, draft }
-    show({ saved, changed: left })
-    if (!left) keepNow(true)
+    if (!body || !changed || changed.sent || changed.revision >= revision) return changed
+    const merged = attempt(() => mergeEncounter(changed.before, changed.draft, body))
+    if (typeof merged === 'string') return changed
+    const draft = withKnownParts(merged, changed.draft)
+    return sameParts(draft, body) ? undefined : { before: body, revision, draft }
+  }
+
+  const keepWhenHidden = () => document.hidden && steps.length > 0 && void keep()
+
+  async function take(detail: EncounterDetail): Promise<void> {
+    if (!kept.saved) await keep()
+    const { saved } = kept
+    if (saved && detail.revision < saved.revision) return
+    kept = { ...kept, saved: { ...detail, body: withKnownParts(detail.body, saved?.body) } }
+    changeDraft(onNewest)
   }
 
   async function refresh(): Promise<void> {
@@ -147,48 +167,52 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     }
   }
 
-  async function sendChanges(saved: EncounterDetail): Promise<string> {
-    const { changed } = kept
-    if (!changed) return ''
-    const { before, revision, draft, sent = { requestKey: randomId(), encounter: draft } } = changed
-    const { encounter } = sent
-    isBroughtBack = false
-    show({ changed: { ...changed, sent } })
-    keepNow()
+  async function sendChanges(): Promise<string> {
+    const requestKey = randomId()
+    // Another window may be saving, too: then it is the same request.
+    changeDraft((draft) => draft && (draft.sent ? draft : { ...draft, sent: { requestKey, encounter: draft.draft } }))
+    await keep()
+    const { before, revision, draft: typed, sent } = kept.changed ?? {}
+    if (!before || revision === undefined || !sent) return ''
+    const isSent = (draft: EncounterDraft | undefined) => draft?.sent?.requestKey === sent.requestKey
     try {
       await ask('encounters/save', { id, revision, before, ...sent })
     } catch (error) {
-      if (isAnswered(error) && kept.changed) show({ changed: { ...kept.changed, sent: undefined } })
+      if (isAnswered(error)) changeDraft((draft) => (draft && isSent(draft) ? { ...draft, sent: undefined } : draft))
       throw error
     }
-    // What was typed meanwhile begins from what was sent.
-    const typed = kept.changed
-    if (typed?.before === before) {
-      const next = revision + 1
-      if (!sameParts(typed.draft, encounter))
-        show({ changed: { before: encounter, revision: next, draft: typed.draft } })
-      else if (saved.revision === revision)
-        show({ changed: undefined, saved: { ...saved, body: encounter, revision: next } })
-      else show({ changed: undefined })
-      keepNow()
-    }
+    const { encounter } = sent
+    const next = revision + 1
+    const isNewest = kept.saved?.revision === revision
+    changeDraft(
+      (draft) => {
+        if (!draft || !isSent(draft)) return draft
+        // What was typed meanwhile begins from what was sent.
+        return sameParts(draft.draft, encounter) ? undefined : { before: encounter, revision: next, draft: draft.draft }
+      },
+      isNewest && kept.saved ? { saved: { ...kept.saved, body: encounter, revision: next } } : {},
+    )
+    await keep()
     // The encounter is saved all the same; whoever plays out of turn names the figures on the map.
     await renameFigures(id, before, encounter).catch(() => undefined)
     const notice = await done('Encounter saved.')
     // What was typed after a save without an answer is to be saved, too.
-    return kept.saved && !sameParts(draft, encounter) ? (await sendChanges(kept.saved)) || notice : notice
+    return sameParts(typed, encounter) ? notice : (await sendChanges()) || notice
   }
 
   function change(next: (encounter: Encounter) => Encounter): void {
-    const { saved, changed } = kept
-    if (!saved) return
-    const { body, revision, status } = saved
-    const begun: EncounterDraft = changed ?? { before: body, revision, draft: body }
-    const { before, draft: now, sent } = begun
-    const draft = changeOfToday({ body: now, status }, campaignOfEncounter(saved), next)
-    if (draft === now) return
-    isBroughtBack = false
-    show({ changed: !sent && sameParts(draft, before) ? undefined : { ...begun, draft }, error: '', notice: '' })
+    if (!kept.saved) return
+    const { changed } = kept
+    changeDraft((draft) => {
+      const { saved } = kept
+      if (!saved) return draft
+      const { body, revision, status } = saved
+      const begun = draft ?? { before: body, revision, draft: body }
+      const now = changeOfToday({ body: begun.draft, status }, campaignOfEncounter(saved), next)
+      if (now === begun.draft) return draft
+      return !begun.sent && sameParts(now, begun.before) ? undefined : { ...begun, draft: now }
+    })
+    if (kept.changed !== changed) show({ error: '', notice: '' })
   }
 
   const rolls = keepRolls({ id, ask, current: () => kept, show, change, withNewest })
@@ -214,8 +238,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     reload: () =>
       act(async () => {
         const detail = await ask('encounters/detail', { id })
-        isBroughtBack = false
-        show({ changed: undefined })
+        changeDraft(() => undefined)
         await take(detail)
         return ''
       }),
@@ -233,6 +256,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
         subscribeWorkspaceEvents(({ kind }) => {
           if (kind === 'data') encounterDetailPoller.refresh(id)
         }),
+        subscribeEncounterDrafts(() => void keep()),
         encounterDetailPoller.subscribe(id, {
           intervalMs: pollingPause,
           onResult: (detail) => void take(detail),
@@ -247,7 +271,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
       return () => {
         for (const stop of stops) stop()
         globalThis.document?.removeEventListener('visibilitychange', keepWhenHidden)
-        keepNow()
+        if (steps.length > 0) void keep()
       }
     },
   }

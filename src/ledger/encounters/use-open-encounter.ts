@@ -23,8 +23,8 @@ export interface OpenEncounter
 }
 
 /**
- * An encounter to edit and to play from. Call it once for a screen and hand it on: each call keeps changes of its own.
- * They stay on the device, however the screen is left. A guest's campaign alone ends with the page.
+ * An encounter to edit and to play from. Its changes are one draft on the device, however many windows add to it and
+ * however they are left. A guest's campaign alone ends with the page.
  */
 export function useOpenEncounter(id: string): OpenEncounter {
   const [held, setHeld] = useState(() => keepEncounter(id))

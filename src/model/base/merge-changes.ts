@@ -10,26 +10,19 @@ type Entry = { readonly id: string }
 
 /**
  * What was changed here, on top of what a record became meanwhile (a three-way merge): field by field, and in lists
- * whose entries have ids, entry by entry. Where both made the same of a value they agree, but not where it is `counted`,
- * such as hit points: there it was two changes.
+ * whose entries have ids, entry by entry. Where both made the same of a value they agree.
  */
-export function mergeChanges<T extends object>(
-  base: T,
-  mine: T,
-  theirs: T,
-  decide: Decide,
-  counted: readonly string[] = [],
-): T {
-  const mergeValue = (was: unknown, own: unknown, other: unknown, field: string, name = ''): unknown => {
+export function mergeChanges<T extends object>(base: T, mine: T, theirs: T, decide: Decide): T {
+  const mergeValue = (was: unknown, own: unknown, other: unknown, field: string): unknown => {
     if (sameParts(own, was)) return other
     if (sameParts(other, was)) return own
     if (isEntryList(was) && isEntryList(own) && isEntryList(other)) return mergeEntries(was, own, other, field)
-    return !counted.includes(name) && sameParts(own, other) ? own : decide(own, other, field)
+    return sameParts(own, other) ? own : decide(own, other, field)
   }
   const mergeFields = (was: Fields, own: Fields, other: Fields, within?: string): object => {
     const names = new Set([...Object.keys(own), ...Object.keys(other)])
     const merged = Array.from(names, (name) => {
-      return [name, mergeValue(was[name], own[name], other[name], within ?? name, name)] as const
+      return [name, mergeValue(was[name], own[name], other[name], within ?? name)] as const
     })
     return Object.fromEntries(merged.filter(([, value]) => value !== undefined))
   }

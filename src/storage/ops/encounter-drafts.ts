@@ -1,7 +1,9 @@
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { createListeners } from '#platform/listeners.ts'
 import { openCampaignDb } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
+import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '../device/workspace-events.ts'
 
 /** What the DM changed in an encounter and didn't save yet. */
 export interface EncounterDraft {
@@ -23,16 +25,37 @@ export async function listEncounterDrafts(): Promise<string[]> {
   return keys.flatMap((key) => (typeof key === 'string' ? key.slice(prefix.length) : []))
 }
 
-export async function readEncounterDraft(id: string): Promise<EncounterDraft | undefined> {
-  const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
-  return idbRequest<EncounterDraft | undefined>(meta.get(recordId(id)))
+/** Does something to the changes of an encounter: from nothing, it begins some, and nothing is left of them once they are saved. */
+export type DraftStep = (draft: EncounterDraft | undefined) => EncounterDraft | undefined
+
+const { subscribe, notify } = createListeners()
+
+/**
+ * Goes on with what the device keeps of an encounter's changes, whichever window they come from, and gives what it has
+ * then. Phones drop a page in the background without asking: it comes back with all of them.
+ */
+export async function changeEncounterDraft(id: string, step: DraftStep): Promise<EncounterDraft | undefined> {
+  let isNews = false
+  const kept = await writeTransaction(['meta'], async (transaction) => {
+    const meta = transaction.objectStore('meta')
+    const before = await idbRequest<EncounterDraft | undefined>(meta.get(recordId(id)))
+    const after = step(before)
+    isNews = after !== before
+    if (isNews && after) meta.put({ ...after, id: recordId(id) })
+    else if (isNews) meta.delete(recordId(id))
+    return after
+  })
+  if (isNews) {
+    notify()
+    broadcastWorkspaceEvent('drafts')
+  }
+  return kept
 }
 
-/** Phones drop a page in the background without asking: what is kept here comes back. Without a draft, it is forgotten. */
-export async function keepEncounterDraft(id: string, draft: EncounterDraft | undefined): Promise<void> {
-  await writeTransaction(['meta'], (transaction) => {
-    const meta = transaction.objectStore('meta')
-    if (draft) meta.put({ ...draft, id: recordId(id) })
-    else meta.delete(recordId(id))
-  })
+/** Tells when this window or another one of the device has changed some encounter; gives the way to stop. */
+export function subscribeEncounterDrafts(listener: () => void): () => void {
+  const stops = [subscribe(listener), subscribeWorkspaceEvents(({ kind }) => kind === 'drafts' && listener())]
+  return () => {
+    for (const stop of stops) stop()
+  }
 }

@@ -37,10 +37,9 @@ export function saveEncounter(
 ): Changed {
   assertChangeable(kept, before ? kept.revision : revision)
   const mine = parseOrRefuse(encounterSchema, encounter)
-  const body =
-    !before || revision === kept.revision
-      ? mine
-      : parseOrRefuse(encounterSchema, mergeEncounter(parseOrRefuse(encounterSchema, before), mine, kept.body))
+  const body = before
+    ? parseOrRefuse(encounterSchema, mergeEncounter(parseOrRefuse(encounterSchema, before), mine, kept.body))
+    : mine
   must(
     kept.status !== 'review' || sameParts(body.tables, kept.body.tables),
     'Loot tables are resolved. Edit the loot award directly.',

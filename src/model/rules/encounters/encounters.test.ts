@@ -126,10 +126,12 @@ test.each<[string, (was: Encounter) => Encounter, (was: Encounter) => Encounter,
   ],
   ['a removal and two turns', removing('a'), (was) => nextTurn(nextTurn(was)), { activeId: 'c' }],
   ['a removal of whoever the turn passes to', removing('b'), nextTurn, { activeId: 'c' }],
+  ['a removal and a hit', removing('a'), wounded(7), { combatants: [three[1], three[2]] as never }],
   ['coins of two kinds', withCoins({ cp: 5 }), withCoins({ gp: 1 }), { coins: { cp: 5, sp: 0, ep: 0, gp: 1, pp: 0 } }],
   ['coins of one kind', withCoins({ cp: 5 }), withCoins({ cp: 6 }), undefined],
   ['the same change', withCoins({ cp: 5 }), withCoins({ cp: 5 }), { coins: { cp: 5, sp: 0, ep: 0, gp: 0, pp: 0 } }],
-  ['two hits on one creature', wounded, wounded, undefined],
+  ['two hits on one creature', wounded(7), wounded(2), { combatants: [{ hp: 1 }, {}, {}] as never }],
+  ['more hits than one creature bears', wounded(7), wounded(7), { combatants: [{ hp: 0 }, {}, {}] as never }],
 ])('%s come together, or are refused', (_, mine, theirs, merged) => {
   const was = fight({ combatants: three, activeId: 'a' })
   const merge = () => mergeEncounter(was, mine(was), theirs(was))
@@ -137,8 +139,11 @@ test.each<[string, (was: Encounter) => Encounter, (was: Encounter) => Encounter,
   else expect(merge).toThrow('Encounter changed in another tab.')
 })
 
-function wounded(was: Encounter): Encounter {
-  return { ...was, combatants: was.combatants.map((one) => (one.id === 'a' ? { ...one, hp: one.hp - 7 } : one)) }
+function wounded(by: number) {
+  return (was: Encounter): Encounter => ({
+    ...was,
+    combatants: was.combatants.map((one) => (one.id === 'a' ? { ...one, hp: one.hp - by } : one)),
+  })
 }
 
 function removing(id: string) {
@@ -148,6 +153,11 @@ function removing(id: string) {
 function withCoins(coins: Partial<Encounter['coins']>) {
   return (was: Encounter): Encounter => ({ ...was, coins: { ...was.coins, ...coins } })
 }
+
+test('the first turn that both pass is the first one’s', () => {
+  const was = fight({ combatants: three })
+  expect(mergeEncounter(was, nextTurn(was), nextTurn(was))).toMatchObject({ activeId: 'a', round: 1 })
+})
 
 test('sorting here keeps the order, and whoever joined elsewhere', () => {
   const was = fight({ combatants: three })
@@ -232,7 +242,8 @@ describe('a fight that is prepared before the players fill in their sheets', () 
   test('is merged with what another window changed in the same character', () => {
     const { body } = kept()
     const [hit, armed] = [{ hp: 7 }, { ac: 12 }].map((typed) => changeOfToday(kept(), today, typing(typed)))
-    const merged = mergeEncounter(body, hit ?? body, armed ?? body)
-    expect(read(encounterOfToday({ status: 'draft', body: merged }, today))).toBe('Ana the Wise 7 22 12 3')
+    const again = changeOfToday(kept(), today, typing({ hp: 18 }))
+    const merged = mergeEncounter(body, mergeEncounter(body, hit ?? body, armed ?? body), again)
+    expect(read(encounterOfToday({ status: 'draft', body: merged }, today))).toBe('Ana the Wise 5 22 12 3')
   })
 })

@@ -1,6 +1,9 @@
-import { indexOfId } from '../../base/index-of-id.ts'
+import { clamp } from '../../base/clamp.ts'
+import { findById, indexOfId } from '../../base/index-of-id.ts'
 import { type Decide, mergeChanges } from '../../base/merge-changes.ts'
 import { refuse } from '../../base/refusal.ts'
+import { sameParts } from '../../base/same-parts.ts'
+import type { Combatant } from '../../records/encounters/combatant.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
 import { withoutCombatants } from './turns.ts'
 
@@ -8,7 +11,8 @@ export const encounterChangedElsewhere = 'Encounter changed in another tab. Expo
 
 /**
  * What the DM changed since `before`, on top of what the encounter became meanwhile: the turn may have passed on a map
- * while damage was typed. Only where both changed the same field it is refused, unless `decide` knows better.
+ * while damage was typed. Hits and healing add up. Only where both changed the same of anything else it is refused, unless
+ * `decide` knows better.
  */
 export function mergeEncounter(
   before: Encounter,
@@ -19,15 +23,30 @@ export function mergeEncounter(
   // Each kind of coin is a field of its own. A turn that passed only because somebody left gives way to any other.
   const { coins, activeId } = before
   const compared = (encounter: Encounter, other: Encounter) => {
-    const givesWay = other.activeId !== activeId && !has(encounter, activeId)
-    return { ...encounter, coins, ...(givesWay && { activeId }) }
+    const givesWay = activeId !== '' && other.activeId !== activeId && !has(encounter, activeId)
+    const combatants = encounter.combatants.map((one) => {
+      const [was, there] = [before, other].map((each) => findById(each.combatants, one.id))
+      if (!was) return one
+      if (there) return { ...one, hp: hitPointsAfterBoth(was, one, there) }
+      // Who was taken out meanwhile takes the hits along.
+      return sameParts({ ...one, hp: was.hp }, was) ? was : one
+    })
+    return { ...encounter, coins, combatants, ...(givesWay && { activeId }) }
   }
-  const merged = mergeChanges(before, compared(mine, theirs), compared(theirs, mine), decide, ['hp'])
+  const merged = mergeChanges(before, compared(mine, theirs), compared(theirs, mine), decide)
   return {
     ...merged,
     coins: mergeChanges(coins, mine.coins, theirs.coins, decide),
     activeId: turnAfterAll(merged, [theirs, mine, before]),
   }
+}
+
+/** A character who was still following the sheet was hit from what it said at that moment. */
+function hitPointsAfterBoth(was: Combatant, ...both: readonly [Combatant, Combatant]): number {
+  const told = both.map(({ sheetHp }) => (sheetHp === was.sheetHp ? undefined : sheetHp))
+  const lost = both.reduce((sum, { hp }, index) => sum + (told[index] ?? was.hp) - hp, 0)
+  const { maxHp } = both.find((one) => one.maxHp !== was.maxHp) ?? was
+  return clamp((told[0] ?? told[1] ?? was.hp) - lost, 0, maxHp)
 }
 
 const has = ({ combatants }: Encounter, id: string) => indexOfId(combatants, id) >= 0
