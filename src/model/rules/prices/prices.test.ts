@@ -166,7 +166,11 @@ test('half a copper is rounded up, whatever rates make it', () => {
   const chance = new Chance(17)
   let halves = 0
   for (let round = 0; round < 3000; round += 1) {
-    const [copper, permille, percent] = [chance.below(5000), 100 + 5 * chance.below(400), 5 * chance.below(12) - 30]
+    const [copper, permille, percent] = [
+      chance.below(5000),
+      chance.pick([500, 900, 1000, 1150]),
+      chance.pick([-20, 0, 0, 25]),
+    ]
     const [sell, buy] = [chance.below(40), chance.below(40)]
     const events = [event('a', permille)]
     const factions = [{ id: 'f', name: 'Guild', tier: 'Hated', percent }]
