@@ -24,6 +24,7 @@ test('a character comes in from a filled PDF and from a picture, later without a
   })
   const file = page.getByLabel('Import a 2014 character sheet')
   const open = (name: string) => page.locator('summary').filter({ hasText: name }).click()
+  const use = () => page.getByRole('button', { name: 'Use reviewed character' }).click()
   const lines = ['Character Name: Mirela', 'Class: Wizard 3', 'Armor class 12', 'Bonds: The old library']
   const photo = await photographed(page, lines)
   const picture = { name: 'mirela.png', mimeType: 'image/png', buffer: photo }
@@ -36,8 +37,10 @@ test('a character comes in from a filled PDF and from a picture, later without a
   await page.context().setOffline(false)
 
   await file.setInputFiles(await filledSheet({ photo }))
-  await page.getByText('Character sheet imported.').waitFor()
   await page.getByText(/^Page 2: scanned text/).waitFor()
+  await page.getByText(/^(?:The purse stays as it is|In the purse): /).waitFor()
+  await use()
+  await page.getByText('Character sheet imported.').waitFor()
   await page.getByText('Fighter 4 · Hill dwarf').waitFor()
   await page.getByRole('button', { name: /^2014 character sheet/ }).click()
   await page.getByText('The old library').waitFor()
@@ -52,8 +55,10 @@ test('a character comes in from a filled PDF and from a picture, later without a
   await page.reload()
   await open('Hemi')
   await file.setInputFiles(picture)
+  await use()
   await page.getByText(/^Imported. Still blank: Race, Hit points, Strength/).waitFor()
   await open('Hrogvir')
   await file.last().setInputFiles(await filledSheet({ fields: { CharacterName: 'Odalys' } }))
+  await use()
   await page.locator('summary').filter({ hasText: 'Odalys' }).waitFor()
 })

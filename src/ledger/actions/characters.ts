@@ -2,7 +2,7 @@ import { toast } from '#platform/toasts.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { ImportedSheet, SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { assertDmTurn, assertOwnPurse } from '../guards.ts'
-import { reportCommand, reportFailure, runEdit, runOwnEdit } from '../run.ts'
+import { reportCommand, runEdit, runOwnEdit } from '../run.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 
 export const characterActions = {
@@ -21,18 +21,17 @@ export const characterActions = {
   createCharacter: (sheet?: CharacterSheet): Promise<string> =>
     runEdit(({ addCampaignCharacter }) => addCampaignCharacter(sheet)),
 
-  /** Takes over what was read from a sheet's file, and tells what the file left blank. */
-  importSheet: (purseId: string, reading: SheetReading): Promise<boolean> =>
-    reportFailure(async () => {
-      assertOwnPurse(purseId)
-      const sheet = { ...reading, purseId, importedAt: Date.now() }
-      const blank = await runOwnEdit(async ({ importSheet, loadItemValuer }) => {
-        // Without prices, the goods come as the file has them.
-        const valuer = await loadItemValuer().catch(() => undefined)
-        return importSheet(sheet, valuer && ((lines) => valuer(lines, sheet.edition).equipment))
-      })
-      toast.success(blank.length > 0 ? `Imported. Still blank: ${blank.join(', ')}.` : 'Character sheet imported.')
-    }, 'That character sheet could not be imported.'),
+  /** Takes over what was read from a sheet's file, and tells what the file left blank; a refusal throws. */
+  importSheet: async (purseId: string, { uncounted: _, ...reading }: SheetReading): Promise<void> => {
+    assertOwnPurse(purseId)
+    const sheet = { ...reading, purseId, importedAt: Date.now() }
+    const blank = await runOwnEdit(async ({ importSheet, loadItemValuer }) => {
+      // Without prices, the goods come as the file has them.
+      const valuer = await loadItemValuer().catch(() => undefined)
+      return importSheet(sheet, valuer && ((lines) => valuer(lines, sheet.edition).equipment))
+    })
+    toast.success(blank.length > 0 ? `Imported. Still blank: ${blank.join(', ')}.` : 'Character sheet imported.')
+  },
 
   /** Changes a sheet that came as a file; `before` is what the form began with. */
   updateSheet: (sheet: ImportedSheet, before: ImportedSheet): Promise<boolean> =>

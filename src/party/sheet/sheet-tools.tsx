@@ -46,6 +46,11 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
         </Button>
         <SheetImport
           label="Import into this character"
+          purse={{
+            now: sheet.coins,
+            after: (imported, supplied) =>
+              mergeImportedSheet(sheet, imported, supplied, mayChange).coins ?? sheet.coins,
+          }}
           disabled={!isEditable || isLocked || isDirty || isSaving}
           onImport={(imported, supplied) => {
             change(mergeImportedSheet(sheet, imported, supplied, mayChange))

@@ -63,3 +63,12 @@ test('a second file takes away nothing that it doesn’t tell', () => {
   expect(table.purses[0]?.sheet).toMatchObject({ ac: 17, species: 'Elf', classes: 'Bard 2' })
   expect(result[0]).toBe('Hit points')
 })
+
+test('a second file brings no money or goods that only the first one told of, and that are spent', () => {
+  const first = applyEdit(campaign({ purses: [purse({ copper: 0 })] }), dm, importSheet(imported())).table
+  const [ana] = first.purses
+  const spent = campaign({ ...first, purses: ana ? [{ ...ana, coins: emptyCoins() }] : [], holdings: [] })
+  const page = { ...imported(), equipment: '', coins: emptyCoins(), race: 'Elf' }
+  const { purses, holdings } = applyEdit(spent, dm, importSheet(page)).table
+  expect([purses[0]?.sheet?.species, purses[0]?.coins, holdings]).toEqual(['Elf', emptyCoins(), []])
+})

@@ -72,7 +72,8 @@ export function importSheet(read: ImportedSheet, priced?: EquipmentValuer): Camp
     // A picture of one page says little; what an earlier file said about the rest still holds.
     const imported = { ...read, ...combineSheetReadings(read, importedSheetOf(context.before, purseId)) }
     applyLegacySheet(context.before, context.draft, context.actor, imported, undefined)
-    if (context.actor.role === 'dm') takePossessions(context, imported, priced)
+    // Money and goods that an earlier file told of may be spent by now.
+    if (context.actor.role === 'dm') takePossessions(context, read, priced)
     const purse = context.find('purses', purseId)
     context.writeEvent({ summary: `Imported character sheet: ${purse?.name}`, purseId })
     return purse?.sheet

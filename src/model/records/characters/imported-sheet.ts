@@ -38,6 +38,8 @@ export interface SheetReading extends Record<SheetTextField, string> {
   saves: Record<AbilityKey, string>
   skills: { name: string; bonus: string }[]
   coins: Coins
+  /** What else the file says of coins, such as what a ruby is worth. Only the review of a file tells it. */
+  uncounted?: string[]
 }
 
 /** The reading kept with a character; at most one for each. */

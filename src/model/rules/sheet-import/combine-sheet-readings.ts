@@ -8,6 +8,8 @@ export function combineSheetReadings(
   second: SheetReading | undefined,
 ): SheetReading | undefined {
   if (!first || !second) return first ?? second
+  const purse = coinsToCopper(first.coins) > 0 ? first : second
+  const uncounted = [...new Set([first, purse].flatMap((reading) => reading.uncounted ?? []))]
   const texts = Object.fromEntries(sheetTextFields.map((field) => [field, first[field] || second[field]]))
   return {
     ...first,
@@ -18,6 +20,7 @@ export function combineSheetReadings(
     })),
     saves: byAbility((key) => first.saves[key] || second.saves[key]),
     skills: first.skills.length > 0 ? first.skills : second.skills,
-    coins: coinsToCopper(first.coins) > 0 ? first.coins : second.coins,
+    coins: purse.coins,
+    ...(uncounted.length > 0 && { uncounted }),
   }
 }

@@ -1,8 +1,9 @@
-import { addCoins, coinNames, type Coins, copperToCoins, emptyCoins } from '../../base/money/coins.ts'
+import { addCoins, coinNames, copperToCoins, emptyCoins } from '../../base/money/coins.ts'
 import { readCoinCount, readMoney } from '../../base/money/read-money.ts'
 import { cutText } from '../../base/text.ts'
 import { abilityKeys, type AbilityKey, byAbility, skillAbilities } from '../../records/characters/abilities.ts'
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
+import { coinsInText } from './coins-in-text.ts'
 
 /** What was found on a sheet, by normalised keys: every kind of file is first brought into this form. */
 type SheetFields = ReadonlyMap<string, string>
@@ -69,8 +70,15 @@ export function sheetFromForm(entries: readonly (readonly [name: string, value: 
   return reading && { ...reading, other: cutText(other.join('\n'), 3 * longest) }
 }
 
-/** The sheet that the fields amount to, or nothing where they hardly are one. `asked` gets the keys that were looked for. */
-export function sheetFromFields(fields: SheetFields, asked = new Set<string>()): SheetReading | undefined {
+/**
+ * The sheet that the fields amount to, or nothing where they hardly are one. `asked` gets the keys that were looked for;
+ * `text` is where coins may stand without a field of their own.
+ */
+export function sheetFromFields(
+  fields: SheetFields,
+  asked = new Set<string>(),
+  text = ['treasure', 'equipment'].map((key) => fields.get(key) ?? '').join('\n\f\n'),
+): SheetReading | undefined {
   const first = (...keys: string[]) => {
     for (const key of keys) asked.add(key)
     return keys.map((key) => fields.get(key)).find(Boolean) ?? ''
@@ -89,7 +97,6 @@ export function sheetFromFields(fields: SheetFields, asked = new Set<string>()):
   const scores = abilityKeys.filter((key) => abilities[key].score !== '').length
   if (scores < 3 && !name && !classLevel) return undefined
 
-  const experience = first('xp', 'experience', 'experiencepoints')
   return {
     edition: '2014',
     name,
@@ -97,7 +104,7 @@ export function sheetFromFields(fields: SheetFields, asked = new Set<string>()):
     classLevel,
     background: first('background'),
     alignment: first('alignment'),
-    experience: /^[\d, ]+$/.test(experience) ? experience : '',
+    experience: first('xp', 'experience', 'experiencepoints'),
     abilities,
     saves: byAbility((key) => first(`st${labels[key]}`, `${key}save`, `${labels[key]}save`)),
     skills: [...sheetSkills].flatMap(([skill, keys]) => {
@@ -123,7 +130,7 @@ export function sheetFromFields(fields: SheetFields, asked = new Set<string>()):
     equipment: cut(first('equipment') || equipmentLines(fields, first)),
     spells: cut(first('spells', 'spellcasting', 'spellslist') || numberedSpells(fields, first)),
     other: '',
-    coins: coinsOf(first, asked),
+    ...coinsOf(first, asked, text),
   }
 }
 
@@ -151,16 +158,25 @@ function withScores(abilities: SheetReading['abilities']): SheetReading['abiliti
   })
 }
 
-/** What stands in the five boxes. "12.5" in that for gold comes with five pieces of silver. */
-function coinsOf(first: First, asked: Set<string>): Coins {
-  return coinNames.reduce((coins, coin) => {
-    const text = first(coin, coinLabels[coin])
-    const count = readCoinCount(text, coin)
-    const { copper = 0, fault } = readMoney(text, coin)
-    // It is kept as it stands there.
-    if (text && count === undefined && fault) for (const key of [coin, coinLabels[coin]]) asked.delete(key)
-    return addCoins(coins, count === undefined ? copperToCoins(copper) : { ...emptyCoins(), [coin]: count })
+/** What stands in the five boxes, or else in a text. "12.5" in the box for gold comes with five pieces of silver. */
+function coinsOf(first: First, asked: Set<string>, text: string): Pick<SheetReading, 'coins' | 'uncounted'> {
+  const boxes = coinNames.flatMap((coin) => {
+    const written = first(coin, coinLabels[coin])
+    return /[^\s_.\u2013-]/.test(written) ? [[coin, written] as const] : []
+  })
+  const { counts, others } = coinsInText(text, new Map(boxes))
+  const uncounted = [...others]
+  const coins = Array.from(counts).reduce((sum, [coin, written]) => {
+    const count = readCoinCount(written, coin)
+    const { copper = 0, fault } = readMoney(written, coin)
+    if (count === undefined && fault) {
+      uncounted.push(`${coin.toUpperCase()}: ${written}`)
+      // It is kept as it stands there.
+      for (const key of [coin, coinLabels[coin]]) asked.delete(key)
+    }
+    return addCoins(sum, count === undefined ? copperToCoins(copper) : { ...emptyCoins(), [coin]: count })
   }, emptyCoins())
+  return { coins, uncounted }
 }
 
 function hitPoints(first: First): string {

@@ -17,9 +17,10 @@ export function abilityScore(text: string): number | undefined {
   return /^\s*\d/.test(text) ? boundedIntegerText(text, 1, 30) : undefined
 }
 
-/** "Fighter 3 / Wizard 2" is level 5; a text that doesn't end each class in its level tells none. */
+/** "Fighter 3 / Wizard 2 (Evocation)" is level 5; a text that names a class without one level of its own tells none. */
 export function levelFromClasses(text: string): number | undefined {
-  const levels = text.split(/\s*[/,+;]\s*/).map((part) => Number(/^\D*?(\d{1,2})$/.exec(part.trim())?.[1]))
+  const classes = text.replaceAll(/\([^()]*\)/g, ' ').split(/[/,+;&\n]|\band\b/i)
+  const levels = classes.map((part) => Number(/^\D*(\d{1,2})(?!\d)\D*$/.exec(part)?.[1]))
   const sum = levels.reduce((total, level) => total + level, 0)
   return levels.every((level) => level >= 1 && level <= 20) && sum <= 20 ? sum : undefined
 }

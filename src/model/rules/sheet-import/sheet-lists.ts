@@ -1,5 +1,4 @@
 import { clamp } from '../../base/clamp.ts'
-import type { Coin } from '../../base/money/coins.ts'
 import { readCoinCount } from '../../base/money/read-money.ts'
 import {
   longSheetText,
@@ -11,6 +10,7 @@ import {
 } from '../../records/characters/character-sheet.ts'
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
 import { diceAtFront } from '../dice/roll-formula.ts'
+import { coinsInText } from './coins-in-text.ts'
 
 /** What an imported sheet's texts list, one thing after another, as far as a sheet can hold it. */
 interface SheetLists {
@@ -82,19 +82,12 @@ const equipmentPart = new RegExp(
   'gi',
 )
 
-/** "15 gp", "GP: 15". */
-const coinCount = /\b(\d[\d.,]*)\s*([csegp]p)\b|\b([csegp]p)\s*:?\s*(\d[\d.,]*)\b/gi
-
 /** "Rope, Torch × 5; Ration (10)". Coins that the sheet counts are in the purse already. */
 function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[] {
   const isCounted = (part: string) => {
-    const found = [...part.matchAll(coinCount)]
-    // "15 gp 4 sp": nothing else stands there.
-    if (found.length === 0 || /[^\s&+]/.test(part.replaceAll(coinCount, '').replaceAll(/\band\b/gi, ''))) return false
-    return found.every(([, before = '', named = '', other = '', behind = '']) => {
-      const coin = (named || other).toLowerCase() as Coin
-      return coins[coin] === readCoinCount(before || behind, coin)
-    })
+    const { counts, others } = coinsInText(part)
+    const isInPurse = [...counts].every(([coin, count]) => coins[coin] === readCoinCount(count, coin))
+    return counts.size > 0 && others.length === 0 && isInPurse
   }
   return (equipment.match(equipmentPart) ?? [])
     .map((part) => part.trim())

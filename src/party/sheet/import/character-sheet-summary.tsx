@@ -1,7 +1,5 @@
-import { FileUp } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { toast } from '#platform/toasts.ts'
-import { reportFailure } from '#ledger/run.ts'
 import { maySeatChange } from '#ledger/sheets/open-sheet.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
@@ -16,16 +14,14 @@ import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { type BlankSheetField, blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
-import { getSeat } from '#storage/device/seat.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { buttonClass } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { mergeImportedSheet } from './merge-imported-sheet.ts'
 import { ImportedSheetReadout } from './imported-sheet-readout.tsx'
-import { readCharacterSheetFile, sheetFileTypes } from './read-character-sheet-file.ts'
+import { SheetImport } from './sheet-import.tsx'
 
 interface CharacterSheetSummaryProps {
   purseId: string
@@ -51,7 +47,7 @@ export function CharacterSheetSummary({ purseId, face = true }: CharacterSheetSu
       <AppLink href={href} className="link">
         Open character sheet
       </AppLink>
-      {mayImport && <ImportFile purse={purse} />}
+      {mayImport && <ImportFile table={table} purse={purse} />}
       {face && shown && (
         <FoldSection
           title="2014 character sheet"
@@ -99,49 +95,30 @@ function shownSheet(imported: ImportedSheet, sheet: CharacterSheet, blanks: read
   return blanks.reduce((shown, { fill }) => fill(shown, ''), live)
 }
 
-/** Takes over a sheet that the application wrote itself. As with other files, money joins only where there is none yet. */
-async function takeOwnExport(purseId: string, own: CharacterSheet): Promise<void> {
-  const { table } = getSnapshot()
-  const purse = table?.purses.find(({ id }) => id === purseId)
-  if (!table || !purse) return
-  const { sheet: before } = importOf(table, purse)
-  const seat = getSeat()
-  const mayChange = (field: keyof CharacterSheet) =>
-    maySeatChange(seat, purse, field) && (field !== 'coins' || coinsToCopper(before.coins) === 0)
-  const sheet = { ...before, ...mergeImportedSheet(before, own, undefined, mayChange) }
-  await SheetRouter('sheets/save', { id: partySheetId(purseId), before, sheet })
-  toast.success('Character sheet imported.')
-}
-
-function ImportFile({ purse }: { purse: Purse }) {
+/** Money only comes where there is none yet. */
+function ImportFile({ table, purse }: { table: CampaignTable; purse: Purse }) {
   const { importSheet } = useLedgerActions()
-  const [isReading, setReading] = useState(false)
-  const choose = async (input: HTMLInputElement) => {
-    const file = input.files?.[0]
-    // So that the same file can be chosen again.
-    input.value = ''
-    if (!file) return
-    setReading(true)
-    await reportFailure(async () => {
-      const read = await readCharacterSheetFile(file)
-      if ('sheet' in read) return takeOwnExport(purse.id, read.sheet)
-      if (await importSheet(purse.id, read.reading)) for (const warning of read.warnings) toast.warning(warning)
-    }, 'That character sheet could not be imported.')
-    setReading(false)
+  const seat = useSeat()
+  const mayChange = (field: keyof CharacterSheet) =>
+    maySeatChange(seat, purse, field) && (field !== 'coins' || coinsToCopper(purse.coins) === 0)
+  const takeOwnExport = async (own: CharacterSheet) => {
+    const { sheet: before } = importOf(table, purse)
+    const sheet = { ...before, ...mergeImportedSheet(before, own, undefined, mayChange) }
+    await SheetRouter('sheets/save', { id: partySheetId(purse.id), before, sheet })
+    toast.success('Character sheet imported.')
   }
   return (
-    <label className={buttonClass('secondary', 'import-file')}>
-      <FileUp className="ico" aria-hidden />
-      <span>{isReading ? 'Reading character sheet…' : 'Import a D&D 5e (2014) character sheet'}</span>
-      <input
-        type="file"
-        className="sr-only"
-        aria-label="Import a 2014 character sheet"
-        accept={sheetFileTypes}
-        disabled={isReading}
-        onChange={({ currentTarget }) => void choose(currentTarget)}
-      />
-    </label>
+    <SheetImport
+      label="Import a 2014 character sheet"
+      text="Import a D&D 5e (2014) character sheet"
+      className="import-file"
+      purse={{
+        now: purse.coins,
+        // A player's own file may bring money where the DM allows it; any other file only brings the DM's.
+        after: ({ coins }, supplied) => (mayChange('coins') && (!supplied || seat.role === 'dm') ? coins : purse.coins),
+      }}
+      onImport={(sheet, _, reading) => (reading ? importSheet(purse.id, reading) : takeOwnExport(sheet))}
+    />
   )
 }
 

@@ -41,7 +41,7 @@ const merge = (read: SheetReading, locked: (keyof CharacterSheet)[] = []) =>
 
 test('a file fills the fields that it was understood in, and no others', () => {
   const read = reading({
-    classLevel: 'Level 20 Fighter',
+    classLevel: 'Fighter of old',
     armorClass: '18 (shield)',
     hitPoints: '31 / 38',
     abilities: { str: { score: '17' }, dex: { score: 'high' } },
@@ -60,7 +60,7 @@ test('a file fills the fields that it was understood in, and no others', () => {
   ])
   const { skills, ...changes } = merge(read)
   expect(changes).toEqual({
-    classes: 'Level 20 Fighter',
+    classes: 'Fighter of old',
     hp: 31,
     maxHp: 38,
     notes: 'Mira owes me 3 gp.\n\nDagger, thrown',

@@ -1,5 +1,6 @@
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
+import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import {
   legacySheetFields,
   type UnclearText,
@@ -23,6 +24,8 @@ export interface ReviewedSheet {
   warnings: string[]
   /** What the file says and nothing was made of. */
   unclear?: UnclearText[]
+  /** What was read, where the file isn't the application's own. */
+  reading?: SheetReading
   /** What the equipment's missing values became; absent where the price list couldn't be loaded. */
   pricing?: ValuedEquipment
 }
@@ -54,6 +57,7 @@ async function readSheetFile(file: File): Promise<ReviewedSheet> {
     sheet: parseOrRefuse(characterSheetSchema, sheet),
     supplied: legacySheetFields(reading),
     unclear: unclearSheetTexts(reading),
+    reading,
     warnings,
   }
 }

@@ -168,6 +168,33 @@ Rope, 15 gp 4 sp, 10 gp pearl
     expect(reading?.coins).toMatchObject({ gp: 15, sp: 4 })
   })
 
+  test.each([
+    [
+      'in lines',
+      'Name: Ana\nClass: Wizard 5 (Evocation)\nRace: Elf\nArmour class: 14\nHP: 24\nXP: 6.500',
+      { hp: 24, maxHp: 24 },
+    ],
+    [
+      'in one line',
+      'Name: Ana Player name: Bo Class: Wizard Level: 5 Race: Elf AC: 14 HP: 24 of 30 XP: 6.500',
+      { hp: 24, maxHp: 30 },
+    ],
+  ])('may say it in everyday words, %s', (_, page, hitPoints) =>
+    expect(sheetFromLegacy(sheetFieldsFromText(page))).toMatchObject({
+      level: 5,
+      species: 'Elf',
+      ac: 14,
+      description: 'Experience: 6.500',
+      ...hitPoints,
+    }),
+  )
+
+  test('keeps what is no number, to be told', () => {
+    const reading = sheetFieldsFromText('Name: Ana\nAC: plenty\n6500 XP')
+    expect(reading && unclearSheetTexts(reading)).toEqual([{ field: 'ac', label: 'Armor class', text: 'plenty' }])
+    expect(reading?.experience).toBe('6500 XP')
+  })
+
   test('of an empty sheet is no character', () =>
     expect(sheetFieldsFromText('Name\nClass & Level\nRace\nBackground')).toBeUndefined())
 })

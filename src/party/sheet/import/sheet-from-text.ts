@@ -1,4 +1,3 @@
-import { coinNames } from '#model/base/money/coins.ts'
 import { abilityKeys } from '#model/records/characters/abilities.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import {
@@ -33,10 +32,11 @@ const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|\\t]|[\\d)][,;|/]?[^\\S\\n])'
 
 /** Reads a sheet out of running text: a page's, or what was recognised on a picture. */
 export function sheetFieldsFromText(source: string): SheetReading | undefined {
-  const text = source
+  const written = source
     .replace(/\r\n?/g, '\n')
     .replaceAll('\u00a0', ' ')
     .replace(/[\u2212\u2013]/g, '-')
+  const text = withLabelsApart(written)
   const fields = new Map<string, string>()
   const put = (key: string, value: string | undefined) => {
     const clean = cleanFieldValue(value)
@@ -44,13 +44,30 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   }
   const find = (pattern: string, flags = 'i') => new RegExp(pattern, flags).exec(text)
   const labelled = (...labels: string[]) => labels.map((label) => valueBeside(text, label)).find(Boolean)
+  /** What is there without being such a number is still told: nobody should miss it. */
+  const putNumber = (key: string, labels: string, number: string) =>
+    put(
+      key,
+      (
+        find(`${begin}(?:${labels})[\\s:]+(${number})`, 'im') ??
+        find(`^${blanks}(?:${labels})${blanks}:(.{1,40})`, 'im')
+      )?.[1],
+    )
 
   put('charactername', labelled('character name', 'name'))
   put('classlevel', labelled('class\\s*&\\s*level', 'class and level', 'class'))
   put('race', labelled('race', 'species'))
   put('background', labelled('background'))
   put('alignment', labelled('alignment'))
-  put('xp', labelled('experience points', 'experience', 'xp\\b'))
+  put('level', labelled('level'))
+  const experience = labelled('experience points', 'experience', 'xp\\b')
+  put(
+    'xp',
+    experience ??
+      find(`${begin}(?:xp|experience)(?: points)? (\\d.{0,40})|(?<![\\d.,])(\\d[\\d.,'’ ]{0,12}xp\\b)`, 'im')
+        ?.slice(1)
+        .find(Boolean),
+  )
 
   for (const key of abilityKeys) {
     const label = sheetAbilities[key]
@@ -63,23 +80,20 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     const save = find(`${begin}(?:${key}|${label})\\s+(?:save|saving throw)[\\s:]+([+-]?\\d{1,2})`, 'im')
     put(`${key}save`, save?.[1])
   }
-  put('ac', find('armor class[\\s:]+(\\d{1,2})')?.[1])
-  put('initiative', find('initiative[\\s:]+([+-]?\\d{1,2})')?.[1])
-  put('speed', find('speed[\\s:]+(\\d{1,3}(?:\\s*ft\\.?)?)')?.[1])
-  put('hpmax', (find('hit point maximum[\\s:]+(\\d{1,4})') ?? find('hp max(?:imum)?[\\s:]+(\\d{1,4})'))?.[1])
-  const points = find(`^${blanks}(?:hit points|hp)[\\s:]+(\\d{1,4})\\s*/\\s*(\\d{1,4})`, 'im')
-  put('hpcurrent', points?.[1])
-  put('hpmax', points?.[2])
+  putNumber('ac', 'armou?r class|ac', '\\d{1,2}')
+  putNumber('initiative', 'initiative|init', '[+-]?\\d{1,2}')
+  putNumber('speed', 'speed', '\\d{1,3}(?:\\s*ft\\.?)?')
+  putNumber('hpmax', 'hit point maximum|max(?:imum)? (?:hp|hit points)|(?:hp|hit points) max(?:imum)?', '\\d{1,4}')
+  putNumber('hptemp', 'temp(?:orary)? (?:hp|hit points)', '\\d{1,4}')
+  putNumber('hpcurrent', 'hit points|hp', '\\d{1,4}')
+  put('hpmax', find(`${begin}(?:hit points|hp)[\\s:]+\\d{1,4}\\s*(?:/|of|\\(max\\.?)\\s*(\\d{1,4})`, 'im')?.[1])
 
   for (const [heading, key] of sections) put(key, sectionBelow(text, heading) ?? valueBeside(text, heading))
   for (const [skill, [key = '']] of sheetSkills) put(key, find(`${begin}${skill}[\\s:]+([+-]?\\d{1,2})`, 'im')?.[1])
-  put('profbonus', find('proficiency(?: bonus)?[\\s:]+([+-]?\\d{1,2})')?.[1])
-  put('hpcurrent', find('current hit points[\\s:]+(\\d{1,4})')?.[1])
+  putNumber('profbonus', 'prof(?:iciency)?(?: bonus)?', '[+-]?\\d{1,2}')
+  putNumber('hpcurrent', 'current (?:hp|hit points)', '\\d{1,4}')
   put('hitdice', find('hit dice[\\s:]+(\\d*d\\d+)')?.[1])
-  // "250 gp" behind another number may be the end of "1 250 gp", or not.
-  for (const coin of coinNames)
-    put(coin, find(`(?<![\\d.,'’]|\\d${blanks}(?=\\d{3}\\b))(\\d[\\d.,'’]*)\\s*${coin}\\b`)?.[1])
-  return sheetFromFields(fields)
+  return sheetFromFields(fields, undefined, written)
 }
 
 /** What stands after a label, on its line or the next; another label there means that nothing does. */
@@ -106,12 +120,23 @@ function sectionBelow(text: string, heading: string): string | undefined {
 
 /** What is printed on an empty sheet. Next to a label that nobody filled in, the next label isn't its value. */
 const printed =
-  'character name|name|class & level|class and level|class level|class|race|species|background|player name|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|actions|equipment|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|speed|inspiration|proficiency bonus|passive wisdom|saving throws|skills|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp'
+  'character name|name|class & level|class and level|class level|class|race|species|background|player name|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|actions|equipment|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|speed|inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|level|ac|hp|max hp|str|dex|con|int|wis|cha'
 
 const sheetLabels: ReadonlySet<string> = new Set([
   ...[...Object.values(sheetAbilities), ...sheetSkills.keys()].map((label) => label.toLowerCase()),
   ...printed.split('|'),
 ])
+
+/** A label with its colon. */
+const nextLabel = new RegExp(
+  `(?:[^\\S\\n]|[,;|])+((?:${[...sheetLabels].toSorted((a, b) => b.length - a.length).join('|')}) ?:)`,
+  'gi',
+)
+
+/** "Name: Ana  Race: Elf" as two lines. */
+function withLabelsApart(text: string): string {
+  return text.replaceAll(/(?<=^[^:\n]*:).*:.*/gm, (rest) => rest.replaceAll(nextLabel, '\n$1'))
+}
 
 /** The label that a text is, if it is one and nothing else: "Stealth (Dex)", but not "Name: Ana". */
 export function printedLabel(text: string): string | undefined {

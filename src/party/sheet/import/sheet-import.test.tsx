@@ -5,7 +5,9 @@ import type { ReactNode } from 'react'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { preloadEngine } from '#ledger/engine.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
+import { emptyCoins } from '#model/base/money/coins.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { normalizeImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -57,12 +59,32 @@ test('a file is reviewed before it is used, and stays until it could be', async 
   expect(taken[1]).toMatchObject([
     { name: 'hero', classes: 'Rogue 3', scores: { dex: 17 } },
     ['classes', 'level', 'scores.str', 'scores.dex', 'scores.con', 'coins.gp'],
+    { classLevel: 'Rogue 3' },
   ])
 
   const own = { ...blankCharacterSheet(), name: 'Cleo' }
   await choose('cleo.json', own)
   await user.click(await screen.findByRole('button', { name: 'Use reviewed character' }))
-  expect(taken[2]).toEqual([own, undefined])
+  expect(taken[2]).toEqual([own, undefined, undefined])
+})
+
+test('a review tells what would become of the purse, and which coins it leaves out', async () => {
+  const held = { ...emptyCoins(), gp: 200 }
+  const purse = { now: held, after: ({ coins }: CharacterSheet) => (coins.gp > 0 ? coins : held) }
+  show(<SheetImport purse={purse} onImport={() => {}} />)
+  await choose('ana.json', {
+    name: 'Ana',
+    classLevel: 'Rogue 3',
+    abilities: { str: 8 },
+    gold: '1.250',
+    equipment: 'Ruby worth 500 gp',
+  })
+  expect((await screen.findByText(/^In the purse:/)).textContent).toBe('In the purse: 200 gp → 1,250 gp')
+  screen.getByText('Not counted among the coins: “Ruby worth 500 gp”.')
+  await user.click(screen.getByRole('button', { name: 'Cancel' }))
+  await choose('ana.json', { name: 'Ana', classLevel: 'Rogue 3', abilities: { str: 8 }, gold: 'plenty' })
+  await screen.findByText('The purse stays as it is: 200 gp.')
+  screen.getByText('Not counted among the coins: “GP: plenty”.')
 })
 
 test('a review tells what the equipment is worth', async () => {
@@ -107,6 +129,7 @@ test('the DM imports what a character owns with its usual price', async () => {
   const content = { edition: '2014', abilities: {}, name: 'Ana', equipment: 'Longsword, 20 arrows, Old boot' }
   const file = new File([JSON.stringify(content)], 'ana.json')
   await user.upload(await screen.findByLabelText('Import a 2014 character sheet'), file)
+  await user.click(await screen.findByRole('button', { name: 'Use reviewed character' }))
   await screen.findByText(/^Still blank: /)
   const { holdings } = await readCampaign()
   const owned = holdings.filter(({ purseId }) => purseId === 'ana')
@@ -144,6 +167,7 @@ test('a sheet that the application wrote comes in whole, of any edition, and tak
   const file = new File([JSON.stringify(own)], 'cleo.json')
   await preloadEngine()
   await user.upload(await screen.findByLabelText('Import a 2014 character sheet'), file)
+  await user.click(await screen.findByRole('button', { name: 'Use reviewed character' }))
   const purseNow = async () => (await readCampaign()).purses.find(({ id }) => id === 'ana')
   await waitFor(async () => expect(await purseNow()).toMatchObject({ name: 'Cleo' }))
   const { holdings } = await readCampaign()

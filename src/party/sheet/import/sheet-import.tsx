@@ -1,7 +1,9 @@
 import { FileUp } from 'lucide-react'
 import { useId, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
+import type { Coins } from '#model/base/money/coins.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { sheetFileTypes } from './read-character-sheet-file.ts'
@@ -13,17 +15,22 @@ interface SheetImportProps {
    * Takes the sheet that the user has reviewed; what it throws is shown in the review, which then stays open. `supplied`
    * names the fields that the file held, or is absent where it held all of them. A new character takes the sheet as it
    * is; an open one takes `mergeImportedSheet(open.sheet, sheet, supplied, open.mayChange)` through `open.change`.
+   * `reading` is what the file says in its own words, where the application didn't write it.
    */
-  onImport: (sheet: CharacterSheet, supplied?: readonly string[]) => Promise<void> | void
+  onImport: (sheet: CharacterSheet, supplied?: readonly string[], reading?: SheetReading) => Promise<void> | void
+  /** The coins of the character that the file is for, and what would become of them. */
+  purse?: { now: Coins; after: (sheet: CharacterSheet, supplied?: readonly string[]) => Coins }
   disabled?: boolean
   label?: string
+  /** Of the button, where it says more than the label. */
+  text?: string
   /** Of the button. */
   className?: string
 }
 
 /** Brings in a character from a filled PDF, a picture or a JSON file. */
 export function SheetImport(props: SheetImportProps) {
-  const { onImport, disabled = false, label = 'Import character sheet', className = '' } = props
+  const { onImport, purse, disabled = false, label = 'Import character sheet', text = label, className = '' } = props
   const id = useId()
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
@@ -39,9 +46,9 @@ export function SheetImport(props: SheetImportProps) {
     setBusy(false)
   }
   const read = (file: File) => attempt(async () => setReviewed(await reviewSheetFile(file)), 'Unable to read sheet')
-  const use = ({ sheet, supplied }: ReviewedSheet) =>
+  const use = ({ sheet, supplied, reading }: ReviewedSheet) =>
     attempt(async () => {
-      await onImport(sheet, supplied)
+      await onImport(sheet, supplied, reading)
       setReviewed(undefined)
     }, 'Import failed')
   return (
@@ -54,12 +61,13 @@ export function SheetImport(props: SheetImportProps) {
         onChoose={(file) => void read(file)}
       >
         <FileUp className="ico" aria-hidden />
-        <span>{isBusy && !reviewed ? 'Reading character sheet…' : label}</span>
+        <span>{isBusy && !reviewed ? 'Reading character sheet…' : text}</span>
       </FileButton>
       {!reviewed && <ErrorLine>{error}</ErrorLine>}
       {reviewed && (
         <SheetReview
           {...reviewed}
+          purse={purse && { now: purse.now, after: purse.after(reviewed.sheet, reviewed.supplied) }}
           // The button lost it while the file was read.
           returnFocus={`[id="${id}"] button`}
           isBusy={isBusy}

@@ -1,7 +1,7 @@
 import { countOf } from '#model/base/text.ts'
 import { type AbilityKey, abilityKeys } from '#model/records/characters/abilities.ts'
 import { formatCoins, formatCopper } from '#model/base/money/money-text.ts'
-import { coinsToCopper } from '#model/base/money/coins.ts'
+import { type Coins, coinsToCopper, sameCoins } from '#model/base/money/coins.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetAbilities } from '#model/rules/sheet-import/sheet-fields.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
@@ -13,6 +13,8 @@ import { AbilityMarks } from './ability-marks.tsx'
 import type { ReviewedSheet } from './review-sheet-file.ts'
 
 interface SheetReviewProps extends ReviewedSheet {
+  /** Of the character that the file is for. */
+  purse: { now: Coins; after: Coins } | undefined
   isBusy: boolean
   error: string
   onUse: () => void
@@ -22,7 +24,8 @@ interface SheetReviewProps extends ReviewedSheet {
 
 /** Shows what a file would bring, before anything of it is taken over. */
 export function SheetReview(props: SheetReviewProps) {
-  const { sheet, supplied, unclear = [], warnings, pricing, isBusy, error, onUse, onClose, returnFocus } = props
+  const { sheet, supplied, unclear = [], reading, purse, warnings, pricing } = props
+  const { isBusy, error, onUse, onClose, returnFocus } = props
   const { name, classes, species, hp, maxHp, ac, attacks, spells, equipment, resources, coins } = sheet
   const missing = supplied ? missingFields([...supplied, ...unclear.map(({ field }) => field)]) : []
   return (
@@ -53,9 +56,14 @@ export function SheetReview(props: SheetReviewProps) {
           <p className="small">
             {countOf(attacks.length, 'attack')} · {countOf(spells.length, 'spell')} with explicit levels ·{' '}
             {countOf(equipment.length, 'inventory entry', 'inventory entries')} ·{' '}
-            {countOf(resources.length, 'resource')}
-            {coinsToCopper(coins) > 0 && ` · ${formatCoins(coins)}`}
+            {countOf(resources.length, 'resource')} · {coinsToCopper(coins) > 0 ? formatCoins(coins) : 'no coins'}
           </p>
+          {purse && <PurseChange {...purse} />}
+          {reading?.uncounted && reading.uncounted.length > 0 && (
+            <p className="small">
+              Not counted among the coins: {reading.uncounted.map((text) => `“${text}”`).join(', ')}.
+            </p>
+          )}
           {unclear.length > 0 && (
             <p className="small">
               Not understood: {unclear.map(({ label, text }) => `${label} “${text}”`).join(', ')}. Enter it once the
@@ -79,6 +87,15 @@ export function SheetReview(props: SheetReviewProps) {
         </Button>
       </DialogFoot>
     </ThemedDialog>
+  )
+}
+
+function PurseChange({ now, after }: { now: Coins; after: Coins }) {
+  if (sameCoins(now, after)) return <p className="small">The purse stays as it is: {formatCoins(now)}.</p>
+  return (
+    <p>
+      In the purse: {formatCoins(now)} → <strong>{formatCoins(after)}</strong>
+    </p>
   )
 }
 

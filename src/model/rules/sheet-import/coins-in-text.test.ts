@@ -1,0 +1,51 @@
+import { describe, expect, test } from 'vitest'
+import { coinsInText } from './coins-in-text.ts'
+
+const read = (text: string) => {
+  const { counts, others } = coinsInText(text)
+  return [Array.from(counts, ([coin, count]) => `${coin} ${count}`).join(', '), ...others]
+}
+
+describe('the coins of a sheet are told', () => {
+  test.each([
+    ['names before counts', 'CP 12\nSP 7\nGP 150\nPP 3'],
+    ['the same in one line', 'CP 12 SP 7 GP 150 PP 3'],
+    ['beside other facts', 'STR 16 (+3)   CP 12\nStealth +5   SP 7\nAC 14   GP 150\nHP 24/30   PP 3'],
+    ['counts before names', '12 cp, 7 sp, 150 gp and 3 pp'],
+    ['in words', 'Money pouch: 12 copper pieces\n7 silver, 150 gold; 3 platinum'],
+    ['each twice', 'Copper (CP): 12\nSilver (SP): 7\nGold: 150 gp\nPlatinum: 3 pp'],
+    ['each in two lines', 'CP\n12\nSP\n7\nEP\nGP\n150\nPP\n3'],
+    ['each in two lines, counts first', '12\nCP\n7\nSP\n150\nGP\n3\nPP'],
+    ['in a table', '| CP | SP | GP | PP |\n|---|---|---|---|\n| 12 | 7 | 150 | 3 |'],
+    ['counts above names', '12 7 150 3\nCP SP GP PP'],
+    ['between other numbers', '16\nCP 12\nSP 7\nGP 150\nPP 3\n30'],
+    ['with blank ones', 'CP: 12 SP: 7 EP: GP: 150 PP: 3'],
+  ])('%s', (_, text) => expect(read(text)).toEqual(['cp 12, sp 7, gp 150, pp 3']))
+
+  test.each([
+    ['1 250 gp', 'gp 1 250'],
+    ['GP = 12.5', 'gp 12.5'],
+    ['5g 3s', 'gp 5, sp 3'],
+    ['GP: 150\nGP: 150', 'gp 150'],
+  ])('as they are written: %s', (text, coins) => expect(read(text)).toEqual([coins]))
+})
+
+test.each([
+  ['Ruby worth 500 gp'],
+  ['a gold ring for\n25 gp', 'a gold ring for 25 gp'],
+  ['Diamond    5,000 gp', 'Diamond 5,000 gp'],
+  ['Mira owes me 3 gp.'],
+  ['GP l50'],
+  ['GP -5'],
+  ['CP SP 7 EP GP 150 PP'],
+  ['CP SP EP GP PP\n12 7 150 3', 'CP SP EP GP PP 12 7 150 3'],
+  ['150 gp\n500 gp', '150 gp 500 gp'],
+])('“%s” is no purse, or not surely, and named', (text, named = text) => expect(read(text)).toEqual(['', named]))
+
+test('a purse of its own counts, and coins among the equipment do only without one', () => {
+  expect(read('Rope, 15 gp 4 sp, 10 gp pearl')).toEqual(['gp 15, sp 4', '10 gp pearl'])
+  expect(read('Rope, 15 gp, torch\nGP 150')).toEqual(['gp 150', 'Rope 15 gp'])
+  expect(read('Rope, 1 gp, torch, 1 cp')).toEqual(['', 'Rope 1 gp', 'torch 1 cp'])
+  expect(read('Gold Dragon ancestry\n2 silver daggers\nD&D 5e')).toEqual([''])
+  expect(coinsInText('Pouch: 15 gp', new Map([['gp', '150']]))).toMatchObject({ others: ['15 gp'] })
+})
