@@ -194,16 +194,25 @@ describe.each(testDatabases)('characters of accounts on %s', (database) => {
     const save = { id, revision: 0, before: opened, sheet: { ...opened, hp: 6 }, requestKey: randomUUID() }
     for (const answer of await Promise.all([kim('sheets/save', save), kim('sheets/save', save)]))
       expect(answer).toMatchObject({ revision: 1 })
-    await expect(kim('sheets/save', { ...save, requestKey: randomUUID() })).rejects.toThrow('Somebody else changed')
+    const typed = { ...save, sheet: { ...opened, hp: 3 }, requestKey: randomUUID() }
+    await expect(kim('sheets/save', typed)).rejects.toThrow('Somebody else changed')
+    // What was pressed on another device, perhaps without a connection, counts from there.
+    const pressed = {
+      ...save,
+      sheet: { ...opened, hp: opened.hp - 1 },
+      pressed: true as const,
+      requestKey: randomUUID(),
+    }
+    expect(await kim('sheets/save', pressed)).toMatchObject({ revision: 2 })
     // Another device that has the sheet open saves what it changed there on top.
     const elsewhere = { id, revision: 0, before: opened, sheet: { ...opened, notes: 'Owes Ben a horse.' } }
-    expect(await kim('sheets/save', elsewhere)).toMatchObject({ revision: 2 })
+    expect(await kim('sheets/save', elsewhere)).toMatchObject({ revision: 3 })
     const { body } = await kim('sheets/detail', { id })
-    expect(body).toMatchObject({ hp: 6, notes: 'Owes Ben a horse.', equipment: mira.equipment })
+    expect(body).toMatchObject({ hp: 5, notes: 'Owes Ben a horse.', equipment: mira.equipment })
 
-    const roll = { id, revision: 2, kind: 'custom' as const, formula: '40d1000', requestKey: randomUUID() }
+    const roll = { id, revision: 3, kind: 'custom' as const, formula: '40d1000', requestKey: randomUUID() }
     const rolls = await Promise.all([kim('sheets/roll', roll), kim('sheets/roll', roll)])
-    await kim('sheets/save', { id, revision: 2, sheet: mira })
+    await kim('sheets/save', { id, revision: 3, sheet: mira })
     rolls.push(await kim('sheets/roll', roll))
     for (const answer of rolls) expect(answer).toEqual(rolls[0])
     await expect(kim('sheets/roll', { ...roll, requestKey: randomUUID() })).rejects.toThrow('Reload your character')

@@ -25,6 +25,8 @@ export const sheetInputs = {
     id: sheetId.optional(),
     sheet: characterSheetSchema,
     before: characterSheetSchema.optional(),
+    /** The hit points were pressed up and down: they count from whatever they are by now. */
+    pressed: z.literal(true).optional(),
     revision: counter.optional(),
     requestKey: requestKey.optional(),
   }),

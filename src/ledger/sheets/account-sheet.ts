@@ -7,7 +7,7 @@ import { createListeners } from '#platform/listeners.ts'
 import { whileSeen } from '#platform/while-seen.ts'
 import { onCharacterSheetChange, notifyCharacterSheetChange } from '#rooms/account-service/character-sheet-change.ts'
 import { failureText } from '../run.ts'
-import { maySeatChange, openSheet } from './open-sheet.ts'
+import { isLockedFor, maySeatChange, openSheet } from './open-sheet.ts'
 import { keepSheet } from './sheet-keeper.ts'
 import type { OpenSheet } from './sheet-requests.ts'
 import { SheetRouter } from './sheet-router.ts'
@@ -45,6 +45,12 @@ function followSheet(id: string) {
     refresh,
     savedText: 'Character saved to your account.',
     isOfCampaign: false,
+    isLocked(changes) {
+      const { campaign, body: sheet } = read.detail ?? {}
+      if (!read.detail || !campaign || !sheet) return false
+      const purse = purseOf(read.detail, campaign)
+      return isLockedFor({ role: campaign.role, purseIds: [purse.id] }, { purse, sheet }, changes)
+    },
     save: async (save) => {
       const answer = await SheetRouter('sheets/save', { id, revision: read.detail?.revision ?? 0, ...save }).catch(
         async (error: unknown) => {

@@ -2,9 +2,10 @@ import type { CharacterSheet } from '#model/records/characters/character-sheet.t
 import type { Purse } from '#model/records/characters/purse.ts'
 import { sheetPermissionKeys } from '#model/records/characters/sheet-permissions.ts'
 import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
+import { sheetLockFault } from '#model/rules/characters/sheet-locks.ts'
 import { writtenInSheet } from '#model/rules/characters/written-in-sheet.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import { hasEdits, withDraft } from './sheet-draft.ts'
+import { hasEdits, parted, withDraft } from './sheet-draft.ts'
 import type { keepSheet, KeptSheet } from './sheet-keeper.ts'
 import type { OpenSheet } from './sheet-requests.ts'
 
@@ -15,12 +16,14 @@ type Given = Pick<
 
 /** A sheet as it is kept, with what the user has changed in it. */
 export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptSheet, given: Given): OpenSheet {
-  const { draft, sent, isSaving, error, notice } = changes
+  const { sent, isSaving, error, notice } = changes
+  const { open: draft, locked } = parted(changes.draft, keeper.isLocked)
   return {
     ...given,
     id: keeper.id,
     sheet: withDraft({ ...given.sheet, ...sent?.fields }, draft),
-    written: hasEdits(draft) ? writtenInSheet(given.sheet, { ...given.sheet, ...draft.to }) : '',
+    written: writtenInSheet(given.sheet, { ...given.sheet, ...draft.to }),
+    lockedOut: writtenInSheet(given.sheet, { ...given.sheet, ...locked.to }),
     isLocked: given.isEditable && !sheetPermissionKeys.some(given.mayChange),
     // Presses of the quick buttons save themselves, unless that failed.
     isDirty:
@@ -42,6 +45,15 @@ export function isEditableFor(
   { id, sheetReadOnlyForDm }: Purse,
 ): boolean {
   return role === 'dm' ? !sheetReadOnlyForDm : purseIds.includes(id)
+}
+
+/** Whether the DM has closed to this seat what somebody has changed already. */
+export function isLockedFor(
+  seat: Pick<Seat, 'role' | 'purseIds'>,
+  { purse, sheet }: { purse: Purse; sheet: CharacterSheet },
+  changes: Partial<CharacterSheet>,
+): boolean {
+  return !isEditableFor(seat, purse) || sheetLockFault(purse, seat, sheet, { ...sheet, ...changes }) !== undefined
 }
 
 export function maySeatChange(

@@ -1,6 +1,6 @@
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
-import { withHitPoint } from '#model/rules/characters/hit-points.ts'
+import { withHitPoints } from '#model/rules/characters/hit-points.ts'
 
 type SheetPart = Partial<CharacterSheet>
 
@@ -9,15 +9,15 @@ export interface SheetDraft {
   /** The changed fields, as they were when the change began. */
   from: SheetPart
   to: SheetPart
-  /** Presses of the quick buttons: they count from whatever the hit points are by now. */
-  taps: readonly (1 | -1)[]
+  /** Hits and healing, as they came: they count from whatever the hit points are by now. */
+  taps: readonly number[]
 }
 
 export const emptyDraft: SheetDraft = { from: {}, to: {}, taps: [] }
 
 /** The sheet with the draft on top of it, as the fields show it and as it is saved. */
 export function withDraft(sheet: CharacterSheet, { to, taps }: SheetDraft): CharacterSheet {
-  return { ...taps.reduce(withHitPoint, sheet), ...to }
+  return { ...taps.reduce(withHitPoints, sheet), ...to }
 }
 
 export function hasEdits({ to }: SheetDraft): boolean {
@@ -26,6 +26,19 @@ export function hasEdits({ to }: SheetDraft): boolean {
 
 export function isEmpty(draft: SheetDraft): boolean {
   return draft.taps.length === 0 && !hasEdits(draft)
+}
+
+/** Takes the fields apart that the DM has locked since: they wait until they are open again, and nothing waits for them. */
+export function parted(
+  { from, to, taps }: SheetDraft,
+  isLocked: (changes: SheetPart) => boolean,
+): Record<'open' | 'locked', SheetDraft> {
+  const locked = Object.fromEntries(Object.entries(to).filter(([field, value]) => isLocked({ [field]: value })))
+  const open = Object.fromEntries(Object.entries(to).filter(([field]) => !(field in locked)))
+  return {
+    open: { from: pick(from, open), to: open, taps },
+    locked: { from: pick(from, locked), to: locked, taps: [] },
+  }
 }
 
 /** Takes up what the user changed; a field that is back where it began is no change. */
@@ -41,13 +54,13 @@ export function edited(draft: SheetDraft, sheet: CharacterSheet, changes: SheetP
   return { ...compared({ ...pick(sheet, changes), ...from }, { ...to, ...changes }), taps }
 }
 
-/** Takes up a press of a quick button. */
-export function tapped(draft: SheetDraft, sheet: CharacterSheet, by: 1 | -1): SheetDraft {
+/** Takes up a hit, or healing. */
+export function tapped(draft: SheetDraft, sheet: CharacterSheet, by: number): SheetDraft {
   const shown = withDraft(sheet, draft)
-  const { hp, tempHp } = withHitPoint(shown, by)
+  const { hp, tempHp } = withHitPoints(shown, by)
   if (hp === shown.hp && tempHp === shown.tempHp) return draft
   if (!('hp' in draft.to || 'tempHp' in draft.to)) return { ...draft, taps: [...draft.taps, by] }
-  return edited(draft, sheet, hp === shown.hp ? { tempHp } : { hp })
+  return edited(draft, sheet, { hp, tempHp })
 }
 
 /** The draft as it was sent, when it couldn't be saved, with what the user did meanwhile. */
@@ -60,7 +73,7 @@ export function changedFields(before: CharacterSheet, sheet: CharacterSheet): Sh
   return compared(before, sheet).to
 }
 
-function pick(sheet: CharacterSheet, fields: object): SheetPart {
+function pick(sheet: SheetPart, fields: object): SheetPart {
   return Object.fromEntries(Object.keys(fields).map((field) => [field, sheet[field as keyof CharacterSheet]]))
 }
 

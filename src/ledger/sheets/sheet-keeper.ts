@@ -17,6 +17,7 @@ import {
   emptyDraft,
   hasEdits,
   isEmpty,
+  parted,
   rejoined,
   type SheetDraft,
   tapped,
@@ -36,12 +37,6 @@ export interface KeptSheet {
 /** Presses of the quick buttons are gathered for this long, but for the first one. */
 const gathering = 250
 
-/**
- * How often presses are counted anew from hit points that somebody else changed at the same moment. In a room, each such
- * change may take two tries.
- */
-const mostTries = 8
-
 /** How often it is tried again: no browser tells when a server is back that gave nothing but errors. */
 const retryTime = 5000
 
@@ -58,11 +53,13 @@ interface SheetSource {
   savedText: string
   /** It is the open campaign's: only the campaign in which a change began may take it, and no answer is ever lost. */
   isOfCampaign: boolean
+  /** Whether the DM has locked what these changes are of. */
+  isLocked?: (changes: Partial<CharacterSheet>) => boolean
 }
 
 /** Keeps what a screen changed in one sheet, and saves it. */
 export function keepSheet(source: SheetSource) {
-  const { read } = source
+  const { read, isLocked = () => false } = source
   const { subscribe, notify, isHeard } = createListeners()
   let kept: KeptSheet = { draft: emptyDraft, isSaving: false, error: '', notice: '' }
   let campaignId = ''
@@ -74,6 +71,8 @@ export function keepSheet(source: SheetSource) {
   let unanswered: SheetSave | undefined
   /** The last save failed without an answer. */
   let isCutOff = false
+  /** What was written is refused, and stays with the user. Hits go their way without it. */
+  let isRefused = false
 
   /** What a closed page hasn't saved yet is lost. */
   const askToStay = (event: BeforeUnloadEvent) => event.preventDefault()
@@ -83,19 +82,21 @@ export function keepSheet(source: SheetSource) {
     notify()
   }
 
-  /** Sends all that waits as one save. What the user does meanwhile is the next draft. */
-  async function send(): Promise<void> {
+  /** Sends all that waits as one save, or hits alone. What the user does meanwhile is the next draft. */
+  async function send(isWhole: boolean): Promise<void> {
     const now = read()
     must(
       now && (!source.isOfCampaign || campaignId === getActiveCampaignId()),
       'Reopen the character in the current campaign before saving.',
     )
-    const { draft } = kept
+    const { open, locked } = parted(kept.draft, isLocked)
+    const draft = isWhole ? open : { ...emptyDraft, taps: open.taps }
+    const rest = isWhole ? locked : { ...kept.draft, taps: [] }
     const before = { ...now, ...draft.from }
     const sheet = withDraft(now, draft)
     const fields = changedFields(before, sheet)
-    if (Object.keys(fields).length === 0) return show({ draft: emptyDraft })
-    show({ draft: emptyDraft, sent: { draft, fields } })
+    if (Object.keys(fields).length === 0) return show({ draft: rest })
+    show({ draft: rest, sent: { draft, fields } })
     await deliver({ before, sheet, requestKey: randomId(), ...(draft.taps.length > 0 && { pressed: true }) })
   }
 
@@ -120,43 +121,54 @@ export function keepSheet(source: SheetSource) {
     }
   }
 
-  /** Presses don't mind whose hit points they began from. */
-  async function sendAgain(tries = 1): Promise<void> {
-    try {
-      await send()
-    } catch (error) {
-      if (!isChangedElsewhere(error) || kept.draft.taps.length === 0 || tries === mostTries) throw error
-      await source.refresh()
-      await sendAgain(tries + 1)
+  const hasOpenEdits = () => hasEdits(parted(kept.draft, isLocked).open)
+  const isTappedOnly = () => kept.draft.taps.length > 0 && (isRefused || !hasOpenEdits())
+
+  async function saveAll(): Promise<void> {
+    if (unanswered) await deliver(unanswered)
+    while (isAsked || isTappedOnly()) {
+      if (!isAsked) await pause(lastSent + gathering - Date.now())
+      // Something else may have been changed meanwhile: that waits until the user saves it.
+      if (!isAsked && !isTappedOnly()) break
+      const isWhole = isAsked || !isRefused
+      if (isAsked) isRefused = false
+      isAsked = false
+      await send(isWhole)
     }
+    if (!isRefused) show({ error: '' })
   }
 
-  const isTappedOnly = () => kept.draft.taps.length > 0 && !hasEdits(kept.draft)
+  function tellFailure(error: unknown): void {
+    isAsked = false
+    isCutOff = !isAnswered(error)
+    isRefused = !isCutOff && hasOpenEdits()
+    const fault = failureText(error, 'Unable to complete the request.', withFieldName)
+    const isClash = isChangedElsewhere(error) && fault !== changedElsewhere
+    const now = read()
+    const isCounted = isClash && now !== undefined && 'hp' in kept.draft.to && now.hp !== kept.draft.from.hp
+    const reason = isCounted
+      ? `${fault} It is ${now.hp} now: save again to set yours.`
+      : isClash
+        ? `${fault} Put back the old value, and you can save the rest.`
+        : fault
+    // Whoever has heard of others' hits decides: the next save counts.
+    const draft = isCounted ? { ...kept.draft, from: { ...kept.draft.from, hp: now.hp } } : kept.draft
+    show({ draft, error: reason, notice: '' })
+    // Quick buttons save while the user goes on to another screen, where nothing else tells.
+    if (!isHeard()) toast.error(`${name} wasn't saved. ${reason}`)
+  }
 
   /** What went wrong stays on the screen while it is tried again `byItself`. */
   async function saveWaiting(byItself: boolean): Promise<void> {
     isCutOff = false
-    show({ isSaving: true, notice: '', ...(!byItself && { error: '' }) })
+    show({ isSaving: true, notice: '', ...(!byItself && (isAsked || !isRefused) && { error: '' }) })
     globalThis.window?.addEventListener('beforeunload', askToStay)
     try {
-      if (unanswered) await deliver(unanswered)
-      while (isAsked || isTappedOnly()) {
-        if (!isAsked) await pause(lastSent + gathering - Date.now())
-        // Something else may have been changed meanwhile: that waits until the user saves it.
-        if (!isAsked && !isTappedOnly()) break
-        isAsked = false
-        await sendAgain()
-      }
-      show({ error: '' })
+      await saveAll()
     } catch (error) {
-      isAsked = false
-      isCutOff = !isAnswered(error)
-      const fault = failureText(error, 'Unable to complete the request.', withFieldName)
-      const isClash = isChangedElsewhere(error) && fault !== changedElsewhere
-      const reason = isClash ? `${fault} Put back the old value, and you can save the rest.` : fault
-      show({ error: reason, notice: '' })
-      // Quick buttons save while the user goes on to another screen, where nothing else tells.
-      if (!isHeard()) toast.error(`${name} wasn't saved. ${reason}`)
+      if (isChangedElsewhere(error)) await source.refresh().catch(() => {})
+      tellFailure(error)
+      if (isRefused && isTappedOnly()) await saveAll().catch(tellFailure)
     }
     globalThis.window?.removeEventListener('beforeunload', askToStay)
     show({ isSaving: false })
@@ -181,11 +193,12 @@ export function keepSheet(source: SheetSource) {
 
   /** Saving would take the field away from under whoever is writing. */
   function retryUnnoticed(): void {
-    if (!hasEdits(kept.draft)) retry()
+    if (!hasOpenEdits()) retry()
   }
 
   return {
     id: source.id,
+    isLocked,
     subscribe,
     current: () => kept,
     save: (): Promise<void> => {
@@ -204,12 +217,14 @@ export function keepSheet(source: SheetSource) {
       }
     },
     change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
-    changeHitPoints: (by: 1 | -1): void => {
+    /** Counts a hit or healing; `waits` is for those that are saved with the rest. */
+    changeHitPoints: (by: number, waits = false): void => {
       change((draft, sheet) => tapped(draft, sheet, by))
-      if (isTappedOnly()) void saveSoon()
+      if (!waits && isTappedOnly()) void saveSoon()
     },
     discard: () => {
       unanswered = undefined
+      isRefused = false
       show({ draft: emptyDraft, ...(!kept.isSaving && { sent: undefined }), error: '', notice: '' })
     },
   }

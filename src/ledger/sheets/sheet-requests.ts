@@ -65,6 +65,8 @@ export interface OpenSheet {
   isLost?: boolean | undefined
   /** What the user wrote and hasn't saved, as a text to keep. */
   written: string
+  /** The same of what the DM has locked meanwhile: it waits apart, and comes back into its fields when they are open. */
+  lockedOut: string
   /** False for sheets that this seat may only read. */
   isEditable: boolean
   /** Editable, but no field that the DM can lock is open. */
@@ -79,8 +81,8 @@ export interface OpenSheet {
   error: string
   notice: string
   change: (changes: Partial<CharacterSheet>) => void
-  /** Lowers or raises hit points as the quick buttons do; saves at once when nothing else waits. */
-  changeHitPoints: (by: 1 | -1) => void
+  /** Counts a hit or healing, and saves it at once when nothing else waits; one that `waits` is saved with the rest. */
+  changeHitPoints: (by: number, waits?: boolean) => void
   save: () => Promise<void>
   /** Drops what isn't saved. */
   discard: () => void

@@ -3,15 +3,17 @@ import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { Refusal } from '#model/base/refusal.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { runDeviceCommand } from '#storage/ops/run-command.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { runCommand } from '../run.ts'
-import { followCampaign, getSnapshot } from '../snapshot.ts'
+import { followCampaign, getSnapshot, showNewest } from '../snapshot.ts'
 import { keepSheet } from './sheet-keeper.ts'
 import type { OpenSheet } from './sheet-requests.ts'
 import { useOpenSheet } from './use-open-sheet.ts'
@@ -81,6 +83,55 @@ test('what the user didn’t touch follows the campaign, and what waits is saved
   await act(() => shown.current?.save() ?? Promise.resolve())
   expect(shown.current).toMatchObject({ error: '', isDirty: false, notice: 'Character saved to this campaign.' })
   expect(await saved()).toMatchObject({ sheet: { xp: 50, notes: 'Owes Ben', hp: 21 } })
+})
+
+test('what the DM locks meanwhile waits apart; hits and all else go their way', async () => {
+  const allow = (allowed: boolean) =>
+    act(async () => {
+      const edit = (one: Purse) => ({ ...one, editingAllowed: allowed })
+      await changeCampaign((table) => ({ ...table, purses: table.purses.map(edit) }))
+      await showNewest()
+    })
+  await allow(true)
+  onTestFinished(() => setSeat(defaultSeat))
+  act(() => setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] }))
+  await waitFor(() => expect(shown.current?.mayChange('species')).toBe(true))
+  act(() => shown.current?.change({ species: 'Elf', notes: 'Owes Ben' }))
+  await allow(false)
+  expect(shown.current).toMatchObject({
+    isDirty: true,
+    lockedOut: 'Ana\nSpecies / subrace: Elf',
+    sheet: { species: '' },
+  })
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  act(() => shown.current?.changeHitPoints(-5))
+  await finished()
+  expect(await saved()).toMatchObject({ sheet: { hp: 17, tempHp: 0, notes: 'Owes Ben', species: '' } })
+  await allow(true)
+  expect(shown.current).toMatchObject({ isDirty: true, lockedOut: '', sheet: { species: 'Elf' } })
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(await saved()).toMatchObject({ sheet: { species: 'Elf' } })
+})
+
+test('what is refused keeps back no hit, and hit points that two people typed are settled by a second look', async () => {
+  const type = (hp: number, species: string) =>
+    act(async () => {
+      const before = characterSheetView((await saved()) ?? purse(), [], undefined)
+      await runDeviceCommand({ kind: 'character', purseId: 'ana', before, sheet: { ...before, hp, species } })
+    })
+  act(() => shown.current?.change({ hp: 12 }))
+  await type(15, '')
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(shown.current?.error).toMatch(/“Current HP”, too\. It is 15 now: save again to set yours\.$/)
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(await saved()).toMatchObject({ sheet: { hp: 12 } })
+
+  act(() => shown.current?.change({ species: 'Elf' }))
+  await type(12, 'Orc')
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  act(() => shown.current?.changeHitPoints(-3))
+  await waitFor(async () => expect(await saved()).toMatchObject({ sheet: { hp: 11, tempHp: 0, species: 'Orc' } }))
+  expect(shown.current).toMatchObject({ isDirty: true, error: expect.stringContaining('“Species') })
 })
 
 test('first experience that somebody awards meanwhile is named, and put back it frees the rest', async () => {

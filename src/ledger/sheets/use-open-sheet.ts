@@ -7,10 +7,11 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
+import { getSeat } from '#storage/device/seat.ts'
 import { getSnapshot, showNewest } from '../snapshot.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '../use-ledger.ts'
 import { useManualAllowed } from '../use-room-state.ts'
-import { isEditableFor, maySeatChange, openSheet } from './open-sheet.ts'
+import { isEditableFor, isLockedFor, maySeatChange, openSheet } from './open-sheet.ts'
 import { isEmpty } from './sheet-draft.ts'
 import { keepSheet } from './sheet-keeper.ts'
 import { type OpenSheet, partySheetId } from './sheet-requests.ts'
@@ -51,11 +52,17 @@ function isTouched(purseId: string, before: CampaignTable, after: CampaignTable)
 /** Keeps what a screen changes in the sheet of a character of the open campaign. */
 export function keepPartySheet(purseId: string) {
   const id = partySheetId(purseId)
+  const follow = followSheet(purseId)
+  const read = () => {
+    const { table } = getSnapshot()
+    return table && follow(table)
+  }
   return keepSheet({
     id,
-    read: () => {
-      const { table } = getSnapshot()
-      return table && storedSheet(table, purseId)?.sheet
+    read: () => read()?.sheet,
+    isLocked(changes) {
+      const stored = read()
+      return stored !== undefined && isLockedFor(getSeat(), stored, changes)
     },
     refresh: showNewest,
     save: ({ before, sheet, pressed }) => SheetRouter('sheets/save', { id, before, sheet, pressed }),

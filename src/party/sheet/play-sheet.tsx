@@ -50,7 +50,11 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
   const [mode, setMode] = useState<SheetMode>(isUnnamed ? 'edit' : 'play')
   const [section, setSection] = useState<EditSection>(isUnnamed ? 'details' : 'combat')
   const [hasTools, showTools] = useState(false)
-  useDraftGuard(isDirty, 'character', open.written)
+  useDraftGuard(
+    isDirty || open.lockedOut !== '',
+    'character',
+    [open.written, open.lockedOut].filter(Boolean).join('\n'),
+  )
 
   // A hit point is saved at once: the bar would come and go with every tap, and the page would jump with it.
   const [isAsking, setAsking] = useState(false)
@@ -144,6 +148,17 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
           <div className="content grid justify-items-start gap-3">
             <ErrorLine>{alert}</ErrorLine>
             {alertAction}
+          </div>
+        )}
+        {open.lockedOut && (
+          <div className="content grid justify-items-start gap-3">
+            <p role="status">
+              The DM has locked this part of the sheet. What you wrote waits here until it is open again.
+            </p>
+            <blockquote className="slip small whitespace-pre-line" data-tone="paper">
+              {open.lockedOut}
+            </blockquote>
+            <CopyWritten text={open.lockedOut} />
           </div>
         )}
         <p role="status" className="sheet-notice">

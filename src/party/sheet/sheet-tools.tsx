@@ -27,7 +27,7 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
     return downloadJson(`${fileNameText(sheet.name, '_')}-character.json`, file)
   }
   const reload = async () => {
-    if (isDirty) {
+    if (isDirty || open.lockedOut) {
       const title = 'Discard unsaved changes and reload this character?'
       if (!(await askConfirm({ title, tone: 'discard' }))) return
     }

@@ -24,12 +24,13 @@ export const character = defineCommand({
     const earlier = waiting.findLast(({ purseId }) => purseId === command.purseId)
     if (!earlier || ![earlier, command].every(({ before, sheet }) => changedFields(before, sheet).every(isFought)))
       return undefined
-    const { pressed, ...later } = command
-    const isNext = [...foughtFields, 'maxHp' as const].every((field) => earlier.sheet[field] === later.before[field])
+    // A hit counts as such, after a rest as well.
+    const isNext =
+      earlier.pressed === command.pressed &&
+      [...foughtFields, 'maxHp' as const].every((field) => earlier.sheet[field] === command.before[field])
     if (!isNext) return undefined
     const begun = Object.fromEntries(foughtFields.map((field) => [field, earlier.before[field]]))
-    const before = { ...later.before, ...begun }
-    return { ...later, id: earlier.id, before, ...(pressed && earlier.pressed && { pressed }) }
+    return { ...command, id: earlier.id, before: { ...command.before, ...begun } }
   },
   run(context, { id: changeId, purseId, before, sheet, pressed }) {
     if (context.actor.role === 'player') {

@@ -153,8 +153,15 @@ describe('two people who loaded the same sheet', () => {
   const blankSpell = { level: 1, prepared: false, description: '', formula: '', source: '' }
   const spell = (name: string, fields = {}) => ({ ...blankSpell, name, ...fields })
   const slots = (used: number) => ({ slots: [{ level: 1, max: 3, used }] })
+  const rage = (current: number) => [{ name: 'Rage', current, max: 3, recovery: 'long' as const }]
+  const rested = { hp: 20, deathSuccesses: 0, deathFailures: 0, ...slots(0), resources: rage(3) }
+  const wounded = { hp: 3, deathFailures: 2, resources: rage(0) }
   const table = save(campaign({ purses: [ana()], holdings: [rope, torch] }), dm, () => ({
     ...slots(1),
+    hp: 12,
+    maxHp: 20,
+    deathFailures: 1,
+    resources: rage(1),
     spells: [spell('Light'), spell('Sleep')],
   }))
   const before = viewOf(table)
@@ -209,6 +216,9 @@ describe('two people who loaded the same sheet', () => {
       { spells: [spell('Light', { prepared: true, description: 'On my staff' }), spell('Web')] },
     ],
     ['what is used of the same', slots(2), slots(2), slots(3)],
+    ['the same hit, which both note', { hp: 9, tempHp: 1 }, { hp: 9, tempHp: 1 }, { hp: 9, tempHp: 1 }],
+    ['hit points, and then there is a rest', { ...wounded, ...slots(2) }, rested, rested],
+    ['nothing but rest', rested, rested, rested],
     [
       'two abilities',
       { scores: { ...before.scores, str: 15 } },
@@ -222,9 +232,9 @@ describe('two people who loaded the same sheet', () => {
   test.each<[string, Partial<CharacterSheet>, Partial<CharacterSheet>, string]>([
     ['one field', { species: 'Elf' }, { species: 'Orc' }, 'Species / subrace'],
     ['one item', equipment(torchLine), equipment({ ...ropeLine, quantity: 2 }, torchLine), 'Rope'],
-    ['hit points by as much', { hp: 9 }, { hp: 9 }, 'Current HP'],
+    ['hit points to different numbers', { hp: 9 }, { hp: 7 }, 'Current HP'],
     ['experience by as much', { xp: 300 }, { xp: 300 }, 'Experience points'],
-    ['death saves by as much', { deathFailures: 1 }, { deathFailures: 1 }, 'Death save failures'],
+    ['death saves by as much', { deathFailures: 2 }, { deathFailures: 2 }, 'Death save failures'],
     ['more uses than there are', slots(3), slots(2), 'Spell slots'],
     [
       'one spell in the same way',

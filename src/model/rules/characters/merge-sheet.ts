@@ -17,7 +17,7 @@ interface SentSheet {
   before: CharacterSheet
   sheet: CharacterSheet
   changeId: string
-  /** The hit points were pressed up and down, not typed in: that counts from whatever they are now. */
+  /** The hit points were pressed up and down, not typed in. */
   pressed?: true | undefined
 }
 
@@ -25,14 +25,7 @@ interface SentSheet {
  * What is used up and regained is counted: the same number twice is two changes, such as two hits. Of all else, both made
  * the same.
  */
-const countedFields = new Set<keyof CharacterSheet>([
-  'xp',
-  'hp',
-  'tempHp',
-  'deathSuccesses',
-  'deathFailures',
-  'hitDice',
-])
+const countedFields = new Set<keyof CharacterSheet>(['xp', 'deathSuccesses', 'deathFailures', 'hitDice'])
 
 /** The lists whose entries are merged one by one, by what tells them apart; the second name is the number that is counted. */
 const lists: { [Field in 'attacks' | 'spells' | 'slots' | 'resources']: readonly [key: string, counted?: string] } = {
@@ -56,8 +49,13 @@ type Versions<Value = unknown> = readonly [before: Value, sent: Value, current: 
 export function mergeSheet(current: CharacterSheet, sent: SentSheet): CharacterSheet {
   const { before, sheet, pressed } = sent
   const merged = { ...current, ...(pressed && recounted(current, before, sheet)) }
+  // Whoever rested is whole, whatever others did to the character or used of it before.
+  const maxHp = sheet.maxHp === before.maxHp ? current.maxHp : sheet.maxHp
+  const whole: Partial<CharacterSheet> = { hp: maxHp, deathSuccesses: 0, deathFailures: 0 }
   const take = <Field extends keyof CharacterSheet>(field: Field) => {
-    const value = mergeField(field, [before[field], sheet[field], current[field]]) as CharacterSheet[Field]
+    const isWhole = sheet[field] !== before[field] && sheet[field] === whole[field]
+    const from = isWhole ? current[field] : before[field]
+    const value = mergeField(field, [from, sheet[field], current[field]]) as CharacterSheet[Field]
     if (value === undefined) delete merged[field]
     else merged[field] = value
   }
@@ -87,7 +85,8 @@ type Parts = Readonly<Record<string, unknown>>
 function mergeParts(name: string, [before, sent, current]: Versions<Parts>, counted?: string): Parts {
   const merged = { ...current }
   for (const part of Object.keys({ ...before, ...sent })) {
-    const versions = [before[part], sent[part], current[part]] as const
+    const isWhole = part === counted && sent[part] !== before[part] && sent[part] === (part === 'used' ? 0 : sent.max)
+    const versions = [isWhole ? current[part] : before[part], sent[part], current[part]] as const
     if (part === counted) merged[part] = addUp(name, versions as Versions<number>)
     else if (!isLeftAlone(name, versions)) merged[part] = sent[part]
   }

@@ -18,7 +18,7 @@ import { applyCoverEdit } from '../items/cover-edit.ts'
 import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './character-sheet-view.ts'
 import { mayEditSheetField } from './may-edit-sheet-field.ts'
 import { mergeSheet } from './merge-sheet.ts'
-import { checkPlayerSheetLocks, isOnlyUsed } from './sheet-locks.ts'
+import { assertSheetUnlocked, isOnlyUsed } from './sheet-locks.ts'
 
 interface CharacterSave {
   purseId: string
@@ -53,7 +53,7 @@ export function applyCharacterCommand(
   const merged = mergeSheet(before, save)
   // With the last of an item, the item is gone.
   const sheet = { ...merged, equipment: merged.equipment.filter(({ quantity }) => quantity > 0) }
-  checkPlayerSheetLocks(purse, actor, before, sheet)
+  assertSheetUnlocked(purse, actor, before, sheet)
 
   const sheetChanged = !sameParts(sheetWithoutPossessions(before), sheetWithoutPossessions(sheet))
   const coinsChanged = !sameParts(before.coins, sheet.coins)

@@ -21,7 +21,7 @@ import { boundedIntegerText, sheetFromLegacy } from '../sheet-import/sheet-from-
 import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './character-sheet-view.ts'
 import { mayEditSheetField } from './may-edit-sheet-field.ts'
 import { controlledCharacter } from './save-character.ts'
-import { checkPlayerSheetLocks } from './sheet-locks.ts'
+import { assertSheetUnlocked } from './sheet-locks.ts'
 import { entryWithBonus, trainedBonus } from './trained-bonus.ts'
 
 const changedElsewhere = 'This character changed elsewhere. Reload before editing.'
@@ -113,7 +113,7 @@ export function applyLegacySheet(
     if (isChanged(source) && text && !next.notes.includes(text))
       next.notes = longSheetText([next.notes, text].filter(Boolean).join('\n\n'))
   }
-  checkPlayerSheetLocks(purse, actor, current, next)
+  assertSheetUnlocked(purse, actor, current, next)
 
   const saved =
     draft.purses.find((candidate) => candidate.id === purse.id) ?? refuse('You do not control this character.')

@@ -42,25 +42,26 @@ export function isOnlyUsed(before: readonly SheetEquipmentLine[], after: readonl
   })
 }
 
-/** Refuses a player's change of what the DM has locked. */
-export function checkPlayerSheetLocks(
+/** Why a player may not change a sheet like this: the DM has locked it. */
+export function sheetLockFault(
   purse: Purse,
   actor: Pick<Actor, 'role'>,
   before: CharacterSheet,
   after: CharacterSheet,
-): void {
-  if (actor.role === 'dm') return
-  must(
-    sameParts(guarded(purse, before), guarded(purse, after)),
-    'Character editing is locked. Only the DM can approve these changes. Ask the DM to open editing; gameplay actions remain available.',
-  )
-  must(mayEditSheetField(purse, 'coins') || sameParts(before.coins, after.coins), 'Only the DM can adjust funds.')
-  must(
-    mayEditSheetField(purse, 'level') || (before.xp === after.xp && before.milestoneLevel === after.milestoneLevel),
-    'Only the DM can award XP or milestones.',
-  )
-  must(
-    mayEditSheetField(purse, 'equipment') || isOnlyUsed(before.equipment, after.equipment),
-    'Only the DM can approve item changes; players may equip or consume existing items while editing is locked.',
-  )
+): string | undefined {
+  if (actor.role === 'dm') return undefined
+  if (!sameParts(guarded(purse, before), guarded(purse, after)))
+    return 'Character editing is locked. Only the DM can approve these changes. Ask the DM to open editing; gameplay actions remain available.'
+  if (!mayEditSheetField(purse, 'coins') && !sameParts(before.coins, after.coins))
+    return 'Only the DM can adjust funds.'
+  if (!mayEditSheetField(purse, 'level') && (before.xp !== after.xp || before.milestoneLevel !== after.milestoneLevel))
+    return 'Only the DM can award XP or milestones.'
+  if (!mayEditSheetField(purse, 'equipment') && !isOnlyUsed(before.equipment, after.equipment))
+    return 'Only the DM can approve item changes; players may equip or consume existing items while editing is locked.'
+  return undefined
+}
+
+export function assertSheetUnlocked(...change: Parameters<typeof sheetLockFault>): void {
+  const fault = sheetLockFault(...change)
+  must(!fault, fault ?? '')
 }

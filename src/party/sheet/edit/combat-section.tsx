@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
-import { afterDamage, afterHealing } from '#model/rules/characters/hit-points.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { HeardHitPoints } from '#ui/heard-hit-points.tsx'
@@ -12,7 +11,7 @@ import { ResourceRows } from './resource-rows.tsx'
 import { NumberField, TextField } from './sheet-fields.tsx'
 
 export function CombatSection({ open }: { open: OpenSheet }) {
-  const { sheet, change, mayChange, isEditable } = open
+  const { sheet, change, changeHitPoints, mayChange, isEditable } = open
   const initiative = abilityModifier(sheet.scores.dex) + sheet.initiative
   return (
     <div className="edit-columns">
@@ -38,7 +37,7 @@ export function CombatSection({ open }: { open: OpenSheet }) {
             onChange={(ac) => change({ ac })}
           />
         </div>
-        <DamageHealControl sheet={sheet} change={change} disabled={!isEditable} />
+        <DamageHealControl sheet={sheet} changeHitPoints={changeHitPoints} disabled={!isEditable} />
         <TextField
           label="Conditions"
           value={sheet.conditions}
@@ -94,9 +93,9 @@ export function CombatSection({ open }: { open: OpenSheet }) {
   )
 }
 
-type DamageHealControlProps = Pick<OpenSheet, 'sheet' | 'change'> & { disabled: boolean }
+type DamageHealControlProps = Pick<OpenSheet, 'sheet' | 'changeHitPoints'> & { disabled: boolean }
 
-function DamageHealControl({ sheet, change, disabled }: DamageHealControlProps) {
+function DamageHealControl({ sheet, changeHitPoints, disabled }: DamageHealControlProps) {
   const [amount, setAmount] = useState(1)
   const points = Math.max(0, Math.floor(amount))
   const isOff = disabled || amount < 0
@@ -107,7 +106,7 @@ function DamageHealControl({ sheet, change, disabled }: DamageHealControlProps) 
         variant="secondary"
         className="tap tap--loss"
         disabled={isOff}
-        onClick={() => change(afterDamage(sheet, points))}
+        onClick={() => changeHitPoints(-points, true)}
       >
         Apply damage
       </Button>
@@ -115,7 +114,7 @@ function DamageHealControl({ sheet, change, disabled }: DamageHealControlProps) 
         variant="secondary"
         className="tap tap--gain"
         disabled={isOff}
-        onClick={() => change(afterHealing(sheet, points))}
+        onClick={() => changeHitPoints(points, true)}
       >
         Heal
       </Button>
