@@ -17,6 +17,12 @@ const hasty = ['waitFor', 'waitUntil'].map((property) => ({
   message: 'Use expect.poll, or waitFor of the testing library for screens.',
 }))
 
+/** Without a `value`, an option has its text for one, which browsers that translate the page change. */
+const ownControls = [
+  { element: 'select', message: 'Use Select of #ui/controls/select.tsx.' },
+  { element: 'option', message: 'Use Select of #ui/controls/select.tsx, or Suggestions for a text field.' },
+]
+
 const sonner = {
   name: 'sonner',
   allowTypeImports: true,
@@ -59,6 +65,7 @@ export default defineConfig({
     'typescript/no-import-type-side-effects': 'error',
     'typescript/switch-exhaustiveness-check': ['error', { considerDefaultExhaustiveForUnions: true }],
     'react/rules-of-hooks': 'error',
+    'react/forbid-elements': ['error', { forbid: ownControls }],
     'react/exhaustive-deps': 'error',
     'eslint/eqeqeq': 'error',
     'eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true }],
@@ -143,6 +150,10 @@ export default defineConfig({
         'src/model/rules/finance/settle-loan.ts',
       ],
       rules: { 'money/exact': 'off' },
+    },
+    {
+      files: ['src/ui/controls/{select,suggestions}.tsx'],
+      rules: { 'react/forbid-elements': 'off' },
     },
     { files: ['src/contract/cryptography.ts'], rules: { 'eslint/no-restricted-properties': 'off' } },
     { files: ['server/**', 'scripts/**', 'bench/**', 'journeys/**', 'tools/**'], rules: { 'no-console': 'off' } },

@@ -199,25 +199,19 @@ function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
         <div className="community-filter-pair">
           <FormField label="Role">
             <Select
-              value={draft.role ?? ''}
-              onChange={({ currentTarget }) =>
-                change({ role: currentTarget.value as CommunityDirectoryFilter['role'] })
-              }
-            >
-              <option value="">Anyone</option>
-              <option value="dm">Dungeon Masters</option>
-              <option value="player">Players</option>
-            </Select>
+              none="Anyone"
+              options={{ dm: 'Dungeon Masters', player: 'Players' }}
+              value={draft.role}
+              onChange={(role) => change({ role })}
+            />
           </FormField>
           <FormField label="Looking for">
             <Select
-              value={draft.lfg ?? ''}
-              onChange={({ currentTarget }) => change({ lfg: currentTarget.value as CommunityDirectoryFilter['lfg'] })}
-            >
-              <option value="">Any</option>
-              <option value="players">Looking for players</option>
-              <option value="group">Looking for a group</option>
-            </Select>
+              none="Any"
+              options={{ players: 'Looking for players', group: 'Looking for a group' }}
+              value={draft.lfg}
+              onChange={(lfg) => change({ lfg })}
+            />
           </FormField>
         </div>
         <FormField label="Game">
@@ -230,14 +224,12 @@ function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
         </FormField>
         <GameSuggestions id={gamesId} />
         <FormField label="Time zone">
-          <Select value={draft.tz ?? ''} onChange={({ currentTarget }) => change({ tz: currentTarget.value })}>
-            <option value="">Any</option>
-            {zones.map((zone) => (
-              <option key={zone} value={zone}>
-                {timeZoneLabel(zone)}
-              </option>
-            ))}
-          </Select>
+          <Select
+            none="Any"
+            options={zones.map((zone) => ({ value: zone, label: timeZoneLabel(zone) }))}
+            value={draft.tz}
+            onChange={(tz) => change({ tz })}
+          />
         </FormField>
         <FormField label="Name">
           <TextInput

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { CommunityProfile, ListedCommunityProfile } from '#contract/accounts/community-operations.ts'
 import { accountServicePorts } from '#rooms/account-service/service-ports.ts'
 import { Badge } from '#ui/controls/badge.tsx'
+import { Suggestions } from '#ui/controls/suggestions.tsx'
 import { Initial } from '#ui/icons/person.tsx'
 import { hourInZone } from './time-zones.ts'
 import './community.css'
@@ -77,11 +78,5 @@ const communityGames = [
 
 /** Suggestions for a field that takes the name of any game. */
 export function GameSuggestions({ id }: { id: string }) {
-  return (
-    <datalist id={id}>
-      {communityGames.map((game) => (
-        <option key={game}>{game}</option>
-      ))}
-    </datalist>
-  )
+  return <Suggestions id={id} of={communityGames} />
 }

@@ -240,24 +240,19 @@ function ProfileForm({ form: { draft, gamesText }, isSaving, edit, save }: Profi
         </div>
         <FormField label="I play as">
           <Select
+            none="Not set"
+            options={{ dm: 'Dungeon Master', player: 'Player', both: 'Both' }}
             value={draft.play_role}
-            onChange={({ currentTarget }) => edit({ play_role: currentTarget.value as CommunityProfile['play_role'] })}
-          >
-            <option value="">Not set</option>
-            <option value="dm">Dungeon Master</option>
-            <option value="player">Player</option>
-            <option value="both">Both</option>
-          </Select>
+            onChange={(play_role) => edit({ play_role })}
+          />
         </FormField>
         <FormField label="Looking for">
           <Select
+            none="Not looking right now"
+            options={{ players: 'Players for my game', group: 'A group to join' }}
             value={draft.lfg}
-            onChange={({ currentTarget }) => edit({ lfg: currentTarget.value as CommunityProfile['lfg'] })}
-          >
-            <option value="">Not looking right now</option>
-            <option value="players">Players for my game</option>
-            <option value="group">A group to join</option>
-          </Select>
+            onChange={(lfg) => edit({ lfg })}
+          />
         </FormField>
         <div className="account-part-wide">
           <FormField label="Looking-for-group note">
@@ -281,14 +276,12 @@ function ProfileForm({ form: { draft, gamesText }, isSaving, edit, save }: Profi
         </FormField>
         <GameSuggestions id={`${id}-games`} />
         <FormField label="Time zone">
-          <Select value={draft.time_zone} onChange={({ currentTarget }) => edit({ time_zone: currentTarget.value })}>
-            <option value="">Not shown</option>
-            {zones.map((zone) => (
-              <option key={zone} value={zone}>
-                {timeZoneLabel(zone)}
-              </option>
-            ))}
-          </Select>
+          <Select
+            none="Not shown"
+            options={zones.map((zone) => ({ value: zone, label: timeZoneLabel(zone) }))}
+            value={draft.time_zone}
+            onChange={(time_zone) => edit({ time_zone })}
+          />
         </FormField>
         <FormField label="Usual play times">
           <TextInput

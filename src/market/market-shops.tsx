@@ -7,7 +7,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { blackMarketMarkupMode } from '#model/rules/prices/black-market.ts'
-import { locationOptions } from '#shell/location-options.tsx'
+import { locationChoices } from '#shell/location-options.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -152,6 +152,7 @@ interface FiltersProps {
 
 function Filters({ table, isDm, addresses, categories, filters, onChange }: FiltersProps) {
   const market = readMarket(table.journal.market)
+  const hasPlaces = isDm && market.locations.length > 0
   return (
     <FilterLine
       search={
@@ -173,45 +174,31 @@ function Filters({ table, isDm, addresses, categories, filters, onChange }: Filt
       )}
       <Select
         aria-label="Market location"
+        none="All locations"
+        options={[
+          hasPlaces && { value: 'reach', label: "Available at the party's location" },
+          hasPlaces && { value: 'campaignwide', label: 'Campaignwide shops' },
+          {
+            group: 'Assigned locations',
+            options: hasPlaces
+              ? locationChoices(market).map(({ value, label }) => ({ value: `location ${value}` as const, label }))
+              : [],
+          },
+          {
+            group: 'Addresses',
+            options: addresses.map((address) => ({ value: `address ${address}` as const, label: address })),
+          },
+        ]}
         value={filters.where}
-        onChange={({ currentTarget }) => onChange({ where: currentTarget.value as ShopFilters['where'] })}
-      >
-        <option value="">All locations</option>
-        {isDm && market.locations.length > 0 && (
-          <>
-            <option value="reach">Available at the party's location</option>
-            <option value="campaignwide">Campaignwide shops</option>
-            <optgroup label="Assigned locations">
-              {locationOptions(market).map(({ value, label, kind }) => (
-                <option key={value} value={`location ${value}`}>
-                  {label} · {kind}
-                </option>
-              ))}
-            </optgroup>
-          </>
-        )}
-        {addresses.length > 0 && (
-          <optgroup label="Addresses">
-            {addresses.map((address) => (
-              <option key={address} value={`address ${address}`}>
-                {address}
-              </option>
-            ))}
-          </optgroup>
-        )}
-      </Select>
+        onChange={(where) => onChange({ where })}
+      />
       <Select
         aria-label="Shop category"
+        none="All categories"
+        options={categories.map((category) => ({ value: category, label: shopCategoryLabel(category) }))}
         value={filters.category}
-        onChange={({ currentTarget }) => onChange({ category: currentTarget.value as ShopFilters['category'] })}
-      >
-        <option value="">All categories</option>
-        {categories.map((category) => (
-          <option key={category} value={category}>
-            {shopCategoryLabel(category)}
-          </option>
-        ))}
-      </Select>
+        onChange={(category) => onChange({ category })}
+      />
     </FilterLine>
   )
 }

@@ -3,6 +3,7 @@ import { locationPathLabel, locationLabel } from '#model/records/places/location
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import type { SearchOption } from '#ui/controls/search-select.tsx'
+import type { Choice } from '#ui/controls/select.tsx'
 
 interface LocationOption extends SearchOption {
   kind: string
@@ -19,10 +20,5 @@ export const locationOptions = remembered((market: MarketState): readonly Locati
 )
 
 /** The same for a native select. */
-export function LocationOptions({ market }: { market: MarketState }) {
-  return locationOptions(market).map(({ value, label, kind }) => (
-    <option key={value} value={value}>
-      {label} · {kind}
-    </option>
-  ))
-}
+export const locationChoices = (market: MarketState): Choice[] =>
+  locationOptions(market).map(({ value, label, kind }) => ({ value, label: `${label} · ${kind}` }))

@@ -5,7 +5,7 @@ import { assignableRoles, banDurations, memberActions } from '#contract/staff-ri
 import { formatMoment } from '#platform/format-moment.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { type Choice, Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { banEnd, memberActionText, type MemberActionDraft } from './member-action.ts'
 
@@ -81,7 +81,7 @@ function ActionForm({ member, detail, role, draft, unsaved, busy, onDraft, onApp
     <form onSubmit={onApply}>
       <fieldset disabled={busy} className="staff-form">
         <FormField label="Member action">
-          <Choice
+          <Select
             options={offeredTo(role, memberActions)}
             value={action}
             onChange={(value) => onDraft({ ...draft, action: value })}
@@ -89,7 +89,7 @@ function ActionForm({ member, detail, role, draft, unsaved, busy, onDraft, onApp
         </FormField>
         {action === 'ban' && (
           <FormField label="Ban duration">
-            <Choice
+            <Select
               options={offeredTo(role, banDurations)}
               value={days}
               onChange={(value) => onDraft({ ...draft, days: value })}
@@ -98,7 +98,7 @@ function ActionForm({ member, detail, role, draft, unsaved, busy, onDraft, onApp
         )}
         {action === 'role' && (
           <FormField label="Staff role">
-            <Choice
+            <Select
               options={assignableRoles}
               value={newRole}
               onChange={(value) => onDraft({ ...draft, newRole: value })}
@@ -141,27 +141,9 @@ function ActionForm({ member, detail, role, draft, unsaved, busy, onDraft, onApp
   )
 }
 
-interface ChoiceProps<Value extends string> {
-  options: Partial<Record<Value, string>>
-  value: Value
-  onChange: (value: Value) => void
-}
-
-function Choice<Value extends string>({ options, value, onChange }: ChoiceProps<Value>) {
-  return (
-    <Select value={value} onChange={(event) => onChange(event.target.value as Value)}>
-      {Object.entries<string | undefined>(options).map(([name, label]) => (
-        <option key={name} value={name}>
-          {label}
-        </option>
-      ))}
-    </Select>
-  )
-}
-
 type Offers<Name extends string> = Readonly<Record<Name, { label: string; roles: readonly AccountRole[] }>>
 
-function offeredTo<Name extends string>(role: AccountRole, offers: Offers<Name>): Partial<Record<Name, string>> {
-  const entries = Object.entries<Offers<Name>[Name]>(offers).filter(([, { roles }]) => roles.includes(role))
-  return Object.fromEntries(entries.map(([name, { label }]) => [name, label])) as Partial<Record<Name, string>>
+function offeredTo<Name extends string>(role: AccountRole, offers: Offers<Name>): Choice<Name>[] {
+  const entries = Object.entries(offers) as [Name, Offers<Name>[Name]][]
+  return entries.filter(([, { roles }]) => roles.includes(role)).map(([value, { label }]) => ({ value, label }))
 }

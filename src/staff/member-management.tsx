@@ -198,12 +198,11 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
           <TextInput type="search" maxLength={100} value={search} onChange={(event) => setSearch(event.target.value)} />
         </FormField>
         <FormField label="Account status">
-          <Select value={status} onChange={(event) => setStatus(event.target.value)}>
-            <option value="all">All accounts</option>
-            <option value="active">Active</option>
-            <option value="banned">Banned</option>
-            <option value="revoked">Revoked</option>
-          </Select>
+          <Select
+            options={{ all: 'All accounts', active: 'Active', banned: 'Banned', revoked: 'Revoked' }}
+            value={status}
+            onChange={setStatus}
+          />
         </FormField>
         <Button type="submit" disabled={busy}>
           <Search className="ico" aria-hidden />

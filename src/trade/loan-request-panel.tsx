@@ -17,7 +17,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { MoneyInput } from '#ui/money/money-input.tsx'
-import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
 
 /** Asks the DM for a loan, starting from a bank's terms where the user comes from one. */
 export function LoanRequestPanel({ bankProviderId }: { bankProviderId?: string | undefined }) {
@@ -104,7 +104,7 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
     <form className="grid max-w-xl gap-3" onSubmit={(event) => void send(event)}>
       <div className="grid grid-cols-[repeat(auto-fit,minmax(min(9rem,100%),1fr))] gap-3">
         <FormField label="Borrow for">
-          <PurseSelect purses={purses} value={purse?.id} onChange={setChosen} />
+          <Select required options={purses} value={purse?.id} onChange={setChosen} />
         </FormField>
         <FormField label="Loan amount">
           <MoneyInput placeholder="50 gp" value={amount} onChange={setAmount} />

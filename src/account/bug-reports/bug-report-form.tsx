@@ -81,13 +81,10 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
             <FormField label="Area">
               <Select
                 aria-label="Bug area"
+                options={bugAreas}
                 value={choices.area}
-                onChange={({ currentTarget }) => setChoices({ ...choices, area: currentTarget.value as BugArea })}
-              >
-                {bugAreas.map((area) => (
-                  <option key={area}>{area}</option>
-                ))}
-              </Select>
+                onChange={(area) => setChoices({ ...choices, area })}
+              />
             </FormField>
             <div className="account-part-wide grid gap-4">
               <FormField label="What went wrong?">

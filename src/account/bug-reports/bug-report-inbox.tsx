@@ -66,28 +66,22 @@ export function BugReportInbox({ admin, refresh }: BugReportInboxProps) {
           <FormField label="Inbox">
             <Select
               aria-label="Report inbox"
+              options={{ mine: 'Your reports', all: 'All member reports' }}
               value={scope}
-              onChange={({ currentTarget }) => void changeScope(currentTarget.value)}
-            >
-              <option value="mine">Your reports</option>
-              <option value="all">All member reports</option>
-            </Select>
+              onChange={(value) => void changeScope(value)}
+            />
           </FormField>
         )}
         <FormField label="Status">
           <Select
             aria-label="Filter reports by status"
+            options={[{ value: 'all', label: 'All statuses' }, ...bugStatuses]}
             value={status}
-            onChange={({ currentTarget }) => {
-              setStatus(currentTarget.value)
+            onChange={(value) => {
+              setStatus(value)
               setOffset(0)
             }}
-          >
-            <option value="all">All statuses</option>
-            {bugStatuses.map((each) => (
-              <option key={each}>{each}</option>
-            ))}
-          </Select>
+          />
         </FormField>
         <Button variant="ghost" disabled={isLoading} onClick={reload}>
           Refresh reports

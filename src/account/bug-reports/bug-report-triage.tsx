@@ -1,6 +1,6 @@
 import type { SubmitEvent } from 'react'
 import type { BugReportDetails } from '#contract/accounts/reports-operations.ts'
-import { bugPriorities, type BugPriority, bugStatuses, type BugStatus } from '#contract/bug-reports.ts'
+import { bugPriorities, bugStatuses } from '#contract/bug-reports.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -27,24 +27,18 @@ export function BugReportTriage({ value, isSaving, onChange, onSubmit }: BugRepo
           <FormField label="Status">
             <Select
               aria-label="Report status"
+              options={bugStatuses}
               value={status}
-              onChange={({ currentTarget }) => change({ status: currentTarget.value as BugStatus })}
-            >
-              {bugStatuses.map((each) => (
-                <option key={each}>{each}</option>
-              ))}
-            </Select>
+              onChange={(status) => change({ status })}
+            />
           </FormField>
           <FormField label="Priority">
             <Select
               aria-label="Report priority"
+              options={bugPriorities}
               value={priority}
-              onChange={({ currentTarget }) => change({ priority: currentTarget.value as BugPriority })}
-            >
-              {bugPriorities.map((each) => (
-                <option key={each}>{each}</option>
-              ))}
-            </Select>
+              onChange={(priority) => change({ priority })}
+            />
           </FormField>
         </div>
         <FormField label="Response visible to reporter">

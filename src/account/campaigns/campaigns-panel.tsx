@@ -257,13 +257,5 @@ interface ChoiceProps<Value extends string> {
 }
 
 function Choice<Value extends string>({ label, options, value, onChange }: ChoiceProps<Value>) {
-  return (
-    <Select aria-label={label} value={value} onChange={({ target }) => onChange(target.value as Value)}>
-      {Object.entries<string>(options).map(([id, text]) => (
-        <option key={id} value={id}>
-          {text}
-        </option>
-      ))}
-    </Select>
-  )
+  return <Select aria-label={label} options={options} value={value} onChange={onChange} />
 }

@@ -126,14 +126,12 @@ function StartingCharacter({ form }: { form: Form }) {
 
   return (
     <FormField label="Start from a current character (optional)">
-      <Select value={chosen} onChange={({ target }) => void choose(target.value)}>
-        <option value="">Choose a character or enter one below</option>
-        {characters.map(({ id, name }) => (
-          <option key={id} value={id}>
-            {name}
-          </option>
-        ))}
-      </Select>
+      <Select
+        none="Choose a character or enter one below"
+        options={characters}
+        value={chosen}
+        onChange={(value) => void choose(value)}
+      />
     </FormField>
   )
 }

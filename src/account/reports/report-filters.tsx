@@ -31,16 +31,13 @@ export function ReportFilters({ reports, filter, onFilter, isLoading, onRefresh 
       <FormField label="Campaign">
         <Select
           aria-label="Archived report campaign"
+          options={[
+            { value: 'all', label: 'All campaigns' },
+            ...[...campaigns].map(([code, campaign]) => ({ value: code, label: `${campaign} · ${code}` })),
+          ]}
           value={filter.campaign}
-          onChange={({ currentTarget }) => change({ campaign: currentTarget.value })}
-        >
-          <option value="all">All campaigns</option>
-          {[...campaigns].map(([code, campaign]) => (
-            <option key={code} value={code}>
-              {campaign} · {code}
-            </option>
-          ))}
-        </Select>
+          onChange={(campaign) => change({ campaign })}
+        />
       </FormField>
       <FormField label="From date">
         <TextInput

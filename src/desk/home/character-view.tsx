@@ -60,18 +60,13 @@ function InCampaign({ chosen, choose }: ReturnType<typeof useChosenCharacter>) {
         {own.length > 1 && (
           <Select
             aria-label="Character"
+            options={own}
             value={purse.id}
-            onChange={({ currentTarget }) => {
-              const id = partySheetId(currentTarget.value)
+            onChange={(value) => {
+              const id = partySheetId(value)
               runWithContextGuard(() => choose(id))
             }}
-          >
-            {own.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+          />
         )}
         <GuideOffer />
       </div>

@@ -95,18 +95,13 @@ function PinFields({ pin, number, onChange }: PinFieldsProps) {
     <>
       <FormField label={`Button ${number}`}>
         <Select
+          options={destinations.map(({ id, label }) => ({ value: id, label }))}
           value={pin.destination}
-          onChange={({ currentTarget }) => {
-            const chosen = destinations.find(({ id }) => id === currentTarget.value)
+          onChange={(value) => {
+            const chosen = destinations.find(({ id }) => id === value)
             if (chosen) onChange(pinOf(chosen))
           }}
-        >
-          {destinations.map(({ id, label }) => (
-            <option key={id} value={id}>
-              {label}
-            </option>
-          ))}
-        </Select>
+        />
       </FormField>
       <FormField label="Label">
         <TextInput
@@ -116,17 +111,7 @@ function PinFields({ pin, number, onChange }: PinFieldsProps) {
         />
       </FormField>
       <FormField label={`Button ${number} icon`}>
-        <Select
-          value={pin.icon}
-          onChange={({ currentTarget }) => {
-            const icon = pinIcons.find((known) => known === currentTarget.value)
-            if (icon) onChange({ ...pin, icon })
-          }}
-        >
-          {pinIcons.map((icon) => (
-            <option key={icon}>{icon}</option>
-          ))}
-        </Select>
+        <Select options={pinIcons} value={pin.icon} onChange={(icon) => onChange({ ...pin, icon })} />
       </FormField>
     </>
   )

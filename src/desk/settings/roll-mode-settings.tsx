@@ -13,27 +13,18 @@ export function RollModeSettings() {
       <div className="settings-fields">
         <FormField label="Roll mode">
           <Select
+            options={{ manual: 'Pen & Paper mode', virtual: 'Virtual Mode' }}
             value={prefs.rollMode}
-            onChange={({ currentTarget: { value } }) =>
-              setPrefs({ rollMode: value === 'manual' ? 'manual' : 'virtual' })
-            }
-          >
-            <option value="manual">Pen &amp; Paper mode</option>
-            <option value="virtual">Virtual Mode</option>
-          </Select>
+            onChange={(rollMode) => setPrefs({ rollMode })}
+          />
         </FormField>
         <FormField label="Dice colour">
           <Select
             disabled={!prefs.diceAnimation}
+            options={diceColorThemes}
             value={prefs.diceColor}
-            onChange={({ currentTarget }) => setPrefs({ diceColor: currentTarget.value })}
-          >
-            {diceColorThemes.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+            onChange={(diceColor) => setPrefs({ diceColor })}
+          />
         </FormField>
       </div>
       <SwitchRow

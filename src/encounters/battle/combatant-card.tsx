@@ -89,12 +89,10 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
         </FormEntry>
         <FormEntry label="Side" width="half">
           <Select
+            options={{ enemy: 'Enemy', ally: 'Ally / player' }}
             value={side}
-            onChange={({ currentTarget: { value } }) => edit(() => ({ side: value === 'ally' ? 'ally' : 'enemy' }))}
-          >
-            <option value="enemy">Enemy</option>
-            <option value="ally">Ally / player</option>
-          </Select>
+            onChange={(side) => edit(() => ({ side }))}
+          />
         </FormEntry>
       </div>
       <div className="combatant-more">

@@ -51,14 +51,10 @@ export function EncounterRolls({ open, isClosed }: EncounterRollsProps) {
           </FormEntry>
           <FormEntry label="Roll source" width={isManual ? 'half' : 'all'}>
             <Select
-              value={isManual ? 'manual' : 'server'}
-              onChange={({ currentTarget: { value } }) =>
-                setPrefs({ rollMode: value === 'manual' ? 'manual' : 'virtual' })
-              }
-            >
-              <option value="manual">Manual / physical dice</option>
-              <option value="server">App-generated</option>
-            </Select>
+              options={{ manual: 'Manual / physical dice', virtual: 'App-generated' }}
+              value={isManual ? 'manual' : 'virtual'}
+              onChange={(rollMode) => setPrefs({ rollMode })}
+            />
           </FormEntry>
           {isManual && (
             <FormEntry label="Manual total" width="half">

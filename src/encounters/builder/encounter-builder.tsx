@@ -3,7 +3,7 @@ import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
-import { type Encounter, encounterDifficulties, type EncounterDifficulty } from '#model/records/encounters/encounter.ts'
+import { type Encounter, encounterDifficulties } from '#model/records/encounters/encounter.ts'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -81,17 +81,10 @@ export function EncounterBuilder(props: EncounterBuilderProps) {
           <FormEntry label="Desired difficulty" width="half">
             <Select
               className="builder-difficulty"
+              options={encounterDifficulties}
               value={difficulty}
-              onChange={({ currentTarget: { value } }) =>
-                change((now) => ({ ...now, difficulty: value as EncounterDifficulty }))
-              }
-            >
-              {encounterDifficulties.map((word) => (
-                <option key={word} value={word}>
-                  {word}
-                </option>
-              ))}
-            </Select>
+              onChange={(difficulty) => change((now) => ({ ...now, difficulty }))}
+            />
           </FormEntry>
         </fieldset>
         <PartyPlan

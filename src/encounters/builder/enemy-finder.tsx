@@ -155,23 +155,19 @@ function GeneratorFields({ wishes, change }: { wishes: Wishes; change: (part: Pa
     <div className="form-entries">
       <FormEntry label="Generation target" width={mode === 'cr' ? 'half' : 'all'}>
         <Select
+          options={{ difficulty: 'Party difficulty', cr: 'Exact enemy CR' }}
           value={mode}
-          onChange={({ currentTarget: { value } }) => change({ mode: value === 'cr' ? 'cr' : 'difficulty' })}
-        >
-          <option value="difficulty">Party difficulty</option>
-          <option value="cr">Exact enemy CR</option>
-        </Select>
+          onChange={(mode) => change({ mode })}
+        />
       </FormEntry>
       {mode === 'cr' && (
         <>
           <FormEntry label="Enemy CR">
-            <Select value={cr} onChange={({ currentTarget: { value } }) => change({ cr: Number(value) })}>
-              {ratings.map(([value, text]) => (
-                <option key={value} value={value}>
-                  {text}
-                </option>
-              ))}
-            </Select>
+            <Select
+              options={ratings.map(([value, text]) => ({ value, label: text }))}
+              value={cr}
+              onChange={(cr) => change({ cr })}
+            />
           </FormEntry>
           <FormEntry label="Enemy count">
             <NumberInput min={1} max={30} value={count} onChange={(value) => change({ count: value })} />

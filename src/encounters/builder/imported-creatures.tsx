@@ -46,13 +46,14 @@ export function ImportedCreatures(props: ImportedCreaturesProps) {
       {packs && pack ? (
         <>
           <FormEntry label="Creature resource pack">
-            <Select value={resourcePackIdentity(pack)} onChange={({ currentTarget }) => setChosen(currentTarget.value)}>
-              {packs.map((candidate) => (
-                <option key={resourcePackIdentity(candidate)} value={resourcePackIdentity(candidate)}>
-                  {candidate.title} · {candidate.revision}
-                </option>
-              ))}
-            </Select>
+            <Select
+              options={packs.map((candidate) => ({
+                value: resourcePackIdentity(candidate),
+                label: `${candidate.title} · ${candidate.revision}`,
+              }))}
+              value={resourcePackIdentity(pack)}
+              onChange={setChosen}
+            />
           </FormEntry>
           <PackCreatures key={resourcePackIdentity(pack)} pack={pack} {...props} />
         </>
@@ -113,19 +114,14 @@ function PackCreatures({ pack, disabled, filters, onAdd }: ImportedCreaturesProp
       <div className="form-entries">
         <FormEntry label="Find an imported monster" width="half">
           <Select
+            none="All imported monsters"
+            options={creatures}
             value={chosen}
-            onChange={({ currentTarget: { value } }) => {
+            onChange={(value) => {
               setChosen(value)
               find(creatures.find(({ id }) => id === value)?.name ?? '')
             }}
-          >
-            <option value="">All imported monsters</option>
-            {creatures.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+          />
         </FormEntry>
         <FormEntry label="Search imported creatures" width="half">
           <TextInput value={search} onChange={({ currentTarget }) => find(currentTarget.value)} />

@@ -14,7 +14,7 @@ import { useAddressed } from '#ui/use-addressed.ts'
 import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
 
 /** Where links to the form lead. */
 export const paymentFormId = 'request-payment'
@@ -77,7 +77,7 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
           : 'Enter an expense such as an inn bill or service. Approval spends these coins once. Use the Market to buy shop items.'}
       </p>
       <FormField label="Payment account">
-        <PurseSelect prompt="Choose an account" purses={purses} value={purse?.id} onChange={setChosen} />
+        <Select required prompt="Choose an account" options={purses} value={purse?.id} onChange={setChosen} />
       </FormField>
       <CoinAmountField
         label="Payment amount in copper"

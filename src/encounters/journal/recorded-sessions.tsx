@@ -45,17 +45,7 @@ export function RecordedSessions() {
           />
         }
       >
-        <Select
-          aria-label="Session state"
-          value={state}
-          onChange={({ currentTarget }) => setState(currentTarget.value as State)}
-        >
-          {Object.entries(states).map(([value, label]) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </Select>
+        <Select aria-label="Session state" options={states} value={state} onChange={setState} />
       </FilterLine>
       <p className="small hint">
         <FoundCount>

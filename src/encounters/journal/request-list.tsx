@@ -129,22 +129,16 @@ function Filters({ filter, onChange }: { filter: Filter; onChange: (part: Partia
     >
       <Select
         aria-label="Financial request status"
+        options={{ all: 'All request history', pending: 'Pending DM review', decided: 'Decided requests' }}
         value={filter.status}
-        onChange={({ currentTarget }) => onChange({ status: currentTarget.value as Filter['status'] })}
-      >
-        <option value="all">All request history</option>
-        <option value="pending">Pending DM review</option>
-        <option value="decided">Decided requests</option>
-      </Select>
+        onChange={(status) => onChange({ status })}
+      />
       <Select
         aria-label="Financial request type"
+        options={{ all: 'Loans and payments', loan: 'Loan applications', payment: 'Payment requests' }}
         value={filter.kind}
-        onChange={({ currentTarget }) => onChange({ kind: currentTarget.value as Filter['kind'] })}
-      >
-        <option value="all">Loans and payments</option>
-        <option value="loan">Loan applications</option>
-        <option value="payment">Payment requests</option>
-      </Select>
+        onChange={(kind) => onChange({ kind })}
+      />
       <Button variant="ghost" onClick={() => onChange(noFilter)}>
         Clear request filters
       </Button>

@@ -146,16 +146,14 @@ export function LootSummary({ open, saved }: { open: OpenEncounter; saved: Encou
         <FormEntry label="Link to session (optional)">
           <Select
             disabled={isOff}
+            none="No session association"
+            options={(isCampaignOpen ? journal.sessions : []).map(({ id, name, startedAt }) => ({
+              value: id,
+              label: `${name} · ${formatDay(startedAt)}`,
+            }))}
             value={sessionId}
-            onChange={({ currentTarget }) => setSessionId(currentTarget.value)}
-          >
-            <option value="">No session association</option>
-            {(isCampaignOpen ? journal.sessions : []).map(({ id, name, startedAt }) => (
-              <option key={id} value={id}>
-                {name} · {formatDay(startedAt)}
-              </option>
-            ))}
-          </Select>
+            onChange={setSessionId}
+          />
         </FormEntry>
         {told ? (
           <p className="small">

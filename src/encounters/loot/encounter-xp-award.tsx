@@ -169,16 +169,11 @@ function XpAmount({ encounter, choice, onChange, nameOf }: XpAmountProps) {
           <FormEntry label={`Remainder: ${formatCount(plan.remainder)} XP`}>
             <Select
               aria-label="Who gets the XP remainder"
+              none="Keep it unawarded"
+              options={purseIds.map((id) => ({ value: id, label: `Give it to ${nameOf(id)}` }))}
               value={purseIds.includes(remainderTo) ? remainderTo : ''}
-              onChange={({ currentTarget }) => onChange({ remainderTo: currentTarget.value })}
-            >
-              <option value="">Keep it unawarded</option>
-              {purseIds.map((id) => (
-                <option key={id} value={id}>
-                  Give it to {nameOf(id)}
-                </option>
-              ))}
-            </Select>
+              onChange={(remainderTo) => onChange({ remainderTo })}
+            />
           </FormEntry>
           <p className="small hint">
             Each share is rounded down; nothing extra is given unless you choose who gets it.

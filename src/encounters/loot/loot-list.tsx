@@ -16,7 +16,7 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { plainText } from '#model/base/plain-text.ts'
 import { FormEntry } from '../form-entry.tsx'
 import { lootNameFieldId, LootRow } from './loot-row.tsx'
-import { RecipientOptions } from './recipient-select.tsx'
+import { recipientChoices } from './recipient-select.tsx'
 
 /** The treasure pool's fund can be chosen where the party has several. */
 interface PoolChoice {
@@ -97,12 +97,11 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
           <Select
             aria-label="Assign selected to…"
             disabled={selected.length === 0}
+            none="Assign selected to…"
+            options={recipientChoices(purses)}
             value=""
-            onChange={({ currentTarget: { value } }) => value && assign(selected, { purseId: value })}
-          >
-            <option value="">Assign selected to…</option>
-            <RecipientOptions purses={purses} />
-          </Select>
+            onChange={(purseId) => purseId && assign(selected, { purseId })}
+          />
           <Button
             variant="secondary"
             disabled={!pool.fund || selected.length === 0}
@@ -169,22 +168,16 @@ function PoolFund({ encounter, pool, change }: Pick<LootListProps, 'encounter' |
       <Select
         id={poolFundFieldId}
         aria-invalid={isLost}
-        value={isLost ? '' : (fund?.id ?? '')}
-        onChange={({ currentTarget: { value } }) =>
-          change(({ poolFundId: _, ...now }) => (value === usualId ? now : { ...now, poolFundId: value }))
+        prompt="Choose a party fund"
+        options={funds.map(({ id, name }) => ({
+          value: id,
+          label: `${name} (party fund${id === usualId ? ' · campaign default' : ''})`,
+        }))}
+        value={isLost ? '' : fund?.id}
+        onChange={(poolFundId) =>
+          change(({ poolFundId: _, ...now }) => (poolFundId === usualId ? now : { ...now, poolFundId }))
         }
-      >
-        {isLost && (
-          <option value="" disabled>
-            Choose a party fund
-          </option>
-        )}
-        {funds.map(({ id, name }) => (
-          <option key={id} value={id}>
-            {name} (party fund{id === usualId && ' · campaign default'})
-          </option>
-        ))}
-      </Select>
+      />
     </FormEntry>
   )
 }

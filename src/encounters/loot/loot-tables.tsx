@@ -94,32 +94,25 @@ function LootTableEditor({ open, table }: { open: OpenEncounter; table: Encounte
         </Button>
         <Select
           aria-label="Add catalog result"
+          none="Choose catalog item"
+          options={catalog}
           value=""
-          onChange={({ currentTarget: { value } }) => {
+          onChange={(value) => {
             const good = catalog.find((item) => item.id === value)
             if (good) add({ name: good.name, unitCopper: good.baseCopper, notes: good.notes, catalogId: good.id })
           }}
-        >
-          <option value="">Choose catalog item</option>
-          {catalog.map((good) => (
-            <option key={good.id} value={good.id}>
-              {good.name}
-            </option>
-          ))}
-        </Select>
+        />
       </div>
       <FormEntry label="Selected result (physical roll or DM choice)">
         <Select
-          value={selected ?? ''}
-          onChange={({ currentTarget: { value } }) => set({ selected: value === '' ? null : Number(value) })}
-        >
-          <option value="">Not resolved</option>
-          {entries.map(({ loot }, index) => (
-            <option key={loot.id} value={index}>
-              {index + 1}. {loot.name} × {loot.quantity}
-            </option>
-          ))}
-        </Select>
+          none="Not resolved"
+          options={entries.map(({ loot }, index) => ({
+            value: index,
+            label: `${index + 1}. ${loot.name} × ${loot.quantity}`,
+          }))}
+          value={selected}
+          onChange={(value) => set({ selected: value === '' ? null : value })}
+        />
       </FormEntry>
       <TableRoll open={open} table={table} />
     </fieldset>

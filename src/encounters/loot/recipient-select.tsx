@@ -1,12 +1,15 @@
 import type { ComponentPropsWithRef, ReactNode } from 'react'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { Select } from '#ui/controls/select.tsx'
+import { type Choice, Select } from '#ui/controls/select.tsx'
 import { FormEntry } from '../form-entry.tsx'
 
 /** Stands for the treasure pool where a purse could be chosen. */
 export const toPool = '__treasure_pool__'
 
-interface RecipientSelectProps extends Omit<ComponentPropsWithRef<'select'>, 'onChange'> {
+interface RecipientSelectProps extends Omit<
+  ComponentPropsWithRef<'select'>,
+  'value' | 'defaultValue' | 'onChange' | 'children'
+> {
   label: ReactNode
   purses: readonly Purse[]
   /** The fund of the treasure pool; null where there is none yet. Without it, nothing can go into the pool. */
@@ -28,24 +31,23 @@ export function RecipientSelect({
   const isKnown = value === toPool || purses.some(({ id }) => id === value)
   return (
     <FormEntry label={label} className={className ?? ''}>
-      <Select {...rest} value={isKnown ? value : ''} onChange={({ currentTarget }) => onChange(currentTarget.value)}>
-        <option value="">Choose recipient</option>
-        {poolFund !== undefined && (
-          <option value={toPool} disabled={poolFund === null}>
-            {poolFund === null ? 'Treasure pool (add a party fund first)' : `Treasure pool · ${poolFund}`}
-          </option>
-        )}
-        <RecipientOptions purses={purses} />
-      </Select>
+      <Select
+        {...rest}
+        none="Choose recipient"
+        options={[
+          poolFund !== undefined && {
+            value: toPool,
+            label: poolFund === null ? 'Treasure pool (add a party fund first)' : `Treasure pool · ${poolFund}`,
+            disabled: poolFund === null,
+          },
+          ...recipientChoices(purses),
+        ]}
+        value={isKnown ? value : ''}
+        onChange={onChange}
+      />
     </FormEntry>
   )
 }
 
-export function RecipientOptions({ purses }: { purses: readonly Purse[] }) {
-  return purses.map(({ id, name, kind }) => (
-    <option key={id} value={id}>
-      {name}
-      {kind === 'party' && ' · party inventory'}
-    </option>
-  ))
-}
+export const recipientChoices = (purses: readonly Purse[]): Choice[] =>
+  purses.map(({ id, name, kind }) => ({ value: id, label: kind === 'party' ? `${name} · party inventory` : name }))

@@ -23,14 +23,16 @@ interface PlaceSelectProps {
 
 export function PlaceSelect({ table, value, onChange, ...rest }: PlaceSelectProps) {
   return (
-    <Select {...rest} value={value ?? ''} onChange={({ currentTarget }) => onChange(currentTarget.value || undefined)}>
-      <option value="">No place</option>
-      {readMarket(table.journal.market).locations.map(({ id }) => (
-        <option key={id} value={id}>
-          {placeLabel(table, id)}
-        </option>
-      ))}
-    </Select>
+    <Select
+      {...rest}
+      none="No place"
+      options={readMarket(table.journal.market).locations.map(({ id }) => ({
+        value: id,
+        label: placeLabel(table, id),
+      }))}
+      value={value}
+      onChange={(value) => onChange(value || undefined)}
+    />
   )
 }
 
@@ -52,16 +54,11 @@ export function PinSelect({ table, value, onChange, label, hint }: PinSelectProp
   return (
     <FormField label={label} hint={hint}>
       <Select
+        none="No map pin"
+        options={pins.map(({ pin, name }) => ({ value: textOf(pin), label: name }))}
         value={value ? textOf(value) : ''}
-        onChange={({ currentTarget }) => onChange(pins.find(({ pin }) => textOf(pin) === currentTarget.value)?.pin)}
-      >
-        <option value="">No map pin</option>
-        {pins.map(({ pin, name }) => (
-          <option key={textOf(pin)} value={textOf(pin)}>
-            {name}
-          </option>
-        ))}
-      </Select>
+        onChange={(value) => onChange(pins.find(({ pin }) => textOf(pin) === value)?.pin)}
+      />
     </FormField>
   )
 }

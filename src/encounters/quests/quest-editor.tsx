@@ -280,17 +280,14 @@ function WrittenFields({ table, isNew, draft, change }: WrittenFieldsProps) {
       />
       <FormField label="Given by">
         <Select
-          value={draft.giverNpcId ?? ''}
-          onChange={({ currentTarget: { value } }) => change({ giverNpcId: value || undefined })}
-        >
-          <option value="">Nobody in particular</option>
-          {npcs.map(({ id, name, visible }) => (
-            <option key={id} value={id}>
-              {name}
-              {!visible && ' (hidden from players)'}
-            </option>
-          ))}
-        </Select>
+          none="Nobody in particular"
+          options={npcs.map(({ id, name, visible }) => ({
+            value: id,
+            label: `${name}${!visible ? ' (hidden from players)' : ''}`,
+          }))}
+          value={draft.giverNpcId}
+          onChange={(value) => change({ giverNpcId: value || undefined })}
+        />
       </FormField>
       <FormField label="Where" hint="Players see this place only if they can see the quest.">
         <PlaceSelect

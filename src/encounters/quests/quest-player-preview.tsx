@@ -35,13 +35,7 @@ export function QuestPlayerPreview({ table, quest }: { table: CampaignTable; que
       )}
       {characters.length > 1 && (
         <FormField label="See it as">
-          <Select value={purseId} onChange={({ currentTarget }) => setChosen(currentTarget.value)}>
-            {characters.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+          <Select options={characters} value={purseId} onChange={setChosen} />
         </FormField>
       )}
       {shown ? (

@@ -209,15 +209,12 @@ interface FactionSelectProps {
 
 function FactionSelect({ factions, none, onChange, ...rest }: FactionSelectProps) {
   return (
-    <Select {...rest} onChange={({ currentTarget }) => onChange(currentTarget.value)}>
-      <option value="">{none}</option>
-      {factions.map(({ id, name, hidden }) => (
-        <option key={id} value={id}>
-          {name}
-          {hidden && ' (hidden)'}
-        </option>
-      ))}
-    </Select>
+    <Select
+      {...rest}
+      none={none}
+      options={factions.map(({ id, name, hidden }) => ({ value: id, label: `${name}${hidden ? ' (hidden)' : ''}` }))}
+      onChange={onChange}
+    />
   )
 }
 
@@ -235,19 +232,19 @@ function WhoSelect({ table, party, value, onChange, ...rest }: WhoSelectProps) {
   const isListed = value === 'party' || options.some(({ who }) => who === value)
   const several = isListed ? [] : (JSON.parse(value) as string[])
   return (
-    <Select {...rest} value={value} onChange={({ currentTarget }) => onChange(currentTarget.value)}>
-      <option value="party">{party}</option>
-      {options.map(({ who, name }) => (
-        <option key={who} value={who}>
-          {name}
-        </option>
-      ))}
-      {!isListed && (
-        <option value={value}>
-          {several.map((id) => findById(table.purses, id)?.name ?? 'a character').join(', ')}
-        </option>
-      )}
-    </Select>
+    <Select
+      {...rest}
+      options={[
+        { value: 'party', label: party },
+        ...options.map(({ who, name }) => ({ value: who, label: name })),
+        !isListed && {
+          value,
+          label: several.map((id) => findById(table.purses, id)?.name ?? 'a character').join(', '),
+        },
+      ]}
+      value={value}
+      onChange={onChange}
+    />
   )
 }
 

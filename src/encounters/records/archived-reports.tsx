@@ -55,13 +55,10 @@ export function ArchivedReports({ reports, seat }: ArchivedReportsProps) {
       >
         <Select
           aria-label="Report availability"
+          options={{ all: 'All reports', readable: 'Readable', recovery: 'Needs recovery' }}
           value={availability}
-          onChange={({ currentTarget }) => setAvailability(currentTarget.value as Availability)}
-        >
-          <option value="all">All reports</option>
-          <option value="readable">Readable</option>
-          <option value="recovery">Needs recovery</option>
-        </Select>
+          onChange={setAvailability}
+        />
       </FilterLine>
       <p className="small hint">
         <FoundCount>

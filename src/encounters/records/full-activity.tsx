@@ -81,14 +81,15 @@ export function FullActivity({ rows, ledger, seat, isFirst }: FullActivityProps)
           />
         }
       >
-        <Select aria-label="Activity kind" value={kind} onChange={({ currentTarget }) => setKind(currentTarget.value)}>
-          <option value="all">All activity</option>
-          {kinds.map((name) => (
-            <option key={name} value={name}>
-              {name.charAt(0).toUpperCase() + name.slice(1)}
-            </option>
-          ))}
-        </Select>
+        <Select
+          aria-label="Activity kind"
+          options={[
+            { value: 'all', label: 'All activity' },
+            ...kinds.map((name) => ({ value: name, label: name.charAt(0).toUpperCase() + name.slice(1) })),
+          ]}
+          value={kind}
+          onChange={setKind}
+        />
         <LedgerCsvButton seat={seat} />
       </FilterLine>
       <HistorySearchNote list="ledger" active={isFiltered} />

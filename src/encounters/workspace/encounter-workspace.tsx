@@ -167,20 +167,16 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
             <div className="encounters-tools">
               <FormField label="Save in">
                 <Select
+                  options={list.campaigns.map((place) => ({
+                    value: place.code,
+                    label: `${place.name}${place.closed ? ' · closed' : ''}${!(place.code in placeHints) ? ` · ${place.code}` : ''}`,
+                  }))}
                   value={code}
-                  onChange={async ({ currentTarget: { value } }) => {
+                  onChange={async (value) => {
                     setPlace(value)
                     await show(undefined)
                   }}
-                >
-                  {list.campaigns.map((place) => (
-                    <option key={place.code} value={place.code}>
-                      {place.name}
-                      {place.closed && ' · closed'}
-                      {!(place.code in placeHints) && ` · ${place.code}`}
-                    </option>
-                  ))}
-                </Select>
+                />
               </FormField>
               <Button variant="secondary" disabled={!isOpenPlace} onClick={() => void create()}>
                 <FantasyIcon ui="Encounters" size={20} className="fantasy-icon--plain" /> New encounter

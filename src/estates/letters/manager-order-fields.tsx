@@ -40,15 +40,10 @@ export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsPr
     <>
       <FormField label="Manager instruction">
         <Select
+          options={kinds.map((kind) => ({ value: kind, label: instructions[kind] }))}
           value={value.kind}
-          onChange={({ currentTarget }) => set(firstOrder(currentTarget.value as ManagerOrder['kind'], own, economy))}
-        >
-          {kinds.map((kind) => (
-            <option key={kind} value={kind}>
-              {instructions[kind]}
-            </option>
-          ))}
-        </Select>
+          onChange={(value) => set(firstOrder(value, own, economy))}
+        />
       </FormField>
       {value.kind === 'message' && (
         <div className="work-wide">
@@ -149,14 +144,10 @@ function MarketFields({ economy, value, set }: MarketFieldsProps) {
       />
       <FormField label="Manager trade direction">
         <Select
+          options={{ buy: 'Buy into property storage', sell: 'Sell stored goods' }}
           value={value.direction}
-          onChange={({ currentTarget }) =>
-            set({ ...value, direction: currentTarget.value === 'sell' ? 'sell' : 'buy' })
-          }
-        >
-          <option value="buy">Buy into property storage</option>
-          <option value="sell">Sell stored goods</option>
-        </Select>
+          onChange={(direction) => set({ ...value, direction })}
+        />
       </FormField>
       <NumberField
         label="Commodity quantity"

@@ -114,16 +114,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
         set={(enabled) => change({ enabled })}
       />
       <FormField label="Storage access">
-        <Select
-          value={access}
-          onChange={({ currentTarget }) => change({ access: currentTarget.value as PropertySite['access'] })}
-        >
-          {Object.entries(accessLabels).map(([value, label]) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </Select>
+        <Select options={accessLabels} value={access} onChange={(access) => change({ access })} />
       </FormField>
       {access === 'selected' && (
         <div className="work-ticks">

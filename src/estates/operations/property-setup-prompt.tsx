@@ -39,14 +39,15 @@ export function PropertySetupPrompt({ need, state: { templates } }: PropertySetu
         {templates.length === 0 && ' Create or import a property template in the DM estate workshop first.'}
       </p>
       <FormField label="Operations template for this property">
-        <Select value={templateKey} onChange={({ currentTarget }) => setTemplateKey(currentTarget.value)}>
-          <option value="">Choose a template</option>
-          {templates.map(({ key, name }) => (
-            <option key={key} value={key}>
-              {key === suggested?.key ? `${name} (suggested)` : name}
-            </option>
-          ))}
-        </Select>
+        <Select
+          none="Choose a template"
+          options={templates.map(({ key, name }) => ({
+            value: key,
+            label: key === suggested?.key ? `${name} (suggested)` : name,
+          }))}
+          value={templateKey}
+          onChange={setTemplateKey}
+        />
       </FormField>
     </PropertyCommandForm>
   )

@@ -167,13 +167,10 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
         </FormField>
         <FormField label="Listing status">
           <Select
+            options={{ available: 'For sale', reserved: 'Reserved', withdrawn: 'Withdrawn' }}
             value={draft.status}
-            onChange={({ currentTarget }) => change({ status: currentTarget.value as ListingDraft['status'] })}
-          >
-            <option value="available">For sale</option>
-            <option value="reserved">Reserved</option>
-            <option value="withdrawn">Withdrawn</option>
-          </Select>
+            onChange={(status) => change({ status })}
+          />
         </FormField>
         <FormField label="Listing quantity" hint="Leave blank for unlimited.">
           <TextInput

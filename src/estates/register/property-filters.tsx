@@ -11,7 +11,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { type Choices, Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import type { ListingFilters } from './find-listings.ts'
 
@@ -19,8 +19,16 @@ const everywhere = [
   { value: '', label: 'All locations' },
   { value: 'campaignwide', label: 'Campaignwide' },
 ]
-const availabilities = { available: 'For sale', reserved: 'Reserved', all: 'All listings' }
-const availabilitiesForDm = { ...availabilities, sold: 'Sold out', withdrawn: 'Withdrawn' }
+const availabilities = [
+  { value: 'available', label: 'For sale' },
+  { value: 'reserved', label: 'Reserved' },
+  { value: 'all', label: 'All listings' },
+] as const
+const availabilitiesForDm = [
+  ...availabilities,
+  { value: 'sold', label: 'Sold out' },
+  { value: 'withdrawn', label: 'Withdrawn' },
+] as const
 const sorts = { name: 'Name · A–Z', low: 'Asking price · low to high', high: 'Asking price · high to low' }
 
 interface PropertyFiltersProps {
@@ -40,18 +48,17 @@ export function PropertyFilters(props: PropertyFiltersProps) {
   const { filters, onChange, isDm, market, purses, buyer, onBuyer, children } = props
   const [isOpen, setOpen] = useState(false)
   const moreId = useId()
-  const choice = (label: string, name: 'type' | 'condition' | 'availability' | 'sort', options: object) => (
+  const choice = <Name extends 'type' | 'condition' | 'availability' | 'sort'>(
+    label: string,
+    name: Name,
+    options: Choices<ListingFilters[Name]>,
+  ) => (
     <Select
       aria-label={label}
+      options={options}
       value={filters[name]}
-      onChange={({ currentTarget }) => onChange({ [name]: currentTarget.value })}
-    >
-      {Object.entries(options).map(([value, text]) => (
-        <option key={value} value={value}>
-          {text}
-        </option>
-      ))}
-    </Select>
+      onChange={(value) => onChange({ [name]: value })}
+    />
   )
   return (
     <div className="property-tools">

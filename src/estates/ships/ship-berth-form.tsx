@@ -58,16 +58,7 @@ export function ShipBerthForm({ holding, vessel }: ShipProps) {
           set={(next) => plan.change({ facilityId: next })}
         />
         <FormField label="Ship storage mode">
-          <Select
-            value={plan.draft.mode}
-            onChange={({ currentTarget }) => plan.change({ mode: currentTarget.value as BerthMode })}
-          >
-            {Object.entries(modeLabels).map(([value, label]) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
-          </Select>
+          <Select options={modeLabels} value={plan.draft.mode} onChange={(mode) => plan.change({ mode })} />
         </FormField>
         <p className="small hint work-wide">
           Dry/yard storage requires a facility. Launch afloat before proposing travel. Leaving pauses linked yard work.

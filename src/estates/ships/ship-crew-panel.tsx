@@ -146,15 +146,10 @@ function GroupBoardingForm({ holding, vessel }: ShipProps) {
       <FormField label="Group">
         <Select
           aria-label="Group to board"
+          options={groups.map(({ id, name, letter }) => ({ value: id, label: `${name} (group ${letter})` }))}
           value={chosen.id}
-          onChange={({ currentTarget }) => plan.change({ groupId: currentTarget.value })}
-        >
-          {groups.map(({ id, name, letter }) => (
-            <option key={id} value={id}>
-              {name} (group {letter})
-            </option>
-          ))}
-        </Select>
+          onChange={(groupId) => plan.change({ groupId })}
+        />
       </FormField>
       <p className="small hint">
         The group stays in the party (balances, pool, fairness) and travels with the ship’s voyages; shops ashore are

@@ -86,14 +86,10 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
     >
       <FormField label="Storage action">
         <Select
+          options={{ deposit: 'Deposit carried items', withdraw: 'Withdraw stored items' }}
           value={direction}
-          onChange={({ currentTarget }) =>
-            onChange({ direction: currentTarget.value as GoodsMove['direction'], lotId: undefined })
-          }
-        >
-          <option value="deposit">Deposit carried items</option>
-          <option value="withdraw">Withdraw stored items</option>
-        </Select>
+          onChange={(direction) => onChange({ direction, lotId: undefined })}
+        />
       </FormField>
       <RecordField
         label="Item lot"

@@ -42,10 +42,11 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
       onRecorded={release}
     >
       <FormField label="Correction action">
-        <Select value={action} onChange={({ currentTarget }) => setAction(currentTarget.value as typeof action)}>
-          <option value="adjust">Adjust remaining stage progress</option>
-          <option value="complete">Complete with a recorded DM override</option>
-        </Select>
+        <Select
+          options={{ adjust: 'Adjust remaining stage progress', complete: 'Complete with a recorded DM override' }}
+          value={action}
+          onChange={setAction}
+        />
       </FormField>
       <div className="work-pair">
         <NumberField

@@ -8,7 +8,6 @@ import { PriceFindList, type PriceFindWords } from '#market/book-prices/price-fi
 import { chosenPrices, findPrices, type PriceFind, showFaultyFind } from '#market/book-prices/price-finds.ts'
 import { useFinds } from '#market/book-prices/use-finds.ts'
 import { countOf } from '#model/base/text.ts'
-import { Options } from '#ui/controls/options.tsx'
 import { findById } from '#model/base/index-of-id.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -121,13 +120,12 @@ export function BookNamesPane() {
       <div className="book-choice">
         <FormField label="Book">
           <Select
+            none="Choose a book"
+            options={books.map(({ id, title }) => ({ value: id, label: title }))}
             value={book ? bookId : ''}
             disabled={isBusy}
-            onChange={({ currentTarget }) => void choose(currentTarget.value)}
-          >
-            <option value="">Choose a book</option>
-            <Options of={books.map(({ id, title }) => ({ value: id, label: title }))} />
-          </Select>
+            onChange={(value) => void choose(value)}
+          />
         </FormField>
         <Button variant="secondary" disabled={isBusy || !book} onClick={() => void read()}>
           {isBusy ? 'Reading…' : 'Read this book'}

@@ -2,7 +2,6 @@ import { useDeferredValue, useMemo, useState } from 'react'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { typedPrice } from '#market/editor/typed-stock.ts'
-import { Options } from '#ui/controls/options.tsx'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { optionLabel, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
@@ -65,12 +64,10 @@ function Goods({ catalog }: { catalog: readonly CatalogItem[] }) {
       >
         <Select
           aria-label="Filter category"
+          options={[{ value: 'all', label: 'All categories' }, ...shopCategoryOptions]}
           value={category}
-          onChange={({ currentTarget }) => setCategory(currentTarget.value)}
-        >
-          <option value="all">All categories</option>
-          <Options of={shopCategoryOptions} />
-        </Select>
+          onChange={setCategory}
+        />
       </FilterLine>
       <p className="small hint catalog-count">
         <FoundCount>{shown.length} shown</FoundCount>

@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { Options } from '#ui/controls/options.tsx'
 import { rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
@@ -38,9 +37,7 @@ export function GenerateGoods() {
       <div className="generate-goods">
         <p className="small hint">Generated items with list prices. No PDF required.</p>
         <FormField label="Generated category">
-          <Select value={category} onChange={({ currentTarget }) => setCategory(currentTarget.value as MarketCategory)}>
-            <Options of={shopCategoryOptions} />
-          </Select>
+          <Select options={shopCategoryOptions} value={category} onChange={setCategory} />
         </FormField>
         <div className="generate-rarities">
           {rarityOptions.map(({ value, label }) => (

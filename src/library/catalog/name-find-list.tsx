@@ -1,9 +1,8 @@
 import { memo } from 'react'
 import { ChooseAll } from '#market/book-prices/choose-all.tsx'
 import type { Find } from '#market/book-prices/use-finds.ts'
-import { Options } from '#ui/controls/options.tsx'
 import { nameKindOptions } from '#model/records/option-lists.ts'
-import type { NameCandidate, NameKind } from '#storage/rules/book-reading/extract-book-names.ts'
+import type { NameCandidate } from '#storage/rules/book-reading/extract-book-names.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Select } from '#ui/controls/select.tsx'
 
@@ -31,11 +30,10 @@ export const NameFindList = memo(function NameFindList({ finds, onChange }: Name
             />
             <Select
               aria-label={`Kind of ${name}`}
+              options={nameKindOptions}
               value={kind}
-              onChange={({ currentTarget }) => onChange(id, { kind: currentTarget.value as NameKind })}
-            >
-              <Options of={nameKindOptions} />
-            </Select>
+              onChange={(kind) => onChange(id, { kind })}
+            />
           </li>
         ))}
       </ul>

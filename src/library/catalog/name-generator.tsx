@@ -4,7 +4,6 @@ import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
-import { Options } from '#ui/controls/options.tsx'
 import { nameKindOptions, optionLabel } from '#model/records/option-lists.ts'
 import { generateNames, nameStyleOptions } from '#model/rules/names/compose-name.ts'
 import { copyText } from '#platform/copy-text.ts'
@@ -31,14 +30,10 @@ export function NameGenerator() {
       </div>
       <div className="name-choices">
         <FormField label="Name kind">
-          <Select value={kind} onChange={({ currentTarget }) => setKind(currentTarget.value)}>
-            <Options of={nameKindOptions} />
-          </Select>
+          <Select options={nameKindOptions} value={kind} onChange={setKind} />
         </FormField>
         <FormField label="Style">
-          <Select value={style} onChange={({ currentTarget }) => setStyle(currentTarget.value)}>
-            <Options of={nameStyleOptions} />
-          </Select>
+          <Select options={nameStyleOptions} value={style} onChange={setStyle} />
         </FormField>
       </div>
       <Button onClick={() => setResult({ kind, style, names: generateNames(kind, style, Math.random) })}>

@@ -6,7 +6,6 @@ import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { typedPrice } from '#market/editor/typed-stock.ts'
-import { Options } from '#ui/controls/options.tsx'
 import { rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
@@ -79,20 +78,10 @@ export function NewGoodForm() {
           />
         </FormField>
         <FormField label="Category">
-          <Select
-            value={category}
-            onChange={({ currentTarget }) => setCategory(currentTarget.value as CatalogItem['category'])}
-          >
-            <Options of={shopCategoryOptions} />
-          </Select>
+          <Select options={shopCategoryOptions} value={category} onChange={setCategory} />
         </FormField>
         <FormField label="Rarity">
-          <Select
-            value={rarity}
-            onChange={({ currentTarget }) => setRarity(currentTarget.value as CatalogItem['rarity'])}
-          >
-            <Options of={rarityOptions} />
-          </Select>
+          <Select options={rarityOptions} value={rarity} onChange={setRarity} />
         </FormField>
         <ErrorLine>{fault}</ErrorLine>
         <Button type="submit" disabled={isBusy}>

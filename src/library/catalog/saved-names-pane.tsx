@@ -3,7 +3,6 @@ import { type SubmitEvent, useState } from 'react'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { Options } from '#ui/controls/options.tsx'
 import { nameKindOptions, optionLabel } from '#model/records/option-lists.ts'
 import { randomPersonName, randomShopName, randomTownName } from '#model/rules/names/random-names.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -36,12 +35,10 @@ export function SavedNamesPane() {
         <div className="name-filter">
           <Select
             aria-label="Filter names"
+            options={[{ value: 'all', label: 'All kinds' }, ...nameKindOptions]}
             value={filter}
-            onChange={({ currentTarget }) => setFilter(currentTarget.value)}
-          >
-            <option value="all">All kinds</option>
-            <Options of={nameKindOptions} />
-          </Select>
+            onChange={setFilter}
+          />
         </div>
         {goods && shown.length === 0 && (
           <p className="hint py-4">
@@ -102,9 +99,7 @@ function NewNameForm() {
         <Dices className="ico" aria-hidden />
       </IconButton>
       <FormField label="Name kind">
-        <Select value={kind} onChange={({ currentTarget }) => setKind(currentTarget.value)}>
-          <Options of={nameKindOptions} />
-        </Select>
+        <Select options={nameKindOptions} value={kind} onChange={setKind} />
       </FormField>
       <Button type="submit" variant="secondary">
         Save name

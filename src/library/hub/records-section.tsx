@@ -66,14 +66,11 @@ export function RecordsSection({ records, search, wanted }: RecordsSectionProps)
         <div className="library-found-by">
           <Select
             aria-label="Library record type"
+            none="All records"
+            options={kinds}
             value={kind}
-            onChange={({ currentTarget }) => setChosen(currentTarget.value)}
-          >
-            <option value="">All records</option>
-            {kinds.map((name) => (
-              <option key={name}>{name}</option>
-            ))}
-          </Select>
+            onChange={setChosen}
+          />
           <p className="small hint">
             <FoundCount>
               <strong>{matches.length}</strong> matching {matches.length === 1 ? 'entry' : 'entries'}

@@ -36,16 +36,14 @@ export function ImportedPacks({ packs, chosen, onChoose, form }: ImportedPacksPr
       <div className="packs-tools">
         <Select
           aria-label="Imported pack"
+          options={packs.map((candidate) => ({
+            value: resourcePackIdentity(candidate),
+            label: `${candidate.title} · ${candidate.revision}`,
+          }))}
           value={identity}
           disabled={form.isBusy}
-          onChange={({ currentTarget }) => onChoose(currentTarget.value)}
-        >
-          {packs.map((candidate) => (
-            <option key={resourcePackIdentity(candidate)} value={resourcePackIdentity(candidate)}>
-              {candidate.title} · {candidate.revision}
-            </option>
-          ))}
-        </Select>
+          onChange={onChoose}
+        />
         <Button variant="secondary" onClick={() => void downloadJson(`${pack.id}-${pack.revision}.json`, pack)}>
           Export resource pack
         </Button>

@@ -49,16 +49,11 @@ export function ConnectionsForm({ map, table, connected, save, done }: Connectio
         hint="Defaults require a linked location in the map editor. Parent maps organize navigation; opening a map does not move the party."
       >
         <Select
+          none="Choose explicitly when several maps exist"
+          options={purposes}
           value={purpose}
-          onChange={({ currentTarget }) => setDraft({ ...draft, purpose: currentTarget.value as MapPurpose | '' })}
-        >
-          <option value="">Choose explicitly when several maps exist</option>
-          {Object.entries(purposes).map(([value, label]) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </Select>
+          onChange={(purpose) => setDraft({ ...draft, purpose })}
+        />
       </FormField>
     </WorldActionForm>
   )

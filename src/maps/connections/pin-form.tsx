@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { must } from '#model/base/refusal.ts'
 import type { RecordPlacement } from '#model/records/world/connected-map.ts'
-import { pinRecordKinds, type RecordReference } from '#model/records/world/record-reference.ts'
+import type { RecordReference } from '#model/records/world/record-reference.ts'
 import { pinnableRecords } from '#model/rules/maps/placed-records.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
@@ -69,19 +69,14 @@ export function PinForm(props: ConnectionFormProps) {
       >
         <FormField label="Record type">
           <Select
+            options={kindNames}
             value={kind}
-            onChange={({ currentTarget }) => {
-              setKind(currentTarget.value as RecordReference['kind'])
+            onChange={(value) => {
+              setKind(value)
               setRecordId('')
               setLabel('')
             }}
-          >
-            {pinRecordKinds.map((each) => (
-              <option key={each} value={each}>
-                {kindNames[each]}
-              </option>
-            ))}
-          </Select>
+          />
         </FormField>
         <FormField label="Record">
           <SearchSelect

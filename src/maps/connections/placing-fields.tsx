@@ -21,13 +21,7 @@ export function PlacingFields(props: PlacingFieldsProps) {
   return (
     <>
       <FormField label={label} hint={hint}>
-        <Select
-          value={visibility}
-          onChange={({ currentTarget }) => setVisibility(currentTarget.value === 'dm' ? 'dm' : 'party')}
-        >
-          <option value="party">{shared}</option>
-          <option value="dm">DM only</option>
-        </Select>
+        <Select options={{ party: shared, dm: 'DM only' }} value={visibility} onChange={setVisibility} />
       </FormField>
       {!only && (
         <div className="map-position">

@@ -21,7 +21,7 @@ import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { ClashChoice } from '#shell/drafts/clash-choice.tsx'
 import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
-import { LocationOptions } from '#shell/location-options.tsx'
+import { locationChoices } from '#shell/location-options.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
@@ -170,44 +170,29 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
             </FormField>
             <FormField label="Map category">
               <Select
+                options={mapKinds.map((kind) => ({ value: kind, label: kind.charAt(0).toUpperCase() + kind.slice(1) }))}
                 value={effectiveMapType(draft, table)}
-                onChange={({ currentTarget }) =>
-                  change({ type: mapKinds.find((kind) => kind === currentTarget.value) })
-                }
-              >
-                {mapKinds.map((kind) => (
-                  <option key={kind} value={kind}>
-                    {kind.charAt(0).toUpperCase() + kind.slice(1)}
-                  </option>
-                ))}
-              </Select>
+                onChange={(type) => change({ type })}
+              />
             </FormField>
             <FormField label="Linked property / ship">
               <Select
-                value={draft.propertyId ?? ''}
-                onChange={({ currentTarget: { value } }) =>
-                  setDraft(({ propertyId: _, ...latest }) => ({ ...latest, ...(value && { propertyId: value }) }))
+                none="No property link"
+                options={pinnableRecords(table, 'property').toSorted((a, b) => compareNames(a.name, b.name))}
+                value={draft.propertyId}
+                onChange={(propertyId) =>
+                  setDraft(({ propertyId: _, ...latest }) => ({ ...latest, ...(propertyId && { propertyId }) }))
                 }
-              >
-                <option value="">No property link</option>
-                {pinnableRecords(table, 'property')
-                  .toSorted((a, b) => compareNames(a.name, b.name))
-                  .map(({ id, name }) => (
-                    <option key={id} value={id}>
-                      {name}
-                    </option>
-                  ))}
-              </Select>
+              />
             </FormField>
             <CombatGridSettings map={draft} change={setDraft} />
             <FormField label="Map location">
               <Select
-                value={draft.locationId ?? ''}
-                onChange={({ currentTarget }) => change({ locationId: currentTarget.value || null })}
-              >
-                <option value="">World / campaign map</option>
-                <LocationOptions market={market} />
-              </Select>
+                none="World / campaign map"
+                options={locationChoices(market)}
+                value={draft.locationId}
+                onChange={(value) => change({ locationId: value || null })}
+              />
             </FormField>
             <CheckboxRow
               label="Share this map image with players"

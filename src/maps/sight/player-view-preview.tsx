@@ -27,14 +27,11 @@ export function PlayerViewPreview({ map, table }: { map: MapRecord; table: Campa
   return (
     <section aria-label="Player-view preview" className="player-view">
       <FormField label="Preview audience">
-        <Select value={audience} onChange={({ currentTarget }) => setAudience(currentTarget.value)}>
-          <option value={party}>Shared party / optional display</option>
-          {characters.map(({ id, name }) => (
-            <option key={id} value={id}>
-              {name}
-            </option>
-          ))}
-        </Select>
+        <Select
+          options={[{ value: party, label: 'Shared party / optional display' }, ...characters]}
+          value={audience}
+          onChange={setAudience}
+        />
       </FormField>
       {!map.visible && <p>This map is private. Players cannot open it until shared.</p>}
       {shown.address ? (

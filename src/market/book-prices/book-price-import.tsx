@@ -125,16 +125,10 @@ function StockShop({ finds, bookTitle, onDone }: StockShopProps) {
     <FootBar label="Shop for the chosen prices" className="price-finds-shop">
       <Select
         aria-label="Shop for the chosen prices"
+        options={[{ value: newShop, label: 'New shop' }, ...shops]}
         value={shopId}
-        onChange={({ currentTarget }) => setChosenShop(currentTarget.value)}
-      >
-        <option value={newShop}>New shop</option>
-        {shops.map((shop) => (
-          <option key={shop.id} value={shop.id}>
-            {shop.name}
-          </option>
-        ))}
-      </Select>
+        onChange={setChosenShop}
+      />
       {shopId === newShop && (
         <TextInput
           aria-label="New shop name"

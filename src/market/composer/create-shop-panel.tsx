@@ -17,7 +17,7 @@ import { onePress } from '#platform/one-press.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { LocationImageField } from '#shell/location-image-field.tsx'
-import { LocationOptions } from '#shell/location-options.tsx'
+import { locationChoices } from '#shell/location-options.tsx'
 import { generateStock, matchingGoods } from '#storage/rules/stock-generator.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -143,12 +143,11 @@ export function CreateShopPanel() {
             <FormField label="Shop availability" hint={defaults && defaultsText(defaults)}>
               <Select
                 aria-label="New shop availability"
+                none="Campaignwide · available everywhere"
+                options={market ? locationChoices(market) : []}
                 value={locationId}
-                onChange={({ currentTarget }) => draft.chooseLocation(currentTarget.value)}
-              >
-                <option value="">Campaignwide · available everywhere</option>
-                {market && <LocationOptions market={market} />}
-              </Select>
+                onChange={draft.chooseLocation}
+              />
             </FormField>
             <div className="composer-two">
               <LocationImageField

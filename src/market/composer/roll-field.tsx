@@ -33,14 +33,7 @@ export function RollField({ label, value, onChange, onRoll, rollLabel, placehold
         <Dices className="ico" aria-hidden />
       </IconButton>
       {saved.names.length > 0 && (
-        <Select aria-label={saved.label} value="" onChange={({ currentTarget }) => onChange(currentTarget.value)}>
-          <option value="">{saved.prompt}</option>
-          {saved.names.map((name, place) => (
-            <option key={place} value={name}>
-              {name}
-            </option>
-          ))}
-        </Select>
+        <Select aria-label={saved.label} none={saved.prompt} options={saved.names} value="" onChange={onChange} />
       )}
     </div>
   )

@@ -64,13 +64,14 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
       </fieldset>
       <FormField label="Item variety" hint={`${count} Choose Mixed market to include every shop category.`}>
         <Select
+          options={{
+            suggested: 'Suggested assortment',
+            count: 'Choose number of item types',
+            all: 'Every matching catalog item',
+          }}
           value={selection}
-          onChange={({ currentTarget }) => onChange({ selection: currentTarget.value as StockDraft['selection'] })}
-        >
-          <option value="suggested">Suggested assortment</option>
-          <option value="count">Choose number of item types</option>
-          <option value="all">Every matching catalog item</option>
-        </Select>
+          onChange={(selection) => onChange({ selection })}
+        />
       </FormField>
       {selection === 'count' && (
         <CountField
@@ -83,13 +84,10 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
       )}
       <FormField label="Stock quantities">
         <Select
+          options={{ suggested: 'Suggested units per item', fixed: 'Set units per item', unlimited: 'Unlimited stock' }}
           value={quantities}
-          onChange={({ currentTarget }) => onChange({ quantities: currentTarget.value as StockDraft['quantities'] })}
-        >
-          <option value="suggested">Suggested units per item</option>
-          <option value="fixed">Set units per item</option>
-          <option value="unlimited">Unlimited stock</option>
-        </Select>
+          onChange={(quantities) => onChange({ quantities })}
+        />
       </FormField>
       {quantities === 'suggested' && (
         <RangeField

@@ -13,7 +13,6 @@ import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { stockLineFromCatalog } from '#storage/rules/stock-line-from-catalog.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { Options } from '#ui/controls/options.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -95,20 +94,16 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
       >
         <Select
           aria-label="Catalog stock category"
+          options={[{ value: 'all', label: 'All categories' }, ...shopCategoryOptions]}
           value={filter.category}
-          onChange={({ currentTarget }) => setFilter({ ...filter, category: currentTarget.value })}
-        >
-          <option value="all">All categories</option>
-          <Options of={shopCategoryOptions} />
-        </Select>
+          onChange={(category) => setFilter({ ...filter, category })}
+        />
         <Select
           aria-label="Catalog stock rarity"
+          options={[{ value: 'all', label: 'All rarities' }, ...rarityOptions]}
           value={filter.rarity}
-          onChange={({ currentTarget }) => setFilter({ ...filter, rarity: currentTarget.value })}
-        >
-          <option value="all">All rarities</option>
-          <Options of={rarityOptions} />
-        </Select>
+          onChange={(rarity) => setFilter({ ...filter, rarity })}
+        />
       </FilterLine>
       <div className="catalog-selection">
         <Button

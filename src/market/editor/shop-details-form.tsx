@@ -9,7 +9,7 @@ import { hasMerchantPurse } from '#model/rules/market/merchant-purse.ts'
 import { recordSpots } from '#model/rules/maps/record-spots.ts'
 import { onePress } from '#platform/one-press.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
-import { LocationOptions } from '#shell/location-options.tsx'
+import { locationChoices } from '#shell/location-options.tsx'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -97,12 +97,11 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
             hint="A shop assigned to a region, city or town is also available in its areas. Its address, stock and trading rules stay configured here."
           >
             <Select
-              value={placeId ?? ''}
-              onChange={({ currentTarget }) => whereabouts.locationId.set(currentTarget.value || null)}
-            >
-              <option value="">Campaignwide · available everywhere</option>
-              {market && <LocationOptions market={market} />}
-            </Select>
+              none="Campaignwide · available everywhere"
+              options={market ? locationChoices(market) : []}
+              value={placeId}
+              onChange={(id) => whereabouts.locationId.set(id || null)}
+            />
           </FormField>
           {showsMaps && <MapRecordStrip reference={{ kind: 'shop', id: shop.id }} />}
         </FoldSection>

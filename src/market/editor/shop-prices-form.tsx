@@ -2,13 +2,12 @@ import { useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { marketCategoryOptions, optionLabel, shopCategoryOptions, wealthOptions } from '#model/records/option-lists.ts'
-import type { Shop, ShopCategory } from '#model/records/shops/shop.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
 import { rarityPriceText, realmSummary } from '#model/rules/prices/realm-text.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { ChipGroup } from '#ui/controls/chips.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Options } from '#ui/controls/options.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
@@ -76,11 +75,10 @@ export function ShopPricesForm({ shop }: { shop: Shop }) {
       <FoldSection look="line" title="What it sells and buys" hint={tradeText(shop, bought)}>
         <FormField label="Type of shop">
           <Select
+            options={marketCategoryOptions}
             value={shop.category}
-            onChange={({ currentTarget }) => void change({ category: currentTarget.value as ShopCategory })}
-          >
-            <Options of={marketCategoryOptions} />
-          </Select>
+            onChange={(category) => void change({ category })}
+          />
         </FormField>
         <SwitchRow
           label="DM exception: buy all item categories"

@@ -81,17 +81,14 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
         </FormField>
         <FormField label="Where">
           <Select
+            options={[
+              { value: 'realm', label: 'Whole realm' },
+              { value: 'location', label: 'One location (and its areas)', disabled: market.locations.length === 0 },
+              { value: 'shop', label: 'One shop', disabled: shops.length === 0 },
+            ]}
             value={values.where}
-            onChange={(chosen) => set({ where: chosen.currentTarget.value as MarketEventFormValues['where'] })}
-          >
-            <option value="realm">Whole realm</option>
-            <option value="location" disabled={market.locations.length === 0}>
-              One location (and its areas)
-            </option>
-            <option value="shop" disabled={shops.length === 0}>
-              One shop
-            </option>
-          </Select>
+            onChange={(where) => set({ where })}
+          />
         </FormField>
         {values.where === 'location' && (
           <FormField label="Location">
@@ -119,14 +116,12 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
           </FormField>
         )}
         <FormField label="Items">
-          <Select value={values.category} onChange={(chosen) => set({ category: chosen.currentTarget.value })}>
-            <option value="">All items</option>
-            {shopCategoryOptions.map(({ value, label }) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
-          </Select>
+          <Select
+            none="All items"
+            options={shopCategoryOptions}
+            value={values.category}
+            onChange={(category) => set({ category })}
+          />
         </FormField>
         <FormField label="Price multiplier" hint={multiplierHint(values.multiplier)}>
           <TextInput

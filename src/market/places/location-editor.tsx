@@ -127,17 +127,10 @@ export function LocationEditor({
       <fieldset disabled={isBusy} className="places-fields">
         <FormField label="Location type">
           <Select
+            options={marketLocationKinds.map((value) => ({ value, label: placeKindLabels[value] }))}
             value={kind}
-            onChange={({ currentTarget }) =>
-              set({ kind: currentTarget.value as MarketLocation['kind'], parentId: null })
-            }
-          >
-            {marketLocationKinds.map((value) => (
-              <option key={value} value={value}>
-                {placeKindLabels[value]}
-              </option>
-            ))}
-          </Select>
+            onChange={(kind) => set({ kind, parentId: null })}
+          />
         </FormField>
         {needsRegion && (
           <FormField label="Region" hint="There is none yet: name the one around it, and it is made along.">

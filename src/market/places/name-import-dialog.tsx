@@ -56,15 +56,10 @@ export function NameImportDialog({ market, open, onOpenChange }: NameImportDialo
           <div className="places-fields">
             <FormField label="Name type for a simple list">
               <Select
+                options={nameImportColumns.map((column) => ({ value: column, label: placeKindLabels[column] }))}
                 value={kind}
-                onChange={({ currentTarget }) => act.aim(currentTarget.value as NameImportRow['kind'])}
-              >
-                {nameImportColumns.map((column) => (
-                  <option key={column} value={column}>
-                    {placeKindLabels[column]}
-                  </option>
-                ))}
-              </Select>
+                onChange={(value) => act.aim(value)}
+              />
             </FormField>
             {kind !== 'region' && (
               <FormField label="Location for a simple list">

@@ -60,18 +60,10 @@ function LadderFields({ stored }: { stored: SettlementLadderChoice }) {
         <div className="places-wide max-w-md">
           <FormField label="Ladder">
             <Select
+              options={settlementLadderKeys.map((key) => ({ value: key, label: settlementLadderPresets[key].name }))}
               value={fields.ladder}
-              onChange={({ currentTarget }) => {
-                const ladder = currentTarget.value as SettlementLadderChoice['ladder']
-                set(fieldsOf(ladder === before.ladder ? before : { ladder, names: {} }))
-              }}
-            >
-              {settlementLadderKeys.map((key) => (
-                <option key={key} value={key}>
-                  {settlementLadderPresets[key].name}
-                </option>
-              ))}
-            </Select>
+              onChange={(ladder) => set(fieldsOf(ladder === before.ladder ? before : { ladder, names: {} }))}
+            />
           </FormField>
         </div>
         {tiers.map(({ id, name, wealth }) => (

@@ -18,7 +18,6 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
-import { Options } from '#ui/controls/options.tsx'
 import { useStoredDraft } from './use-stored-draft.ts'
 
 const salePolicyOptions = [
@@ -71,12 +70,7 @@ function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: read
       </p>
       <fieldset disabled={isBusy} className="grid gap-3">
         <FormField label="Per-item sale cap">
-          <Select
-            value={fields.sale}
-            onChange={({ currentTarget }) => set({ sale: currentTarget.value as LimitsFields['sale'] })}
-          >
-            <Options of={salePolicyOptions} />
-          </Select>
+          <Select options={salePolicyOptions} value={fields.sale} onChange={(sale) => set({ sale })} />
         </FormField>
         <CheckboxRow
           label="Cap new shops' generated stock by the place's size"
@@ -95,13 +89,10 @@ function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: read
             </FormField>
             <FormField label="Rarest generated stock">
               <Select
+                options={rarityOptions}
                 value={fields.maxRarity[id]}
-                onChange={({ currentTarget }) =>
-                  set({ maxRarity: { ...fields.maxRarity, [id]: currentTarget.value as Rarity } })
-                }
-              >
-                <Options of={rarityOptions} />
-              </Select>
+                onChange={(value) => set({ maxRarity: { ...fields.maxRarity, [id]: value } })}
+              />
             </FormField>
           </fieldset>
         ))}

@@ -19,7 +19,6 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { Options } from '#ui/controls/options.tsx'
 import { useStoredDraft } from './use-stored-draft.ts'
 
 interface SizeFields {
@@ -95,14 +94,7 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
       </div>
       <fieldset disabled={isBusy} className="places-fields">
         <FormField label="Size">
-          <Select value={fields.tier} onChange={({ currentTarget }) => set({ tier: currentTarget.value })}>
-            <option value="">No size set</option>
-            {tiers.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+          <Select none="No size set" options={tiers} value={fields.tier} onChange={(tier) => set({ tier })} />
         </FormField>
         {tier && (
           <>
@@ -116,12 +108,11 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
             </FormField>
             <FormField label="New shops' wealth">
               <Select
+                none={`From the size (${optionLabel(wealthOptions, tier.wealth)})`}
+                options={wealthOptions}
                 value={fields.wealth}
-                onChange={({ currentTarget }) => set({ wealth: currentTarget.value as SizeFields['wealth'] })}
-              >
-                <option value="">From the size ({optionLabel(wealthOptions, tier.wealth)})</option>
-                <Options of={wealthOptions} />
-              </Select>
+                onChange={(wealth) => set({ wealth })}
+              />
             </FormField>
             <FormField label="New shops' merchant purse, gp (blank: unlimited)">{money('purse')}</FormField>
             <FormField label="Refill on restock, gp (optional)">{money('refill')}</FormField>
@@ -134,12 +125,11 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
               label={`Rarest generated stock${settlements.limits?.rarityOff ? ' (the rarity cap is off)' : ''}`}
             >
               <Select
+                none={`From the size (${optionLabel(rarityOptions, tierMaxRarity(settlements, tier))})`}
+                options={rarityOptions}
                 value={fields.maxRarity}
-                onChange={({ currentTarget }) => set({ maxRarity: currentTarget.value as SizeFields['maxRarity'] })}
-              >
-                <option value="">From the size ({optionLabel(rarityOptions, tierMaxRarity(settlements, tier))})</option>
-                <Options of={rarityOptions} />
-              </Select>
+                onChange={(maxRarity) => set({ maxRarity })}
+              />
             </FormField>
           </>
         )}

@@ -110,16 +110,11 @@ function SwapStock({ shop, disabled, before }: StockFormProps) {
           ref={choice}
           aria-label="Swap stock to"
           disabled={lists.length === 0}
+          none={lists.length === 0 ? 'No shop lists yet' : 'Choose a list'}
+          options={lists.map(({ id, name, items }) => ({ value: id, label: `${name} · ${itemsText(items)}` }))}
           value={list ? listId : ''}
-          onChange={({ currentTarget }) => setListId(currentTarget.value)}
-        >
-          <option value="">{lists.length === 0 ? 'No shop lists yet' : 'Choose a list'}</option>
-          {lists.map(({ id, name, items }) => (
-            <option key={id} value={id}>
-              {name} · {itemsText(items)}
-            </option>
-          ))}
-        </Select>
+          onChange={setListId}
+        />
       </FormField>
       <Button variant="secondary" disabled={disabled || isBusy || !list} onClick={() => void swap()}>
         Swap stock

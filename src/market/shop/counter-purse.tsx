@@ -8,7 +8,7 @@ import { purseAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 
@@ -44,13 +44,14 @@ export function CounterPurse(props: CounterPurseProps) {
             </span>
           }
         >
-          <PurseSelect
-            purses={accounts}
-            describe={({ kind, name, coins }) =>
-              [kind === 'party' && 'Party', name, !isOnly && formatCopper(coinsToCopper(coins))]
+          <Select
+            required
+            options={accounts.map(({ id, kind, name, coins }) => ({
+              value: id,
+              label: [kind === 'party' && 'Party', name, !isOnly && formatCopper(coinsToCopper(coins))]
                 .filter(Boolean)
-                .join(' · ')
-            }
+                .join(' · '),
+            }))}
             value={payer?.id}
             onChange={onPayer}
             // With a single account there is nothing to choose: it reads like text.

@@ -15,15 +15,16 @@ import { BuyRow, type Counter } from './buy-row.tsx'
 
 interface StockFilter {
   query: string
-  stock: keyof typeof stockFilters
+  stock: keyof typeof stockLabels
   rarity: Rarity | 'all'
 }
 
-const stockFilters = {
-  all: { label: 'All stock', fits: () => true },
-  available: { label: 'In stock', fits: ({ quantity }: StockLine) => quantity !== 0 },
-  'sold-out': { label: 'Sold out', fits: ({ quantity }: StockLine) => quantity === 0 },
-  unlimited: { label: 'Unlimited', fits: ({ quantity }: StockLine) => quantity === null },
+const stockLabels = { all: 'All stock', available: 'In stock', 'sold-out': 'Sold out', unlimited: 'Unlimited' }
+const stockFits: Record<keyof typeof stockLabels, (line: StockLine) => boolean> = {
+  all: () => true,
+  available: ({ quantity }) => quantity !== 0,
+  'sold-out': ({ quantity }) => quantity === 0,
+  unlimited: ({ quantity }) => quantity === null,
 }
 
 const everything: StockFilter = { query: '', stock: 'all', rarity: 'all' }
@@ -80,27 +81,19 @@ export function ShopInventory({ shopId, counter, ways }: ShopInventoryProps) {
       >
         <Select
           aria-label="Inventory stock filter"
+          options={stockLabels}
           value={filter.stock}
-          onChange={({ currentTarget }) => change({ stock: currentTarget.value as StockFilter['stock'] })}
-        >
-          {Object.entries(stockFilters).map(([value, { label }]) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </Select>
+          onChange={(stock) => change({ stock })}
+        />
         <Select
           aria-label="Inventory rarity filter"
+          options={[
+            { value: 'all', label: 'All rarities' },
+            ...rarities.map((rarity) => ({ value: rarity, label: rarity.charAt(0).toUpperCase() + rarity.slice(1) })),
+          ]}
           value={filter.rarity}
-          onChange={({ currentTarget }) => change({ rarity: currentTarget.value as StockFilter['rarity'] })}
-        >
-          <option value="all">All rarities</option>
-          {rarities.map((rarity) => (
-            <option key={rarity} value={rarity}>
-              {rarity.charAt(0).toUpperCase() + rarity.slice(1)}
-            </option>
-          ))}
-        </Select>
+          onChange={(rarity) => change({ rarity })}
+        />
       </FilterLine>
       <FoundCount className="read-aloud">
         {formatCount(shown.length)} of {countOf(formatCount(lines.length), 'item type matches', 'item types match')}.
@@ -120,7 +113,7 @@ export function ShopInventory({ shopId, counter, ways }: ShopInventoryProps) {
 function matching(lines: readonly StockLine[], { query, stock, rarity }: StockFilter): readonly StockLine[] {
   const text = plainText(query.trim())
   if (!text && stock === 'all' && rarity === 'all') return lines
-  const { fits } = stockFilters[stock]
+  const fits = stockFits[stock]
   return lines.filter(
     (line) =>
       fits(line) &&

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { Suggestions } from '#ui/controls/suggestions.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MonitorJournalEntry } from './journal-entry.tsx'
 import { type Journal, readHistory, saveMonitorJson } from './use-journal.ts'
@@ -71,11 +72,7 @@ export function HistoryTab({ journal }: { journal: Journal }) {
             onChange={({ target }) => setSource(target.value)}
           />
         </FormField>
-        <datalist id="monitor-sources">
-          {usualSources.map((name) => (
-            <option key={name}>{name}</option>
-          ))}
-        </datalist>
+        <Suggestions id="monitor-sources" of={usualSources} />
         <Button type="submit" variant="secondary" disabled={isBusy}>
           Search logs
         </Button>

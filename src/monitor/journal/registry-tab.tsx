@@ -135,10 +135,7 @@ function RegisterForm({ journal }: FormProps) {
         <TextArea name="description" required maxLength={1000} />
       </FormField>
       <FormField label="Collection mode">
-        <Select name="mode">
-          <option value="external">External scheduled source</option>
-          <option value="event">Explicit events</option>
-        </Select>
+        <Select name="mode" options={{ external: 'External scheduled source', event: 'Explicit events' }} />
       </FormField>
       <FormField label="Expected interval (minutes; 0 for events)">
         <TextInput name="expected" type="number" inputMode="numeric" required min={0} max={10_080} defaultValue={30} />
@@ -177,14 +174,11 @@ function EntryForm({ journal, logs }: FormProps & { logs: readonly MonitorLog[] 
       onSend={recordMonitorEntry}
     >
       <FormField label="Registered log">
-        <Select name="source" required>
-          {logs.map(({ id, name, retired }) => (
-            <option key={id} value={id}>
-              {name}
-              {retired && ' (retired)'}
-            </option>
-          ))}
-        </Select>
+        <Select
+          name="source"
+          required
+          options={logs.map(({ id, name, retired }) => ({ value: id, label: `${name}${retired ? ' (retired)' : ''}` }))}
+        />
       </FormField>
       <FormField label="Persistent entry ID">
         <TextInput key={givenId} name="id" required maxLength={150} defaultValue={givenId} />

@@ -120,11 +120,7 @@ function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask |
         <TextInput name="phase" maxLength={160} defaultValue={current?.phase ?? 'Planning'} />
       </FormField>
       <FormField label="State">
-        <Select name="state" defaultValue={current?.state ?? 'active'}>
-          {states.map((state) => (
-            <option key={state}>{state}</option>
-          ))}
-        </Select>
+        <Select name="state" defaultValue={current?.state ?? 'active'} options={states} />
       </FormField>
       <FormField label="Latest meaningful progress">
         <TextArea name="progress" maxLength={1000} defaultValue={current?.progress} />

@@ -17,7 +17,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -228,7 +228,7 @@ export function AddLootForm(props: LinkedActionProps) {
           `${owner.name} gets it. Choose ${shared.name} for what belongs to all.`
         }
       >
-        <PurseSelect aria-label="Holding owner" purses={purses} value={owner?.id} onChange={setOwnerId} />
+        <Select required aria-label="Holding owner" options={purses} value={owner?.id} onChange={setOwnerId} />
       </FormField>
       {mayPool && (
         <CheckboxRow

@@ -6,7 +6,7 @@ import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ReceivedCoins } from '../split/received-coins.tsx'
@@ -55,9 +55,10 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
         />
       </FormField>
       <FormField label="Goes to">
-        <PurseSelect
+        <Select
+          required
           aria-label="Who gets the coins"
-          purses={purses}
+          options={purses}
           value={purse?.id}
           onChange={setChosen}
           {...(fundId === undefined && orNewFund)}

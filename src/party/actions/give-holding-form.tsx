@@ -7,7 +7,6 @@ import { readMoney } from '#model/base/money/read-money.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { PurseOptions, PurseSelect } from '#ui/controls/purse-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
@@ -78,28 +77,24 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
         <form className="grid gap-3" onSubmit={(event) => void submit(event)}>
           <div className="grid gap-3 sm:grid-cols-2">
             <FormField label="From">
-              <PurseSelect
+              <Select
+                required
                 aria-label="Give from"
-                purses={purses}
+                options={[...purses, { group: 'Away from the party', options: away }]}
                 value={from?.id}
                 onChange={(id) => {
                   setFrom(id)
                   setItem('')
                   setQuantity('1')
                 }}
-              >
-                {away.length > 0 && (
-                  <optgroup label="Away from the party">
-                    <PurseOptions purses={away} />
-                  </optgroup>
-                )}
-              </PurseSelect>
+              />
             </FormField>
             <FormField label="To">
-              <PurseSelect
+              <Select
+                required
                 aria-label="Give to"
                 data-autofocus={!to || undefined}
-                purses={recipients}
+                options={recipients}
                 value={to?.id}
                 onChange={setTo}
               />
@@ -118,16 +113,14 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
             <FormField label="Holding">
               <Select
                 aria-label="Holding to give"
-                value={item?.id ?? ''}
-                onChange={({ currentTarget }) => setItem(currentTarget.value)}
-              >
-                <option value="">No holding</option>
-                {offered.map((holding) => (
-                  <option key={holding.id} value={holding.id}>
-                    {holding.name} · × {holding.quantity}
-                  </option>
-                ))}
-              </Select>
+                none="No holding"
+                options={offered.map((holding) => ({
+                  value: holding.id,
+                  label: `${holding.name} · × ${holding.quantity}`,
+                }))}
+                value={item?.id}
+                onChange={setItem}
+              />
             </FormField>
             {item && (
               <FormField label="Quantity">

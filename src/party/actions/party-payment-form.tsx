@@ -10,7 +10,7 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ReceivedCoins } from '../split/received-coins.tsx'
 import type { LinkedActionProps } from './party-actions.ts'
@@ -59,7 +59,7 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
   return (
     <form className="grid gap-3" aria-busy={isBusy}>
       <FormField label="Account">
-        <PurseSelect aria-label="Funds for the payment" purses={purses} value={purse?.id} onChange={setChosen} />
+        <Select required aria-label="Funds for the payment" options={purses} value={purse?.id} onChange={setChosen} />
       </FormField>
       <FormField label="Amount">
         <MoneyInput

@@ -176,32 +176,25 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
           <FormField label="From">
             <Select
               aria-label="Sell from"
+              options={funds}
               value={fund.id}
-              onChange={({ currentTarget }) => {
-                setFundId(currentTarget.value)
+              onChange={(value) => {
+                setFundId(value)
                 setCounts({})
               }}
-            >
-              {funds.map(({ id, name }) => (
-                <option key={id} value={id}>
-                  {name}
-                </option>
-              ))}
-            </Select>
+            />
           </FormField>
         )}
         <FormField label="Sell at" hint={shopHint(table, [near.some(isOpen), far.some(isOpen)], others)}>
           <Select
             aria-label="Sell at"
-            value={shop?.id ?? ''}
-            onChange={({ currentTarget }) => setShopId(currentTarget.value)}
-          >
-            {open.map((each) => (
-              <option key={each.id} value={each.id}>
-                {[each.name, each.place, payText(each)].filter(Boolean).join(' · ')}
-              </option>
-            ))}
-          </Select>
+            options={open.map((each) => ({
+              value: each.id,
+              label: [each.name, each.place, payText(each)].filter(Boolean).join(' · '),
+            }))}
+            value={shop?.id}
+            onChange={setShopId}
+          />
         </FormField>
       </div>
       <fieldset>

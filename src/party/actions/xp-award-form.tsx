@@ -125,16 +125,11 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
         >
           <Select
             aria-label="Who gets the remainder"
-            value={plan.remainderTo ?? ''}
-            onChange={({ currentTarget }) => setRemainderId(currentTarget.value)}
-          >
-            <option value="">Keep it unawarded</option>
-            {plan.shares.map(({ purseId, name }) => (
-              <option key={purseId} value={purseId}>
-                Give it to {name}
-              </option>
-            ))}
-          </Select>
+            none="Keep it unawarded"
+            options={plan.shares.map(({ purseId, name }) => ({ value: purseId, label: `Give it to ${name}` }))}
+            value={plan.remainderTo}
+            onChange={setRemainderId}
+          />
         </FormField>
       )}
       <FormField label="What for (optional)">

@@ -12,7 +12,7 @@ import type { GroupSummary } from '#model/rules/party/group-summaries.ts'
 import { mergeProblem } from '#model/rules/party/merge-groups.ts'
 import { groupPlace } from '#model/rules/party/party-groups.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { LocationOptions } from '#shell/location-options.tsx'
+import { locationChoices } from '#shell/location-options.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -142,10 +142,12 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
             label={`Move ${name} to`}
             hint="Moves the group at once: no time passes and nothing is charged. Far places go by journey."
           >
-            <Select value={place} onChange={({ currentTarget }) => setPlace(currentTarget.value)}>
-              <option value="">No particular place</option>
-              <LocationOptions market={readMarket(table.journal.market)} />
-            </Select>
+            <Select
+              none="No particular place"
+              options={locationChoices(readMarket(table.journal.market))}
+              value={place}
+              onChange={setPlace}
+            />
           </FormField>
           <Button type="submit" className="justify-self-start" disabled={isBusy || (place || null) === locationId}>
             Move group here

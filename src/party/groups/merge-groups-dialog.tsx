@@ -63,13 +63,14 @@ export function MergeGroupsDialog({ table, initial, onClose }: MergeGroupsDialog
       </fieldset>
       {!problem && places.length > 1 && (
         <FormField label="Merged group is at">
-          <Select value={into ?? ''} onChange={({ currentTarget }) => setPlace(currentTarget.value || null)}>
-            {places.map((locationId) => (
-              <option key={locationId} value={locationId ?? ''}>
-                {pathOf(locationId) || 'No particular place'}
-              </option>
-            ))}
-          </Select>
+          <Select
+            options={places.map((locationId) => ({
+              value: locationId ?? '',
+              label: pathOf(locationId) || 'No particular place',
+            }))}
+            value={into}
+            onChange={(value) => setPlace(value || null)}
+          />
         </FormField>
       )}
       {problem ? (

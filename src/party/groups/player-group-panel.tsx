@@ -7,7 +7,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { type GroupSummary, myAndOtherGroups, placePath } from '#model/rules/party/group-summaries.ts'
 import { activeGroupId, isPartySplit, purseGroupId } from '#model/rules/party/party-groups.ts'
-import { LocationOptions } from '#shell/location-options.tsx'
+import { locationChoices } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -107,10 +107,12 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
       ) : (
         <>
           <FormField label="Where to">
-            <Select value={place} onChange={({ currentTarget }) => setPlace(currentTarget.value)}>
-              <option value="">Choose a place</option>
-              <LocationOptions market={readMarket(table.journal.market)} />
-            </Select>
+            <Select
+              none="Choose a place"
+              options={locationChoices(readMarket(table.journal.market))}
+              value={place}
+              onChange={setPlace}
+            />
           </FormField>
           <FormField label="Message to the DM (optional)">
             <TextInput

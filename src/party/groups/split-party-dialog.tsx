@@ -14,7 +14,7 @@ import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import { downtimeReturnLabel, placePath } from '#model/rules/party/group-summaries.ts'
 import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
-import { LocationOptions } from '#shell/location-options.tsx'
+import { locationChoices } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -172,12 +172,11 @@ function GroupsStep({ table, draft, groups, onChange, onReview, onClose }: Group
               hint="A different place moves the group at once: no time passes and nothing is charged, like Move party here. To travel with time and costs, keep them here and plan a journey for the group."
             >
               <Select
+                none={`Stays here: ${home}`}
+                options={locationChoices(readMarket(table.journal.market))}
                 value={group.locationId}
-                onChange={({ currentTarget }) => change({ locationId: currentTarget.value })}
-              >
-                <option value="">Stays here: {home}</option>
-                <LocationOptions market={readMarket(table.journal.market)} />
-              </Select>
+                onChange={(locationId) => change({ locationId })}
+              />
             </FormField>
           </GroupEditor>
         )

@@ -11,7 +11,6 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
-import { PurseOptions } from '#ui/controls/purse-select.tsx'
 import { categoriesOf, type CategoryOf, type InventoryGrouping } from './inventory-groups.ts'
 
 const view = 'inventory'
@@ -121,25 +120,21 @@ export function InventoryFilters({ filter, by, change, holders, categories, equi
           <Select
             aria-label="Holder"
             className="max-w-29 max-[20rem]:max-w-48"
+            none="Everyone"
+            options={holders}
             value={filter.holder}
-            onChange={({ currentTarget }) => change({ holder: currentTarget.value })}
-          >
-            <option value="">Everyone</option>
-            <PurseOptions purses={holders} />
-          </Select>
+            onChange={(holder) => change({ holder })}
+          />
         </>
       )}
       {categories.length > 1 && (
         <Select
           aria-label="Category"
+          none="All categories"
+          options={categories}
           value={filter.category}
-          onChange={({ currentTarget }) => change({ category: currentTarget.value })}
-        >
-          <option value="">All categories</option>
-          {categories.map((category) => (
-            <option key={category}>{category}</option>
-          ))}
-        </Select>
+          onChange={(category) => change({ category })}
+        />
       )}
       {equipped > 0 && (
         <ChipButton pressed={filter.equipped} onClick={() => change({ equipped: !filter.equipped })}>

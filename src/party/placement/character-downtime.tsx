@@ -128,15 +128,13 @@ function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void 
       <div className="placement-length">
         <FormField label="Duration unit">
           <Select
+            options={{ days: 'Elapsed campaign days (24 hours)', hours: 'Elapsed campaign hours' }}
             value={unit}
-            onChange={({ currentTarget }) => {
-              setUnit(currentTarget.value === 'hours' ? 'hours' : 'days')
+            onChange={(value) => {
+              setUnit(value)
               setAmount('1')
             }}
-          >
-            <option value="days">Elapsed campaign days (24 hours)</option>
-            <option value="hours">Elapsed campaign hours</option>
-          </Select>
+          />
         </FormField>
         <FormField label={label}>
           <TextInput

@@ -78,16 +78,14 @@ export function CharacterPlacementPanel({ selectedId = '', onSelect, onClose, np
       {isSlip && (
         <Select
           aria-label={prompt}
-          value={shown?.id ?? ''}
-          onChange={({ currentTarget }) => onSelect?.(currentTarget.value)}
-        >
-          <option value="">{prompt}</option>
-          {characters.map((purse) => (
-            <option key={purse.id} value={purse.id}>
-              {purse.name} · {stateText(table, purse)}
-            </option>
-          ))}
-        </Select>
+          none={prompt}
+          options={characters.map((purse) => ({
+            value: purse.id,
+            label: `${purse.name} · ${stateText(table, purse)}`,
+          }))}
+          value={shown?.id}
+          onChange={(value) => onSelect?.(value)}
+        />
       )}
       {!isSlip && shown && (
         <p className="small hint">

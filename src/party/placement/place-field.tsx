@@ -1,5 +1,5 @@
 import type { MarketState } from '#model/records/places/market-state.ts'
-import { LocationOptions } from '#shell/location-options.tsx'
+import { locationChoices } from '#shell/location-options.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 
@@ -16,13 +16,12 @@ export function PlaceField({ label, market, value, disabled, onChange }: PlaceFi
   return (
     <FormField label={label}>
       <Select
-        value={value ?? ''}
+        none="Unassigned / NPC list"
+        options={locationChoices(market)}
+        value={value}
         disabled={disabled}
-        onChange={({ currentTarget }) => onChange(currentTarget.value || null)}
-      >
-        <option value="">Unassigned / NPC list</option>
-        <LocationOptions market={market} />
-      </Select>
+        onChange={(value) => onChange(value || null)}
+      />
     </FormField>
   )
 }

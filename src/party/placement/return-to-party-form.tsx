@@ -154,13 +154,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
           />
         </FormField>
         <FormField label="To">
-          <Select value={fund?.id} onChange={({ currentTarget }) => choose({ fundId: currentTarget.value })}>
-            {partyFunds(table).map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+          <Select options={partyFunds(table)} value={fund?.id} onChange={(fundId) => choose({ fundId })} />
         </FormField>
         <SwitchRow
           label="Put the items in the treasure pool"

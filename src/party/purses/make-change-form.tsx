@@ -46,29 +46,19 @@ export function MakeChangeForm({ purse }: { purse: Purse }) {
         <FormField label="From">
           <Select
             aria-label="Exchange from"
+            options={choices.map((coin) => ({ value: coin, label: `${coinLabels[coin]} (${coin}) · ${coins[coin]}` }))}
             value={from}
-            onChange={({ currentTarget }) => setFrom(currentTarget.value as Coin)}
-          >
-            {choices.map((coin) => (
-              <option key={coin} value={coin}>
-                {coinLabels[coin]} ({coin}) · {coins[coin]}
-              </option>
-            ))}
-          </Select>
+            onChange={setFrom}
+          />
         </FormField>
         <div className="col-start-2">
           <FormField label="For">
             <Select
               aria-label="Exchange for"
+              options={choices.map((coin) => ({ value: coin, label: `${coinLabels[coin]} (${coin})` }))}
               value={to}
-              onChange={({ currentTarget }) => setTo(currentTarget.value as Coin)}
-            >
-              {choices.map((coin) => (
-                <option key={coin} value={coin}>
-                  {coinLabels[coin]} ({coin})
-                </option>
-              ))}
-            </Select>
+              onChange={setTo}
+            />
           </FormField>
         </div>
       </div>

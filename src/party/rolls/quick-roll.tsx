@@ -11,6 +11,7 @@ import { isEnter } from '#platform/is-enter.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { RollSlip } from '#shell/dice/roll-slip.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { readManualTotal, useSheetRoll } from './sheet-rolls.tsx'
@@ -96,16 +97,13 @@ export function QuickRoll({ open, label, kind, rollKey, isLine = false, isDisabl
       )}
       {hasModes && (
         <span className="quick-roll-mode" data-mode={mode}>
-          <select
+          <Select
             aria-label={`${label} mode`}
             disabled={isDisabled || isRolling}
+            options={['normal', 'advantage', 'disadvantage']}
             value={mode}
-            onChange={({ currentTarget }) => setMode(currentTarget.value as RollMode)}
-          >
-            <option>normal</option>
-            <option>advantage</option>
-            <option>disadvantage</option>
-          </select>
+            onChange={setMode}
+          />
           {modeIcons[mode]}
         </span>
       )}

@@ -130,18 +130,16 @@ export function AllSheets({ library, onCreated, onOpen }: AllSheetsProps) {
               {hosted.length > 0 && (
                 <Select
                   aria-label="DM campaign"
+                  options={[
+                    !hosted.some((campaign) => campaign.code === openCode) && {
+                      value: '',
+                      label: device?.name ?? 'This campaign',
+                    },
+                    ...hosted.map((campaign) => ({ value: campaign.code, label: libraryCampaignName(campaign) })),
+                  ]}
                   value={code}
-                  onChange={({ currentTarget }) => setChosen(currentTarget.value)}
-                >
-                  {!hosted.some((campaign) => campaign.code === openCode) && (
-                    <option value="">{device?.name ?? 'This campaign'}</option>
-                  )}
-                  {hosted.map((campaign) => (
-                    <option key={campaign.code} value={campaign.code}>
-                      {libraryCampaignName(campaign)}
-                    </option>
-                  ))}
-                </Select>
+                  onChange={setChosen}
+                />
               )}
             </div>
           )}

@@ -145,40 +145,35 @@ export function CampaignAssignment({ detail, open, campaigns, device, onChanged 
         <FormField label="Campaign">
           <Select
             aria-label="Assign campaign"
+            none="Standalone character"
+            options={[
+              !!deviceCode && !!device?.purses.length && { value: deviceCode, label: `${device.name} · this device` },
+              ...campaigns.map((each) => ({
+                value: each.code,
+                label: isGenericCampaignName(each.name)
+                  ? sharedCampaignLabel(each.code)
+                  : `${each.name} · ${each.code}`,
+              })),
+              !!campaign_code && !campaigns.some((each) => each.code === campaign_code) && campaign_code,
+            ]}
             value={code}
-            onChange={({ currentTarget }) => {
-              setCode(currentTarget.value)
+            onChange={(value) => {
+              setCode(value)
               // Players have one character, so there is nothing to choose.
-              const [first, ...others] = pursesIn(currentTarget.value)
+              const [first, ...others] = pursesIn(value)
               setPurseId(first && others.length === 0 ? first.id : '')
             }}
-          >
-            <option value="">Standalone character</option>
-            {device && device.purses.length > 0 && <option value={deviceCode}>{device.name} · this device</option>}
-            {campaigns.map((each) => (
-              <option key={each.code} value={each.code}>
-                {isGenericCampaignName(each.name) ? sharedCampaignLabel(each.code) : `${each.name} · ${each.code}`}
-              </option>
-            ))}
-            {campaign_code && !campaigns.some((each) => each.code === campaign_code) && (
-              <option value={campaign_code}>{campaign_code}</option>
-            )}
-          </Select>
+          />
         </FormField>
         {code && (
           <FormField label="Campaign character">
             <Select
               aria-label="Assign campaign character"
+              none="Choose controlled character"
+              options={purses}
               value={purseId}
-              onChange={({ currentTarget }) => setPurseId(currentTarget.value)}
-            >
-              <option value="">Choose controlled character</option>
-              {purses.map((purse) => (
-                <option key={purse.id} value={purse.id}>
-                  {purse.name}
-                </option>
-              ))}
-            </Select>
+              onChange={setPurseId}
+            />
           </FormField>
         )}
       </div>

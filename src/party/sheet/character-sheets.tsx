@@ -147,16 +147,11 @@ function Library({ library, characters, chosen, isOpen, onToggle, onChoose }: Li
         <FormField label="Character">
           <Select
             aria-label="Choose character"
-            value={chosen ?? ''}
-            onChange={({ currentTarget }) => void change(currentTarget.value)}
-          >
-            <option value="">Choose a character</option>
-            {characters.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+            none="Choose a character"
+            options={characters}
+            value={chosen}
+            onChange={(value) => void change(value)}
+          />
         </FormField>
         {hasAccount && (
           <>

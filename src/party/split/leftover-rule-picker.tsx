@@ -7,7 +7,6 @@ import { defaultRemainderRule, type SplitPlan } from '#model/rules/splits/plan-c
 import { Badge } from '#ui/controls/badge.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { PurseOptions } from '#ui/controls/purse-select.tsx'
 import './split.css'
 
 interface LeftoverRulePickerProps {
@@ -106,12 +105,11 @@ function LeftoverChoice(props: LeftoverRulePickerProps) {
     <Select
       aria-label={label}
       className="mb-2 ml-9 w-[calc(100%-2.25rem)]"
+      none={none}
+      options={purses}
       value={value}
-      onChange={({ currentTarget }) => onPurseId(currentTarget.value)}
-    >
-      {none && <option value="">{none}</option>}
-      <PurseOptions purses={purses} />
-    </Select>
+      onChange={onPurseId}
+    />
   )
   if (rule === 'recipient') return select('Leftover recipient', purseId, ticked, 'Choose a ticked character')
   if (rule !== 'party-fund' || table.purses.find((purse) => purse.id === sourceId)?.kind === 'party') return null

@@ -10,7 +10,6 @@ import { openRules } from '#platform/open-rules.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Options } from '#ui/controls/options.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -92,20 +91,16 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
         }}
       >
         <FormField label="Rules edition">
-          <Select value={edition} onChange={({ currentTarget }) => setEdition(currentTarget.value as Open5eEdition)}>
-            <Options of={editions} />
-          </Select>
+          <Select options={editions} value={edition} onChange={setEdition} />
         </FormField>
         <FormField label="Reference section">
-          <Select value={kind} onChange={({ currentTarget }) => setKind(currentTarget.value as Open5eKind)}>
-            {sections
+          <Select
+            options={sections
               .filter(({ value }) => !onSelect || isGood({ kind: value }))
-              .map(({ value, label }) => (
-                <option key={value} value={value} disabled={!access(referenceSectionFor(value)).allowed}>
-                  {label}
-                </option>
-              ))}
-          </Select>
+              .map(({ value, label }) => ({ value, label, disabled: !access(referenceSectionFor(value)).allowed }))}
+            value={kind}
+            onChange={setKind}
+          />
         </FormField>
         <FormField label="Search by name">
           <TextInput

@@ -13,7 +13,6 @@ import { MoneyInput } from '#ui/money/money-input.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Options } from '#ui/controls/options.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -102,12 +101,7 @@ function TakeOver({ entry, onSelect }: Open5eEntryCardProps) {
   return (
     <form className="open5e-take" onSubmit={(event) => void take(event)}>
       <FormField label={onSelect ? 'Item category' : 'Catalog category'}>
-        <Select
-          value={category}
-          onChange={({ currentTarget }) => setCategory(currentTarget.value as CatalogItem['category'])}
-        >
-          <Options of={shopCategoryOptions} />
-        </Select>
+        <Select options={shopCategoryOptions} value={category} onChange={setCategory} />
       </FormField>
       <FormField label={onSelect ? 'Loot value per item' : 'Shop list price'}>
         <MoneyInput placeholder="For example, 50 gp" value={price} onChange={setPrice} />

@@ -57,31 +57,23 @@ export function PlayerDisplayDialog(props: PlayerDisplayDialogProps) {
           label="Shared map"
           hint="Only maps marked visible to players can be selected. It shows what the whole party sees: what fog and sight hide stays hidden, and so do DM-only markers and tokens."
         >
-          <Select aria-label="Display map" value={mapId} onChange={(event) => chooseMap(event.currentTarget.value)}>
-            <option value="">No map</option>
-            {maps.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+          <Select aria-label="Display map" none="No map" options={maps} value={mapId} onChange={chooseMap} />
         </FormField>
         <FormField label="Campaign encounter">
           <Select
             aria-label="Display encounter"
+            none="No encounter"
+            options={[
+              ...encounters,
+              encounterId !== '' &&
+                !findById(encounters, encounterId) && {
+                  value: encounterId,
+                  label: encounter.detail?.body.name ?? 'Encounter',
+                },
+            ]}
             value={encounterId}
-            onChange={(event) => onChange({ encounterId: event.currentTarget.value })}
-          >
-            <option value="">No encounter</option>
-            {encounters.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-            {encounterId !== '' && !findById(encounters, encounterId) && (
-              <option value={encounterId}>{encounter.detail?.body.name ?? 'Encounter'}</option>
-            )}
-          </Select>
+            onChange={(encounterId) => onChange({ encounterId })}
+          />
         </FormField>
         {note && <p role="status">{note}</p>}
         {[encounter.message, ...errors].filter(Boolean).map((error) => (
@@ -176,15 +168,10 @@ function Camera({ settings, onChange }: ChoiceProps) {
       <FormField label="Rotation">
         <Select
           aria-label="Display rotation"
+          options={[0, 90, 180, 270].map((degrees) => ({ value: degrees, label: `${degrees}°` }))}
           value={rotation}
-          onChange={(event) => onChange({ rotation: Number(event.currentTarget.value) })}
-        >
-          {[0, 90, 180, 270].map((degrees) => (
-            <option key={degrees} value={degrees}>
-              {degrees}°
-            </option>
-          ))}
-        </Select>
+          onChange={(rotation) => onChange({ rotation })}
+        />
       </FormField>
       <Range label="Map zoom" min={25} max={400} value={zoom} onChange={(value) => onChange({ zoom: value })} />
       <Range label="Horizontal position" value={panX} onChange={(value) => onChange({ panX: value })} />

@@ -135,21 +135,17 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
       <FormField label="Encounter">
         <Select
           aria-label="Encounter for the creatures"
+          options={[
+            ownId !== undefined && !listed && { value: ownId, label: 'The encounter on this map' },
+            ...encounters.map(({ id, name }) => ({ value: id, label: id === ownId ? `${name} · on this map` : name })),
+            { value: '', label: 'New encounter' },
+          ]}
           value={encounterId}
-          onChange={({ currentTarget }) => {
+          onChange={(id) => {
             begun.current = undefined
-            choose(currentTarget.value)
+            choose(id)
           }}
-        >
-          {ownId !== undefined && !listed && <option value={ownId}>The encounter on this map</option>}
-          {encounters.map(({ id, name }) => (
-            <option key={id} value={id}>
-              {name}
-              {id === ownId && ' · on this map'}
-            </option>
-          ))}
-          <option value="">New encounter</option>
-        </Select>
+        />
       </FormField>
       <p className="small hint">
         Creatures join the encounter’s tracker and appear here hidden from players; reveal them when the fight begins.

@@ -280,41 +280,32 @@ function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsPro
       <FormField label="Saved encounter">
         <Select
           aria-label="Saved encounter to start"
+          none="Choose an encounter"
+          options={encounters.map(({ id, name, status }) => ({ value: id, label: `${name} · ${status}` }))}
           value={encounterId}
-          onChange={({ currentTarget }) => setPlan({ encounterId: currentTarget.value })}
-        >
-          <option value="">Choose an encounter</option>
-          {encounters.map(({ id, name, status }) => (
-            <option key={id} value={id}>
-              {name} · {status}
-            </option>
-          ))}
-        </Select>
+          onChange={(encounterId) => setPlan({ encounterId })}
+        />
       </FormField>
       {children}
       <FormField label="Encounter map">
         <Select
-          value={map?.id ?? ''}
-          onChange={({ currentTarget }) => setPlan({ map: findById(maps, currentTarget.value) })}
-        >
-          {maps.map(({ id, name, visible }) => (
-            <option key={id} value={id}>
-              {name}
-              {!visible && ' · DM only'}
-            </option>
-          ))}
-        </Select>
+          options={maps.map(({ id, name, visible }) => ({
+            value: id,
+            label: `${name}${!visible ? ' · DM only' : ''}`,
+          }))}
+          value={map?.id}
+          onChange={(value) => setPlan({ map: findById(maps, value) })}
+        />
       </FormField>
       <FormField label="Combat presentation">
         <Select
+          options={[
+            { value: 'theatre', label: 'Keep map view · theatre of the mind' },
+            { value: 'grid', label: 'Use this map’s calibrated grid', disabled: !map?.grid },
+          ]}
           value={mode}
-          onChange={({ currentTarget }) => setPlan({ mode: currentTarget.value === 'grid' ? 'grid' : 'theatre' })}
-        >
-          <option value="theatre">Keep map view · theatre of the mind</option>
-          <option value="grid" disabled={!map?.grid}>
-            Use this map’s calibrated grid
-          </option>
-        </Select>
+          onChange={(mode) => setPlan({ mode })}
+        />
       </FormField>
       {mode === 'grid' && map?.grid && (
         <CheckboxRow

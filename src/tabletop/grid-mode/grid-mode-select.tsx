@@ -7,13 +7,14 @@ export function GridModeSelect({ mode: { isOn, isBusy, set } }: { mode: GridMode
   return (
     <FormField label="Grid mode">
       <Select
-        value={isOn ? 'on' : 'off'}
+        options={[
+          { value: true, label: 'On · snap to squares' },
+          { value: false, label: 'Off · move freely' },
+        ]}
+        value={isOn}
         disabled={isBusy}
-        onChange={({ currentTarget }) => set(currentTarget.value === 'on')}
-      >
-        <option value="on">On · snap to squares</option>
-        <option value="off">Off · move freely</option>
-      </Select>
+        onChange={set}
+      />
     </FormField>
   )
 }

@@ -193,7 +193,7 @@ test.each([
   const { choose, places, stored } = await openMap(between, { snap: false })
   const before = [await places(), (await stored()).grid]
   choose('ana')
-  fireEvent.change(screen.getByLabelText('Grid mode'), { target: { value: 'on' } })
+  fireEvent.change(screen.getByLabelText('Grid mode'), { target: { value: 'true' } })
   fireEvent.click(await screen.findByRole('radio', { name: way }))
   press(confirm)
   await waitFor(async () => expect(mapTabletopSettings(await stored()).snap).toBe(true))

@@ -88,32 +88,21 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
         hint={token.kind === 'creature' && sizeClass ? 'From the SRD stat block. DM can override.' : 'DM can override.'}
       >
         <Select
+          options={tokenSizeClasses.map((each) => ({
+            value: each,
+            label: `${tokenSizeLabels[each]} · ${squaresText(tokenSizeSquares[each])}`,
+          }))}
           value={sizeClass ?? 'medium'}
-          onChange={({ currentTarget }) =>
-            set({ sizeClass: tokenSizeClasses.find((each) => each === currentTarget.value) })
-          }
-        >
-          {tokenSizeClasses.map((each) => (
-            <option key={each} value={each}>
-              {tokenSizeLabels[each]} · {squaresText(tokenSizeSquares[each])}
-            </option>
-          ))}
-        </Select>
+          onChange={(sizeClass) => set({ sizeClass })}
+        />
       </FormField>
       <FormField label="Custom squares">
         <Select
-          value={footprint ?? ''}
-          onChange={({ currentTarget }) =>
-            set({ footprint: customSquares.find((each) => `${each}` === currentTarget.value) })
-          }
-        >
-          <option value="">— (use size)</option>
-          {customSquares.map((squares) => (
-            <option key={squares} value={squares}>
-              {squaresText(squares)}
-            </option>
-          ))}
-        </Select>
+          none="— (use size)"
+          options={customSquares.map((squares) => ({ value: squares, label: squaresText(squares) }))}
+          value={footprint}
+          onChange={(squares) => set({ footprint: squares || undefined })}
+        />
       </FormField>
       <p className="small">
         Anchor: {next.anchor ? 'Top-left square' : 'Centre square'} · col {next.column + 1}, row {next.row + 1}
@@ -126,12 +115,10 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
       />
       <FormField label="Visibility">
         <Select
+          options={{ party: 'Shared', dm: 'DM only' }}
           value={draft.visibility}
-          onChange={({ currentTarget }) => set({ visibility: currentTarget.value === 'dm' ? 'dm' : 'party' })}
-        >
-          <option value="party">Shared</option>
-          <option value="dm">DM only</option>
-        </Select>
+          onChange={(visibility) => set({ visibility })}
+        />
       </FormField>
       <FoldSection title="Additional controllers" hint={controllersText(controllerPurseIds.length)}>
         {table.purses
@@ -170,15 +157,10 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
         </div>
         <FormField label="Label">
           <Select
+            options={{ always: 'Always', selected: 'When selected', never: 'Hidden' }}
             value={style?.labels ?? 'always'}
-            onChange={({ currentTarget: { value } }) =>
-              setStyle({ labels: value === 'selected' || value === 'never' ? value : 'always' })
-            }
-          >
-            <option value="always">Always</option>
-            <option value="selected">When selected</option>
-            <option value="never">Hidden</option>
-          </Select>
+            onChange={(labels) => setStyle({ labels })}
+          />
         </FormField>
       </FoldSection>
       {token.kind === 'character' && (

@@ -1,5 +1,4 @@
 import type { CSSProperties } from 'react'
-import type { PingColor } from '#contract/maps/map-ping.ts'
 import { useStored } from '#platform/store.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -36,17 +35,7 @@ export function PingColorField({ pings, name }: { pings: Pick<MapPings, 'color'>
   const color = useStored(pings.color)
   return (
     <FormField label="Ping color">
-      <Select
-        value={color}
-        aria-label={name}
-        onChange={({ currentTarget }) => pings.color.write(currentTarget.value as PingColor)}
-      >
-        {pingChoices.map(({ value, label }) => (
-          <option key={value} value={value}>
-            {label}
-          </option>
-        ))}
-      </Select>
+      <Select options={pingChoices} value={color} aria-label={name} onChange={pings.color.write} />
     </FormField>
   )
 }

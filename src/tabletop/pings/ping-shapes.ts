@@ -1,5 +1,5 @@
 import { type PingColor, pingColors } from '#contract/maps/map-ping.ts'
-import type { ChoiceOption } from '#ui/controls/option.ts'
+import type { Choice } from '#ui/controls/select.tsx'
 
 /** Each colour has a shape of its own, so that nobody needs the colours. As an SVG path in a box of 24. */
 export const pingShapes: Readonly<Record<PingColor, { shape: string; fill: string; path: string }>> = {
@@ -19,7 +19,7 @@ const capital = (color: PingColor) => `${color.charAt(0).toUpperCase()}${color.s
 /** "Blue diamond". */
 export const pingName = (color: PingColor) => `${capital(color)} ${pingShapes[color].shape}`
 
-export const pingChoices: readonly ChoiceOption<PingColor>[] = pingColors.map((value) => ({
+export const pingChoices: readonly Choice<PingColor>[] = pingColors.map((value) => ({
   value,
   label: `${capital(value)} (${pingShapes[value].shape})`,
 }))

@@ -80,15 +80,15 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
         />
       </FormField>
       <FormField label="For objective">
-        <Select value={objectiveId} onChange={({ currentTarget }) => type({ objectiveId: currentTarget.value })}>
-          <option value="">The whole quest</option>
-          {quest.objectives.map(({ id, text, hidden }) => (
-            <option key={id} value={id}>
-              {text}
-              {hidden && ' (hidden)'}
-            </option>
-          ))}
-        </Select>
+        <Select
+          none="The whole quest"
+          options={quest.objectives.map(({ id, text, hidden }) => ({
+            value: id,
+            label: `${text}${hidden ? ' (hidden)' : ''}`,
+          }))}
+          value={objectiveId}
+          onChange={(objectiveId) => type({ objectiveId })}
+        />
       </FormField>
       <div className="map-panel-actions">
         <Button type="submit" variant="secondary" disabled={busy || !isChanged || r === undefined}>

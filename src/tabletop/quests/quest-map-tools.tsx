@@ -32,15 +32,15 @@ export function QuestMapTools({ map, table, chosenId, choose }: QuestMapToolsPro
   return (
     <section aria-label="Quest map tools" className="map-quest-tools">
       <FormField label="Quest">
-        <Select value={quest?.id ?? ''} onChange={({ currentTarget }) => choose(currentTarget.value)}>
-          <option value="">Choose a quest…</option>
-          {quests.map((each) => (
-            <option key={each.id} value={each.id}>
-              {each.title}
-              {!isQuestShared(each) && ' (draft)'}
-            </option>
-          ))}
-        </Select>
+        <Select
+          none="Choose a quest…"
+          options={quests.map((each) => ({
+            value: each.id,
+            label: `${each.title}${!isQuestShared(each) ? ' (draft)' : ''}`,
+          }))}
+          value={quest?.id}
+          onChange={choose}
+        />
       </FormField>
       {quest && <ChosenTools key={`${map.id}|${quest.id}`} {...{ map, table, quest, choose }} />}
       <p className="small hint">Places (market locations) are linked in the quest log, per quest and per objective.</p>
@@ -112,14 +112,12 @@ function ChosenTools({ map, table, quest, choose }: Omit<QuestMapToolsProps, 'ch
       {pins.length > 0 && quest.markers.length < mostPins && (
         <div className="map-quest-link">
           <FormField label="Link a pin on this map">
-            <Select value={chosenPin} onChange={({ currentTarget }) => choosePin(currentTarget.value)}>
-              <option value="">Choose a pin…</option>
-              {free.map(({ markerId, label }) => (
-                <option key={markerId} value={markerId}>
-                  {label}
-                </option>
-              ))}
-            </Select>
+            <Select
+              none="Choose a pin…"
+              options={free.map(({ markerId, label }) => ({ value: markerId, label }))}
+              value={chosenPin}
+              onChange={choosePin}
+            />
           </FormField>
           <Button variant="secondary" disabled={busy || !chosenPin} onClick={() => void linkPin()}>
             Link pin

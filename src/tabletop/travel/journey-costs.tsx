@@ -14,7 +14,7 @@ import { isMountAnimal, mountCount } from '#model/rules/travel/quote-journey.ts'
 import { groupTravellers } from '#model/rules/travel/travellers.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 
 type Costs = Journey['costs']
@@ -53,7 +53,7 @@ export function JourneyCosts(props: JourneyCostsProps) {
       <JourneyCostRow {...props} kind="mounts" line={lines.find(({ kind }) => kind === 'mounts')} days={days} />
       {(costs.rations || costs.mounts) && !isFixed && (
         <FormField label="Paid by">
-          <PurseSelect purses={payers} value={payer?.id} onChange={(payerId) => change({ ...costs, payerId })} />
+          <Select required options={payers} value={payer?.id} onChange={(payerId) => change({ ...costs, payerId })} />
         </FormField>
       )}
       {preview && (

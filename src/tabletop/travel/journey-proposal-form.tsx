@@ -59,13 +59,11 @@ function ProposalForm(props: JourneyProposalFormProps & { newId: string }) {
   const groups = actorGroupIds(table, seat).map((id) => groupBadge(table, id))
   const choice = isSplit && groups.length > 1 && (
     <FormField label="Journey for">
-      <Select value={groupId} onChange={({ currentTarget }) => chooseGroup?.(currentTarget.value)}>
-        {groups.map(({ id, name, letter }) => (
-          <option key={id} value={id}>
-            {name} (group {letter})
-          </option>
-        ))}
-      </Select>
+      <Select
+        options={groups.map(({ id, name, letter }) => ({ value: id, label: `${name} (group ${letter})` }))}
+        value={groupId}
+        onChange={(value) => chooseGroup?.(value)}
+      />
     </FormField>
   )
   if (open && !isEditable)

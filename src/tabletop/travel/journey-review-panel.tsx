@@ -232,15 +232,13 @@ function PaceChoice({ table, journey, prepare }: PartProps) {
       {forcedMarch.allowed && !isActive ? (
         <FormField label="Forced march (extra hours a day)">
           <Select
+            options={Array.from({ length: forcedMarch.maxExtraHours + 1 }, (_, hours) => ({
+              value: hours,
+              label: hours === 0 ? 'Off' : countOf(hours, 'extra hour'),
+            }))}
             value={forcedMarchHours}
-            onChange={({ currentTarget }) => prepare({ changes: { forcedMarchHours: Number(currentTarget.value) } })}
-          >
-            {Array.from({ length: forcedMarch.maxExtraHours + 1 }, (_, hours) => (
-              <option key={hours} value={hours}>
-                {hours === 0 ? 'Off' : countOf(hours, 'extra hour')}
-              </option>
-            ))}
-          </Select>
+            onChange={(forcedMarchHours) => prepare({ changes: { forcedMarchHours } })}
+          />
         </FormField>
       ) : (
         <p className="small hint">
@@ -334,15 +332,17 @@ function DayPlan({ table, journey, preview, mostDays, prepare }: PartProps & Pre
           label="Apply now"
           hint="Fewer days leaves the party on the route; the rest is applied later from the same frozen route."
         >
-          <Select value={days} onChange={({ currentTarget }) => prepare({ days: Number(currentTarget.value) })}>
-            {Array.from({ length: mostDays }, (_, index) => mostDays - index).map((count) => (
-              <option key={count} value={count}>
-                {count === mostDays
+          <Select
+            options={Array.from({ length: mostDays }, (_, index) => mostDays - index).map((count) => ({
+              value: count,
+              label:
+                count === mostDays
                   ? `All ${countOf(count, 'day')} · arrive${destination && ` at ${destination}`}`
-                  : `${countOf(count, 'day')} · stop on the road (day ${today + count})`}
-              </option>
-            ))}
-          </Select>
+                  : `${countOf(count, 'day')} · stop on the road (day ${today + count})`,
+            }))}
+            value={days}
+            onChange={(days) => prepare({ days })}
+          />
         </FormField>
       )}
     </Part>

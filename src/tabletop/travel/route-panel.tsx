@@ -169,15 +169,10 @@ function RouteLegs({ planner, table, milesPerDay }: Pick<RoutePanelProps, 'plann
               </p>
               <Select
                 aria-label={`Leg ${leg + 1} terrain`}
+                options={terrainOptions}
                 value={terrainValue(terrain[leg] ?? { environment: 'Roads' })}
-                onChange={({ currentTarget }) => planner.setTerrain(leg, parseTerrainValue(currentTarget.value))}
-              >
-                {terrainOptions.map(({ value, label }) => (
-                  <option key={value} value={value}>
-                    {label}
-                  </option>
-                ))}
-              </Select>
+                onChange={(value) => planner.setTerrain(leg, parseTerrainValue(value))}
+              />
               <span className="small hint">
                 {startDay === endDay ? `Day ${startDay}` : `Days ${startDay}–${endDay}`} of the journey
               </span>
@@ -229,14 +224,12 @@ function WaypointList({ planner, map, label }: WaypointListProps) {
       </ol>
       <div className="route-add">
         <FormField label="Add a place">
-          <Select value={placeId} onChange={({ currentTarget }) => setPlaceId(currentTarget.value)}>
-            <option value="">Choose an anchored place…</option>
-            {map.anchors.map((anchor) => (
-              <option key={anchor.locationId} value={anchor.locationId}>
-                {label(anchor)}
-              </option>
-            ))}
-          </Select>
+          <Select
+            none="Choose an anchored place…"
+            options={map.anchors.map((anchor) => ({ value: anchor.locationId, label: label(anchor) }))}
+            value={placeId}
+            onChange={setPlaceId}
+          />
         </FormField>
         <Button
           variant="secondary"

@@ -14,11 +14,8 @@ import { Select } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { RoutePlanner, ScaleDraft } from './use-route-planner.ts'
 
-const units: Readonly<Record<MapScale['unit'], { many: string; one: string }>> = {
-  mi: { many: 'miles', one: 'mile' },
-  km: { many: 'kilometres', one: 'kilometre' },
-  ft: { many: 'feet', one: 'foot' },
-}
+const units: Readonly<Record<MapScale['unit'], string>> = { mi: 'miles', km: 'kilometres', ft: 'feet' }
+const oneUnit: typeof units = { mi: 'mile', km: 'kilometre', ft: 'foot' }
 
 interface ScaleBarEditorProps {
   planner: RoutePlanner
@@ -55,16 +52,7 @@ export function ScaleBarEditor({ planner, scale: draft, map, table }: ScaleBarEd
             />
           </FormField>
           <FormField label="Unit">
-            <Select
-              value={draft.unit}
-              onChange={({ currentTarget }) => change({ unit: currentTarget.value as MapScale['unit'] })}
-            >
-              {Object.entries(units).map(([unit, { many }]) => (
-                <option key={unit} value={unit}>
-                  {many}
-                </option>
-              ))}
-            </Select>
+            <Select options={units} value={draft.unit} onChange={(unit) => change({ unit })} />
           </FormField>
         </div>
         {scale ? (
@@ -96,5 +84,5 @@ function scaleText(scale: MapScale, map: MapRecord, { journal }: CampaignTable):
   const ends = from && to ? `${from} to ${to} = ` : ''
   const share = scalePercentOfWidth(scale).toFixed(2)
   const miles = unit === 'mi' ? '' : ` (${toMiles(length, unit).toFixed(1)} mi)`
-  return `${ends}${length} ${unit}${miles}, so 1 ${units[unit].one} is about ${share}% of the map's width. Distances use the image's real proportions, so tall and wide maps measure the same.`
+  return `${ends}${length} ${unit}${miles}, so 1 ${oneUnit[unit]} is about ${share}% of the map's width. Distances use the image's real proportions, so tall and wide maps measure the same.`
 }

@@ -54,11 +54,7 @@ export function TravelSettingsForm({ table }: { table: CampaignTable }) {
       <CheckboxRow label="Allow forced march" checked={isAllowed} onChange={setAllowed} />
       {isAllowed && (
         <FormField label="Most extra hours a day">
-          <Select value={hours} onChange={({ currentTarget }) => setHours(Number(currentTarget.value))}>
-            {extraHours.map((count) => (
-              <option key={count}>{count}</option>
-            ))}
-          </Select>
+          <Select options={extraHours} value={hours} onChange={setHours} />
         </FormField>
       )}
       <p className="small hint">

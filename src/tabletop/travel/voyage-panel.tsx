@@ -45,32 +45,25 @@ export function VoyageChoice({ planner, voyage, map, table }: VoyageProps) {
       <div className="route-ports">
         <FormField label="Ship">
           <Select
-            value={ship?.id ?? ''}
-            onChange={({ currentTarget }) => planner.chooseVoyage({ shipId: currentTarget.value })}
-          >
-            <option value="">Choose a ship</option>
-            {ships.map(({ id, name, milesPerDay }) => (
-              <option key={id} value={id}>
-                {name} · {milesPerDay} mi/day
-              </option>
-            ))}
-          </Select>
+            none="Choose a ship"
+            options={ships.map(({ id, name, milesPerDay }) => ({
+              value: id,
+              label: `${name} · ${milesPerDay} mi/day`,
+            }))}
+            value={ship?.id}
+            onChange={(shipId) => planner.chooseVoyage({ shipId })}
+          />
         </FormField>
         {ship && (
           <FormField label="To">
             <Select
-              value={destinationId}
-              onChange={({ currentTarget }) => planner.chooseVoyage({ destinationId: currentTarget.value })}
-            >
-              <option value="">Choose a destination</option>
-              {[...ports]
+              none="Choose a destination"
+              options={[...ports]
                 .filter((placeId) => placeId !== ship.locationId)
-                .map((placeId) => (
-                  <option key={placeId} value={placeId}>
-                    {nameOf(placeId)}
-                  </option>
-                ))}
-            </Select>
+                .map((placeId) => ({ value: placeId, label: nameOf(placeId) }))}
+              value={destinationId}
+              onChange={(destinationId) => planner.chooseVoyage({ destinationId })}
+            />
           </FormField>
         )}
       </div>

@@ -22,16 +22,11 @@ export function ThisMapSettings({ maps, map, kind, filter, select, edit }: ThisM
       <MapLibrary maps={maps} currentId={map?.id} select={select}>
         <Select
           aria-label="Map type filter"
-          value={kind ?? ''}
-          onChange={({ currentTarget }) => filter(mapKinds.find((each) => each === currentTarget.value))}
-        >
-          <option value="">All map types</option>
-          {mapKinds.map((each) => (
-            <option key={each} value={each}>
-              {each.charAt(0).toUpperCase() + each.slice(1)}
-            </option>
-          ))}
-        </Select>
+          none="All map types"
+          options={mapKinds.map((each) => ({ value: each, label: each.charAt(0).toUpperCase() + each.slice(1) }))}
+          value={kind}
+          onChange={(chosen) => filter(chosen || undefined)}
+        />
       </MapLibrary>
       {edit && (
         <div className="map-position">

@@ -84,7 +84,7 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
     <FoldSection title="Scene permissions & vision" hint="Movement, line of sight, light">
       <WorldActionForm label="Save scene settings" dirty={isDirty} submit={submit} onDone={() => settle(draft)}>
         <FormField label="Player movement">
-          <Choice choices={movements} value={draft.movement} onChange={(movement) => set({ movement })} />
+          <Select options={movements} value={draft.movement} onChange={(movement) => set({ movement })} />
         </FormField>
         <fieldset>
           <legend className="label">Characters who can&rsquo;t move on this map</legend>
@@ -116,8 +116,8 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
           label="Automatic vision"
           hint={isBlind && 'Players see nothing of this map until it has a grid and their characters stand on it.'}
         >
-          <Choice
-            choices={visions}
+          <Select
+            options={visions}
             value={draft.vision}
             onChange={(vision) => set({ vision, hasFog: stored.hasFog })}
           />
@@ -158,28 +158,6 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
         </Button>
       </WorldActionForm>
     </FoldSection>
-  )
-}
-
-interface ChoiceProps<Value extends string> {
-  choices: Readonly<Record<Value, string>>
-  value: Value
-  onChange: (value: Value) => void
-}
-
-function Choice<Value extends string>({ choices, value, onChange }: ChoiceProps<Value>) {
-  const values = Object.keys(choices) as Value[]
-  return (
-    <Select
-      value={value}
-      onChange={({ currentTarget }) => onChange(values.find((each) => each === currentTarget.value) ?? value)}
-    >
-      {values.map((each) => (
-        <option key={each} value={each}>
-          {choices[each]}
-        </option>
-      ))}
-    </Select>
   )
 }
 

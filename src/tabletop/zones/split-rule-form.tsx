@@ -7,7 +7,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { type Choice, Select } from '#ui/controls/select.tsx'
 import { splitQuestion, splitRuleLabels } from './zone-words.ts'
 import './zones.css'
 
@@ -16,11 +16,11 @@ const majorities: Readonly<Record<SplitRule['majority'], string>> = {
   unanimous: 'Unanimous',
 }
 
-const closings: readonly { minutes: SplitRule['minutes']; label: string }[] = [
-  { minutes: 2, label: '2 minutes' },
-  { minutes: 5, label: '5 minutes' },
-  { minutes: 15, label: '15 minutes' },
-  { minutes: 0, label: 'When the session ends' },
+const closings: readonly Choice<SplitRule['minutes']>[] = [
+  { value: 2, label: '2 minutes' },
+  { value: 5, label: '5 minutes' },
+  { value: 15, label: '15 minutes' },
+  { value: 0, label: 'When the session ends' },
 ]
 
 /** The campaign's rule for moves that would split the party. Each choice is saved at once. */
@@ -49,33 +49,10 @@ export function SplitRuleForm({ table }: { table: CampaignTable }) {
       {rule.rule === 'vote' && (
         <div className="split-vote">
           <FormField label="Votes">
-            <Select
-              value={rule.majority}
-              onChange={({ currentTarget }) =>
-                save({ majority: currentTarget.value === 'unanimous' ? 'unanimous' : 'majority' })
-              }
-            >
-              {Object.entries(majorities).map(([value, label]) => (
-                <option key={value} value={value}>
-                  {label}
-                </option>
-              ))}
-            </Select>
+            <Select options={majorities} value={rule.majority} onChange={(majority) => save({ majority })} />
           </FormField>
           <FormField label="Closes after">
-            <Select
-              value={rule.minutes}
-              onChange={({ currentTarget }) => {
-                const chosen = closings.find(({ minutes }) => String(minutes) === currentTarget.value)
-                if (chosen) save({ minutes: chosen.minutes })
-              }}
-            >
-              {closings.map(({ minutes, label }) => (
-                <option key={minutes} value={minutes}>
-                  {label}
-                </option>
-              ))}
-            </Select>
+            <Select options={closings} value={rule.minutes} onChange={(minutes) => save({ minutes })} />
           </FormField>
         </div>
       )}

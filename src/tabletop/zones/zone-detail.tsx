@@ -4,7 +4,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { splitRuleKinds, type Zone, zoneKinds } from '#model/records/party/zone.ts'
+import { splitRuleKinds, type Zone } from '#model/records/party/zone.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -181,33 +181,20 @@ function ZoneSettings({ draft, places, place, change, set }: PartProps) {
       <div className="zone-fields">
         <FormField label="Kind">
           <Select
+            options={zoneKindLabels}
             value={kind}
-            onChange={({ currentTarget }) => {
-              const chosen = zoneKinds.find((each) => each === currentTarget.value)
-              if (chosen) change((old) => ({ ...old, kind: chosen }))
-            }}
-          >
-            {zoneKinds.map((each) => (
-              <option key={each} value={each}>
-                {zoneKindLabels[each]}
-              </option>
-            ))}
-          </Select>
+            onChange={(chosen) => change((old) => ({ ...old, kind: chosen }))}
+          />
         </FormField>
         <FormField
           label="Travel inside this zone"
           hint={`Default for a ${zoneKindLabels[kind].toLowerCase()}: ${placeKindTravel[kind].travel}. Region and wilderness default to Journey.`}
         >
           <Select
+            options={{ free: 'Free during a session', journey: 'Journey' }}
             value={travel}
-            onChange={({ currentTarget }) => {
-              const chosen = currentTarget.value === 'journey' ? 'journey' : 'free'
-              set((old) => ({ ...old, travel: chosen }))
-            }}
-          >
-            <option value="free">Free during a session</option>
-            <option value="journey">Journey</option>
-          </Select>
+            onChange={(chosen) => set((old) => ({ ...old, travel: chosen }))}
+          />
         </FormField>
         <FormField label="Size (miles across)" hint="Used to estimate trips only.">
           <TextInput
@@ -227,20 +214,16 @@ function ZoneSettings({ draft, places, place, change, set }: PartProps) {
         </FormField>
         <FormField label="Inside zone">
           <Select
-            value={around ?? ''}
-            onChange={({ currentTarget }) => {
-              const { value: parentZoneId } = currentTarget
+            none="None"
+            options={choices.map((key) => ({
+              value: key,
+              label: `${placeKeyName(draft, key)} (${zoneKindLabels[placeKindOf(draft, key)].toLowerCase()} · ${travelWord(draft, key)})`,
+            }))}
+            value={around}
+            onChange={(parentZoneId) =>
               change(({ parentZoneId: _, ...old }) => ({ ...old, ...(parentZoneId && { parentZoneId }) }))
-            }}
-          >
-            <option value="">None</option>
-            {choices.map((key) => (
-              <option key={key} value={key}>
-                {placeKeyName(draft, key)} ({zoneKindLabels[placeKindOf(draft, key)].toLowerCase()} ·{' '}
-                {travelWord(draft, key)})
-              </option>
-            ))}
-          </Select>
+            }
+          />
         </FormField>
       </div>
     </section>

@@ -1,6 +1,5 @@
 import type { Purse } from '#model/records/characters/purse.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { PurseOptions, PurseSelect } from '#ui/controls/purse-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 
 interface AccountSelectProps {
@@ -17,12 +16,16 @@ export function AccountSelect({ label, purses, value, onChange, none, disabled }
   return (
     <FormField label={label}>
       {none ? (
-        <Select value={value} disabled={disabled} onChange={({ currentTarget }) => onChange(currentTarget.value)}>
-          <option value="">{none}</option>
-          <PurseOptions purses={purses} />
-        </Select>
+        <Select none={none} options={purses} value={value} disabled={disabled} onChange={onChange} />
       ) : (
-        <PurseSelect prompt="Choose an account" purses={purses} value={value} disabled={disabled} onChange={onChange} />
+        <Select
+          required
+          prompt="Choose an account"
+          options={purses}
+          value={value}
+          disabled={disabled}
+          onChange={onChange}
+        />
       )}
     </FormField>
   )

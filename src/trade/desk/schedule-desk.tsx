@@ -264,18 +264,7 @@ function ScheduleSheet(props: ScheduleSheetProps) {
                 onChange={(purseId) => change({ purseId, holdingId: '' })}
               />
               <FormField label="Type">
-                <Select
-                  value={rule.kind}
-                  onChange={({ currentTarget }) =>
-                    change({ kind: currentTarget.value as FinanceRuleTerms['kind'], holdingId: '' })
-                  }
-                >
-                  {Object.entries(typeLabels).map(([kind, label]) => (
-                    <option key={kind} value={kind}>
-                      {label}
-                    </option>
-                  ))}
-                </Select>
+                <Select options={typeLabels} value={rule.kind} onChange={(kind) => change({ kind, holdingId: '' })} />
               </FormField>
             </>
           )}
@@ -298,18 +287,11 @@ function ScheduleSheet(props: ScheduleSheetProps) {
           {rule.kind === 'income' && (
             <FormField label="Optional inventory source">
               <Select
+                none="No inventory link"
+                options={table.holdings.filter(({ purseId }) => purseId === rule.purseId)}
                 value={rule.holdingId}
-                onChange={({ currentTarget }) => change({ holdingId: currentTarget.value })}
-              >
-                <option value="">No inventory link</option>
-                {table.holdings
-                  .filter(({ purseId }) => purseId === rule.purseId)
-                  .map(({ id, name }) => (
-                    <option key={id} value={id}>
-                      {name}
-                    </option>
-                  ))}
-              </Select>
+                onChange={(holdingId) => change({ holdingId })}
+              />
             </FormField>
           )}
           <SwitchRow label="Active" checked={rule.active} onChange={(active) => change({ active })} />

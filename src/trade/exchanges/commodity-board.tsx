@@ -110,14 +110,15 @@ export function CommodityBoard(props: CommodityBoardProps) {
           {!overview && (
             <Select
               aria-label="Sort commodities"
+              options={[
+                { value: 'name', label: 'Name' },
+                { value: 'ask', label: 'Lowest ask' },
+                { value: 'stock', label: 'Most stock' },
+                dm && { value: 'change', label: 'Price change' },
+              ]}
               value={order}
-              onChange={({ currentTarget }) => setOrder(currentTarget.value as QuoteOrder)}
-            >
-              <option value="name">Name</option>
-              <option value="ask">Lowest ask</option>
-              <option value="stock">Most stock</option>
-              {dm && <option value="change">Price change</option>}
-            </Select>
+              onChange={setOrder}
+            />
           )}
         </FilterLine>
         <CategoryChips rows={rows} category={category} onChange={setCategory} />

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
@@ -6,7 +6,7 @@ import { readNextSeason } from '#model/records/trade/next-season.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { type Choices, Select } from '#ui/controls/select.tsx'
 import { CommodityCatalogue } from '../workshop/commodity-catalogue.tsx'
 import { CommodityEditor } from '../workshop/commodity-editor.tsx'
 import { EconomyRulesForm } from '../workshop/economy-rules-form.tsx'
@@ -38,14 +38,13 @@ export function DmEconomyControls({ economy }: { economy: TradeEconomy }) {
           title="Commodity catalogue · stable goods and units"
           hint={countOf(economy.commodities.length, 'good')}
         >
-          <EditedRecord label="Edit commodity" value={commodity ? commodityId : ''} onChange={setCommodity}>
-            <option value="">New commodity</option>
-            {economy.commodities.map(({ id, name, unit }) => (
-              <option key={id} value={id}>
-                {name} · {unit}
-              </option>
-            ))}
-          </EditedRecord>
+          <EditedRecord
+            label="Edit commodity"
+            none="New commodity"
+            options={economy.commodities.map(({ id, name, unit }) => ({ value: id, label: `${name} · ${unit}` }))}
+            value={commodity ? commodityId : ''}
+            onChange={setCommodity}
+          />
           <CommodityEditor key={commodity ? commodityId : ''} current={commodity} onSaved={setCommodity} />
         </FoldSection>
         <FoldSection
@@ -56,14 +55,13 @@ export function DmEconomyControls({ economy }: { economy: TradeEconomy }) {
           <p className="small hint">
             Each city starts with a trade exchange. Set its goods, stock and treasury here; new exchanges start empty.
           </p>
-          <EditedRecord label="Edit exchange" value={exchange ? exchangeId : ''} onChange={setExchange}>
-            <option value="">New exchange</option>
-            {economy.exchanges.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </EditedRecord>
+          <EditedRecord
+            label="Edit exchange"
+            none="New exchange"
+            options={economy.exchanges}
+            value={exchange ? exchangeId : ''}
+            onChange={setExchange}
+          />
           <ExchangeEditor key={exchange ? exchangeId : ''} economy={economy} current={exchange} onSaved={setExchange} />
         </FoldSection>
         <FoldSection
@@ -90,19 +88,18 @@ export function DmEconomyControls({ economy }: { economy: TradeEconomy }) {
 
 interface EditedRecordProps {
   label: string
+  none: string
+  options: Choices<string>
   value: string
   onChange: (id: string) => void
-  children: ReactNode
 }
 
 /** Chooses what the form below it is for. */
-function EditedRecord({ label, value, onChange, children }: EditedRecordProps) {
+function EditedRecord({ label, ...choice }: EditedRecordProps) {
   return (
     <div className="max-w-md py-3">
       <FormField label={label}>
-        <Select value={value} onChange={({ currentTarget }) => onChange(currentTarget.value)}>
-          {children}
-        </Select>
+        <Select {...choice} />
       </FormField>
     </div>
   )

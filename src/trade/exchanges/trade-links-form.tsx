@@ -57,14 +57,13 @@ export function TradeLinksForm({ economy: { commodities, exchanges } }: { econom
             />
           </FormField>
           <FormField label="Goods commodity">
-            <Select required value={commodityId} onChange={({ currentTarget }) => setCommodity(currentTarget.value)}>
-              <option value="">Choose commodity</option>
-              {commodities.map(({ id, name, unit }) => (
-                <option key={id} value={id}>
-                  {name} · {unit}
-                </option>
-              ))}
-            </Select>
+            <Select
+              required
+              none="Choose commodity"
+              options={commodities.map(({ id, name, unit }) => ({ value: id, label: `${name} · ${unit}` }))}
+              value={commodityId}
+              onChange={setCommodity}
+            />
           </FormField>
         </WorldActionForm>
         <WorldActionForm
@@ -94,14 +93,12 @@ export function TradeLinksForm({ economy: { commodities, exchanges } }: { econom
             label="Activity exchange"
             hint="Uses the goods commodity chosen above. Clear both selections to remove a shop link."
           >
-            <Select value={exchangeId} onChange={({ currentTarget }) => setExchange(currentTarget.value)}>
-              <option value="">Clear link (also clear commodity)</option>
-              {exchanges.map(({ id, name }) => (
-                <option key={id} value={id}>
-                  {name}
-                </option>
-              ))}
-            </Select>
+            <Select
+              none="Clear link (also clear commodity)"
+              options={exchanges}
+              value={exchangeId}
+              onChange={setExchange}
+            />
           </FormField>
         </WorldActionForm>
       </div>

@@ -35,7 +35,6 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { PurseSelect } from '#ui/controls/purse-select.tsx'
 
 interface TradeOrderFormProps {
   economy: TradeEconomy
@@ -96,18 +95,15 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
     >
       <fieldset disabled={form.isBusy} className="quote-order">
         <FormField label="Trade direction">
-          <Select
-            value={direction}
-            onChange={({ currentTarget }) => setDirection(currentTarget.value as TradeDirection)}
-          >
-            <option value="buy">Buy</option>
-            <option value="sell">Sell</option>
-          </Select>
+          <Select options={{ buy: 'Buy', sell: 'Sell' }} value={direction} onChange={setDirection} />
         </FormField>
         <FormField label="Trading account">
-          <PurseSelect
-            purses={accounts}
-            describe={({ name, coins }) => `${name} · ${formatCopper(coinsToCopper(coins))}`}
+          <Select
+            required
+            options={accounts.map(({ id, name, coins }) => ({
+              value: id,
+              label: `${name} · ${formatCopper(coinsToCopper(coins))}`,
+            }))}
             value={purseId}
             onChange={(id) => {
               setAccount(id)
@@ -119,28 +115,26 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
           <FormField label="Commodity lot">
             <Select
               required
+              none="Choose owned goods"
+              options={goodsForSale(table, purseId, commodity).map((holding) => ({
+                value: holding.id,
+                label: `${holding.name} · ${unitsText(holding.quantity, commodity.unit)} · ${holding.custody ? 'stored' : 'carried'}`,
+              }))}
               value={holdingId}
-              onChange={({ currentTarget }) => change({ holdingId: currentTarget.value })}
-            >
-              <option value="">Choose owned goods</option>
-              {goodsForSale(table, purseId, commodity).map((holding) => (
-                <option key={holding.id} value={holding.id}>
-                  {holding.name} · {unitsText(holding.quantity, commodity.unit)} ·{' '}
-                  {holding.custody ? 'stored' : 'carried'}
-                </option>
-              ))}
-            </Select>
+              onChange={(holdingId) => change({ holdingId })}
+            />
           </FormField>
         ) : (
           <FormField label="Purchase destination">
-            <Select value={propertyId} onChange={({ currentTarget }) => change({ propertyId: currentTarget.value })}>
-              <option value="">Carried inventory</option>
-              {storesInReach(table, seat, purseId).map(({ id, name }) => (
-                <option key={id} value={id}>
-                  {name} · property storage
-                </option>
-              ))}
-            </Select>
+            <Select
+              none="Carried inventory"
+              options={storesInReach(table, seat, purseId).map(({ id, name }) => ({
+                value: id,
+                label: `${name} · property storage`,
+              }))}
+              value={propertyId}
+              onChange={(propertyId) => change({ propertyId })}
+            />
           </FormField>
         )}
         <FormField label="Trade quantity">

@@ -123,17 +123,7 @@ function BankDecisions({ loans }: Pick<CampaignTable, 'loans'>) {
           />
         }
       >
-        <Select
-          aria-label="Bank decision status"
-          value={status}
-          onChange={({ currentTarget }) => setStatus(currentTarget.value as Status)}
-        >
-          {Object.entries(statuses).map(([value, label]) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </Select>
+        <Select aria-label="Bank decision status" options={statuses} value={status} onChange={setStatus} />
       </FilterLine>
       <p role="status" className="small hint">
         {count}

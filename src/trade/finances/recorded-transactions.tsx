@@ -88,16 +88,11 @@ function Filters({ filter, onChange, purses, sessions }: FiltersProps) {
   const choose = (name: keyof Filter, label: string, all: string, options: readonly { id: string; name: string }[]) => (
     <Select
       aria-label={label}
+      none={all}
+      options={options.map(({ id, name: text }) => ({ value: id, label: text }))}
       value={filter[name]}
-      onChange={({ currentTarget }) => onChange({ ...filter, [name]: currentTarget.value })}
-    >
-      <option value="">{all}</option>
-      {options.map(({ id, name: text }) => (
-        <option key={id} value={id}>
-          {text}
-        </option>
-      ))}
-    </Select>
+      onChange={(value) => onChange({ ...filter, [name]: value })}
+    />
   )
   return (
     <FilterLine

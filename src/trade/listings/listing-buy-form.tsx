@@ -19,7 +19,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
 
 interface ListingBuyFormProps {
   listing: Listing
@@ -59,9 +59,10 @@ export function ListingBuyForm({ listing, purses, sheets, onBuy }: ListingBuyFor
       }}
     >
       <div className="listing-order">
-        <PurseSelect
+        <Select
+          required
           aria-label={`Pay for ${name} from`}
-          purses={purses}
+          options={purses}
           value={payer?.id}
           onChange={(id) => {
             hush()

@@ -88,16 +88,11 @@ function BuiltInGoods({ economy, goods }: BuiltInGoodsProps) {
       >
         <Select
           aria-label="Catalogue category"
+          none="All categories"
+          options={shopCategoryOptions}
           value={filter.category}
-          onChange={({ currentTarget }) => setFilter({ ...filter, category: currentTarget.value, page: 0 })}
-        >
-          <option value="">All categories</option>
-          {shopCategoryOptions.map(({ value, label }) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </Select>
+          onChange={(category) => setFilter({ ...filter, category, page: 0 })}
+        />
         <Button
           variant="outline"
           disabled={missing.length === 0}

@@ -66,16 +66,7 @@ export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
         <TextField label="Commodity name" maxLength={160} value={draft.name} onChange={(name) => change({ name })} />
         <TextField label="Unit of trade" maxLength={160} value={draft.unit} onChange={(unit) => change({ unit })} />
         <FormField label="Commodity category">
-          <Select
-            value={draft.category}
-            onChange={({ currentTarget }) =>
-              change({ category: marketCategories.find((category) => category === currentTarget.value) ?? 'general' })
-            }
-          >
-            {marketCategories.map((category) => (
-              <option key={category}>{category}</option>
-            ))}
-          </Select>
+          <Select options={marketCategories} value={draft.category} onChange={(category) => change({ category })} />
         </FormField>
         <CoinAmountField
           label="Base price per unit (cp)"
@@ -92,19 +83,14 @@ export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
         />
         <FormField label="Property material">
           <Select
+            none="No construction material link"
+            options={materials.map(({ key, name, unit }) => ({ value: key, label: `${name} · ${unit}` }))}
             value={materialKey}
-            onChange={({ currentTarget }) => {
-              const material = materials.find(({ key }) => key === currentTarget.value)
+            onChange={(value) => {
+              const material = materials.find(({ key }) => key === value)
               change({ materialKey: material?.key, ...(material && { unit: material.unit }) })
             }}
-          >
-            <option value="">No construction material link</option>
-            {materials.map(({ key, name, unit }) => (
-              <option key={key} value={key}>
-                {name} · {unit}
-              </option>
-            ))}
-          </Select>
+          />
         </FormField>
       </div>
       <p className="small hint">

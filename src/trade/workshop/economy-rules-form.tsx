@@ -52,14 +52,13 @@ export function EconomyRulesForm({ economy: { settings: stored } }: { economy: T
         hint="Classic retains the DM's stock, indices and prices. Automatic proposes seasonal values using the campaign's existing economic settings. Every proposal requires DM approval."
       >
         <Select
+          options={{
+            classic: 'Classic Mode · full DM control',
+            automatic: 'Automatic Mode · seasonal supply & demand',
+          }}
           value={draft.mode}
-          onChange={({ currentTarget }) =>
-            change({ mode: currentTarget.value === 'automatic' ? 'automatic' : 'classic' })
-          }
-        >
-          <option value="classic">Classic Mode · full DM control</option>
-          <option value="automatic">Automatic Mode · seasonal supply &amp; demand</option>
-        </Select>
+          onChange={(mode) => change({ mode })}
+        />
       </FormField>
       <div className="workshop-fields">
         {percents.map(([field, label, max]) => (

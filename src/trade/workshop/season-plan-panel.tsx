@@ -58,13 +58,11 @@ function NextSeasonForm({ table }: { table: CampaignTable }) {
       submit={() => ({ kind: 'trade-season-plan', before: tradeEconomyFingerprint(table), season })}
     >
       <FormField label="Next season">
-        <Select value={season} onChange={({ currentTarget }) => setSeason(Number(currentTarget.value))}>
-          {seasonNames.map((name, index) => (
-            <option key={name} value={index}>
-              {name}
-            </option>
-          ))}
-        </Select>
+        <Select
+          options={seasonNames.map((name, index) => ({ value: index, label: name }))}
+          value={season}
+          onChange={setSeason}
+        />
       </FormField>
     </WorldActionForm>
   )

@@ -23,16 +23,22 @@ export function FairnessPeriodSelect({ standing, onPeriod }: FairnessPeriodSelec
   const { periods, period, fromSession, sessionCount } = standing
   const sessions = periods.filter(({ number }) => number !== null).toReversed()
   return (
-    <Select aria-label="Period" value={period} onChange={({ currentTarget }) => onPeriod(currentTarget.value)}>
-      <option value={wholeCampaign}>
-        Campaign to date · {fromSession === null ? countOf(sessionCount, 'session') : `from Session ${fromSession}`}
-      </option>
-      {sessions.map((session) => (
-        <option key={session.key} value={session.key} disabled={session.unavailable !== undefined}>
-          {periodText(session)}
-        </option>
-      ))}
-      {periods.some(({ key }) => key === betweenSessions) && <option value={betweenSessions}>Between sessions</option>}
-    </Select>
+    <Select
+      aria-label="Period"
+      options={[
+        {
+          value: wholeCampaign,
+          label: `Campaign to date · ${fromSession === null ? countOf(sessionCount, 'session') : `from Session ${fromSession}`}`,
+        },
+        ...sessions.map((session) => ({
+          value: session.key,
+          label: periodText(session),
+          disabled: session.unavailable !== undefined,
+        })),
+        periods.some(({ key }) => key === betweenSessions) && { value: betweenSessions, label: 'Between sessions' },
+      ]}
+      value={period}
+      onChange={onPeriod}
+    />
   )
 }

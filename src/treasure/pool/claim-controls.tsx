@@ -40,15 +40,7 @@ export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, onF
     if (fault === null) renew()
     else onFault(fault)
   }
-  const who = (
-    <Select aria-label="Claim for" value={chosen.id} onChange={({ currentTarget }) => onChoose(currentTarget.value)}>
-      {options.map(({ id, name }) => (
-        <option key={id} value={id}>
-          {name}
-        </option>
-      ))}
-    </Select>
-  )
+  const who = <Select aria-label="Claim for" options={options} value={chosen.id} onChange={onChoose} />
   const hasChoice = options.length > 1
   return (
     <div className="pool-mark">

@@ -73,17 +73,7 @@ export function PassAllControl({ table, lots, options, chosen, onChoose, isDm }:
     <div className="pool-pass-all">
       {!isDm && <Marked part={1 - count / lots.length} />}
       {isDm && options.length > 1 && (
-        <Select
-          aria-label="Pass for"
-          value={chosen?.id}
-          onChange={({ currentTarget }) => onChoose(currentTarget.value)}
-        >
-          {options.map(({ id, name }) => (
-            <option key={id} value={id}>
-              {name}
-            </option>
-          ))}
-        </Select>
+        <Select aria-label="Pass for" options={options} value={chosen?.id} onChange={onChoose} />
       )}
       <Button variant="secondary" disabled={isBusy || count === 0} onClick={() => void passAll()}>
         {isBusy ? 'Marking Pass…' : `Claim all as Pass · ${count}`}

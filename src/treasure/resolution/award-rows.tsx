@@ -54,15 +54,10 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
       <legend className="caps">Item</legend>
       <Select
         aria-label="Item to resolve"
+        options={lots.map((lot) => ({ value: lot.id, label: `${toldHolding(lot).name} × ${lot.quantity}` }))}
         value={id}
-        onChange={({ currentTarget }) => change({ lotId: currentTarget.value, counts: {} })}
-      >
-        {lots.map((lot) => (
-          <option key={lot.id} value={lot.id}>
-            {toldHolding(lot).name} × {lot.quantity}
-          </option>
-        ))}
-      </Select>
+        onChange={(lotId) => change({ lotId, counts: {} })}
+      />
       {(['need', 'greed'] as const).map(
         (tier) =>
           claimantsOf(tier).length > 0 && (
@@ -80,22 +75,16 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
       <label className="resolve-award">
         Someone else (DM's choice)
         <Select
-          value={someoneElse ?? ''}
-          onChange={({ currentTarget: { value } }) => {
+          none="Nobody"
+          options={eligibleSplitRecipients(table, 'dm')
+            .filter((purse) => !claimed.has(purse.id))
+            .map((purse) => ({ value: purse.id, label: `${purse.name}${noteOf(purse)}` }))}
+          value={someoneElse}
+          onChange={(value) => {
             const others = Object.fromEntries(Object.entries(counts).filter(([purseId]) => claimed.has(purseId)))
             change({ counts: value ? { ...others, [value]: 1 } : others })
           }}
-        >
-          <option value="">Nobody</option>
-          {eligibleSplitRecipients(table, 'dm')
-            .filter((purse) => !claimed.has(purse.id))
-            .map((purse) => (
-              <option key={purse.id} value={purse.id}>
-                {purse.name}
-                {noteOf(purse)}
-              </option>
-            ))}
-        </Select>
+        />
       </label>
       {someoneElse && rowsOf([someoneElse])}
       <p className="small hint">

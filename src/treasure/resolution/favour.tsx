@@ -44,16 +44,17 @@ export function FavourSwitch({ resolution, claimants }: FavourSwitchProps) {
             Behind on{' '}
             <Select
               aria-label="Favour basis"
+              options={[
+                { value: 'campaign', label: 'Campaign to date' },
+                {
+                  value: 'session',
+                  label: `This session${!isSessionRunning ? ' (no session running)' : ''}`,
+                  disabled: !isSessionRunning,
+                },
+              ]}
               value={basis}
-              onChange={({ currentTarget }) =>
-                change({ basis: currentTarget.value === 'session' ? 'session' : 'campaign' })
-              }
-            >
-              <option value="campaign">Campaign to date</option>
-              <option value="session" disabled={!isSessionRunning}>
-                This session{!isSessionRunning && ' (no session running)'}
-              </option>
-            </Select>
+              onChange={(basis) => change({ basis })}
+            />
           </p>
           <Standings basis={basis} claimants={claimants} />
         </>

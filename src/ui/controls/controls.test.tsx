@@ -52,12 +52,7 @@ test('a box never shows another choice than its form holds: what is missing is t
   const onChange = vi.fn()
   const choice = (list: readonly string[]) => (
     <form>
-      <Select required aria-label="Giver" value="guild" onChange={({ currentTarget }) => onChange(currentTarget.value)}>
-        <option value="">None</option>
-        {list.map((id) => (
-          <option key={id}>{id}</option>
-        ))}
-      </Select>
+      <Select required aria-label="Giver" none="None" options={list} value="guild" onChange={onChange} />
     </form>
   )
   const { rerender } = render(choice(['crown']))

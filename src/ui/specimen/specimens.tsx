@@ -157,9 +157,7 @@ function Fields({ id }: SpecimenProps) {
         <TextInput disabled defaultValue="Nedda Pell" />
       </FormField>
       <FormField label="Paying from">
-        <Select>
-          <option>Party fund · 47 gp, 1 sp</option>
-        </Select>
+        <Select options={['Party fund · 47 gp, 1 sp']} />
       </FormField>
       <FormField label="Town">
         <SearchSelect label="Town" value={town} options={towns} onChange={setTown} placeholder="Choose a town…" />

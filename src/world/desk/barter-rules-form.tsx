@@ -1,7 +1,7 @@
 import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import type { NpcBarterRules } from '#model/records/npcs/npc-barter-rules.ts'
-import { barterModes, barterStances } from '#model/records/npcs/npc-barter-words.ts'
+import { barterStances } from '#model/records/npcs/npc-barter-words.ts'
 import { barterDc, stanceDcOffsets } from '#model/rules/npcs/barter/barter-odds.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -69,32 +69,10 @@ export function BarterRulesForm({ rules, revision }: { rules: NpcBarterRules; re
             label="Who answers offers to NPCs without a controller"
             hint="DM decides: offers wait in your queue. Server rolls, DM confirms: the roll happens at once, nothing moves until you confirm. Automatic: the NPC answers at once."
           >
-            <Select
-              value={value.mode}
-              onChange={({ currentTarget }) =>
-                change({ mode: barterModes.find((mode) => mode === currentTarget.value) ?? 'dm' })
-              }
-            >
-              {barterModes.map((mode) => (
-                <option key={mode} value={mode}>
-                  {barterModeLabels[mode]}
-                </option>
-              ))}
-            </Select>
+            <Select options={barterModeLabels} value={value.mode} onChange={(mode) => change({ mode })} />
           </FormField>
           <FormField label="Default haggling stance">
-            <Select
-              value={value.stance}
-              onChange={({ currentTarget }) =>
-                change({ stance: barterStances.find((stance) => stance === currentTarget.value) ?? 'fair' })
-              }
-            >
-              {barterStances.map((stance) => (
-                <option key={stance} value={stance}>
-                  {stanceLabels[stance]}
-                </option>
-              ))}
-            </Select>
+            <Select options={stanceLabels} value={value.stance} onChange={(stance) => change({ stance })} />
           </FormField>
           {numbers.map(([rule, label, min, max, hint]) => (
             <FormField key={rule} label={label} hint={hint}>

@@ -1,16 +1,10 @@
 import { useFormDraft } from '#ledger/use-form-draft.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { NpcBarterConfig } from '#model/records/npcs/npc-barter-config.ts'
-import { barterLineKeys, barterModes, barterStances } from '#model/records/npcs/npc-barter-words.ts'
+import { barterLineKeys } from '#model/records/npcs/npc-barter-words.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import {
-  type BarterMode,
-  type BarterStance,
-  barterLineTables,
-  npcBarterMode,
-  npcBarterStance,
-} from '#model/rules/npcs/barter/barter-lines.ts'
+import { barterLineTables, npcBarterMode, npcBarterStance } from '#model/rules/npcs/barter/barter-lines.ts'
 import { readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -81,35 +75,19 @@ export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTabl
         <div className="people-fields">
           <FormField label="Who answers">
             <Select
-              value={mode ?? ''}
-              onChange={({ currentTarget }) =>
-                change({ mode: barterModes.find((each) => each === currentTarget.value) as BarterMode | undefined })
-              }
-            >
-              <option value="">Campaign rule ({barterModeLabels[rules.mode]})</option>
-              {barterModes.map((each) => (
-                <option key={each} value={each}>
-                  {barterModeLabels[each]}
-                </option>
-              ))}
-            </Select>
+              none={`Campaign rule (${barterModeLabels[rules.mode]})`}
+              options={barterModeLabels}
+              value={mode}
+              onChange={(mode) => change({ mode: mode || undefined })}
+            />
           </FormField>
           <FormField label="Haggling stance">
             <Select
-              value={stance ?? ''}
-              onChange={({ currentTarget }) =>
-                change({
-                  stance: barterStances.find((each) => each === currentTarget.value) as BarterStance | undefined,
-                })
-              }
-            >
-              <option value="">Campaign stance ({stanceLabels[rules.stance]})</option>
-              {barterStances.map((each) => (
-                <option key={each} value={each}>
-                  {stanceLabels[each]}
-                </option>
-              ))}
-            </Select>
+              none={`Campaign stance (${stanceLabels[rules.stance]})`}
+              options={stanceLabels}
+              value={stance}
+              onChange={(stance) => change({ stance: stance || undefined })}
+            />
           </FormField>
         </div>
         <fieldset>

@@ -55,27 +55,22 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
     >
       <fieldset disabled={isBusy} className="faction-change-fields">
         <FormField label="Change">
-          <Select value={mode} onChange={(event) => setMode(event.currentTarget.value as typeof mode)}>
-            <option value="renown">Renown (gains earn Favor)</option>
-            <option value="favor">Favor only</option>
-          </Select>
+          <Select
+            options={{ renown: 'Renown (gains earn Favor)', favor: 'Favor only' }}
+            value={mode}
+            onChange={setMode}
+          />
         </FormField>
         <FormField label="Who">
           {/* Favor is given to somebody: the browser asks for whom. */}
-          <Select required={!isRenown} value={who} onChange={(event) => setWho(event.currentTarget.value)}>
-            {isRenown ? (
-              <option value={wholeParty}>Whole party ({party.length})</option>
-            ) : (
-              <option value={wholeParty} disabled>
-                Choose a character
-              </option>
-            )}
-            {characters.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+          <Select
+            required={!isRenown}
+            none={isRenown ? `Whole party (${party.length})` : undefined}
+            prompt="Choose a character"
+            options={characters}
+            value={who}
+            onChange={setWho}
+          />
         </FormField>
         <FormField label="Amount">
           <TextInput value={amount} className="figure" onChange={(event) => setAmount(event.currentTarget.value)} />

@@ -107,16 +107,11 @@ export function ShopPriceFields({ tiers, overrides, shops, onChange }: ShopPrice
             hint="Its prices replace the tier prices above at that shop; blank tiers keep them."
           >
             <Select
+              none="Choose a shop"
+              options={others}
               value=""
-              onChange={(event) => onChange([...overrides, { shopId: event.currentTarget.value, percents: {} }])}
-            >
-              <option value="">Choose a shop</option>
-              {others.map(({ id, name }) => (
-                <option key={id} value={id}>
-                  {name}
-                </option>
-              ))}
-            </Select>
+              onChange={(shopId) => onChange([...overrides, { shopId, percents: {} }])}
+            />
           </FormField>
         </div>
       )}

@@ -52,15 +52,13 @@ export function ContributionMaterials({ table, profile }: ContributionMaterialsP
         </div>
         <FormField label="Contribution material identity">
           <Select
+            options={materials.map(({ materialKey, name, unit }) => ({
+              value: materialKey,
+              label: `${name} · ${unit}`,
+            }))}
             value={material?.materialKey}
-            onChange={({ currentTarget }) => setChosen({ ...chosen, materialKey: currentTarget.value })}
-          >
-            {materials.map(({ materialKey, name, unit }) => (
-              <option key={materialKey} value={materialKey}>
-                {name} · {unit}
-              </option>
-            ))}
-          </Select>
+            onChange={(materialKey) => setChosen({ ...chosen, materialKey })}
+          />
         </FormField>
         <FormField label="Contribution unit weight">
           <NumberInput value={weight} max={9999} step={0.01} onChange={setWeight} />

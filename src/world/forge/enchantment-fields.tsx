@@ -99,17 +99,7 @@ function Enchantment({ enchantment, onChange, onRemove }: EnchantmentProps) {
           onChange={(isApproved) => onChange({ approved: isApproved })}
         />
         <FormField label={`${name} minimum skill`}>
-          <Select
-            value={minimumSkill}
-            onChange={({ currentTarget }) => {
-              const skill = smithSkills.find((each) => each === currentTarget.value)
-              if (skill) onChange({ minimumSkill: skill })
-            }}
-          >
-            {smithSkills.map((skill) => (
-              <option key={skill}>{skill}</option>
-            ))}
-          </Select>
+          <Select options={smithSkills} value={minimumSkill} onChange={(skill) => onChange({ minimumSkill: skill })} />
         </FormField>
         <CoinAmountField
           label={`${name} price (cp)`}

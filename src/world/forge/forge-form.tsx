@@ -85,16 +85,10 @@ export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
             hint="Changing skill loads its editable example pricing, quality and work rate."
           >
             <Select
+              options={smithSkills}
               value={draft.skill}
-              onChange={({ currentTarget }) => {
-                const skill = smithSkills.find((each) => each === currentTarget.value)
-                if (skill) change({ skill, ...craftsmanshipPresets[skill] })
-              }}
-            >
-              {smithSkills.map((skill) => (
-                <option key={skill}>{skill}</option>
-              ))}
-            </Select>
+              onChange={(skill) => change({ skill, ...craftsmanshipPresets[skill] })}
+            />
           </FormField>
           <CheckboxRow
             label="Magical forge"

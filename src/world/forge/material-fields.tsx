@@ -59,16 +59,10 @@ function Material({ material, onChange }: MaterialProps) {
       <fieldset aria-label={`${name} · ${unit}`} className="forge-fields">
         <FormField label={`${name} rarity`}>
           <Select
+            options={materialRarities}
             value={rarity}
-            onChange={({ currentTarget }) => {
-              const next = materialRarities.find((each) => each === currentTarget.value)
-              if (next) onChange({ rarity: next, rarityMultiplier: rarityPresets[next] })
-            }}
-          >
-            {materialRarities.map((each) => (
-              <option key={each}>{each}</option>
-            ))}
-          </Select>
+            onChange={(rarity) => onChange({ rarity, rarityMultiplier: rarityPresets[rarity] })}
+          />
         </FormField>
         <FormField label={`${name} rarity multiplier`}>
           <NumberInput

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
-import type { ChoiceOption } from '#ui/controls/option.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { type Choice, Select } from '#ui/controls/select.tsx'
 
 interface OfferedSelectProps {
   label: string
@@ -9,7 +8,7 @@ interface OfferedSelectProps {
   name?: string
   hint?: ReactNode
   value: string
-  options: readonly ChoiceOption<string>[]
+  options: readonly Choice[]
   onChange: (value: string) => void
 }
 
@@ -21,20 +20,10 @@ export function OfferedSelect({ label, name, hint, value, options, onChange }: O
       <Select
         aria-label={name}
         aria-invalid={!isOffered}
+        options={[!isOffered && { value, label: 'No longer offered: choose again', disabled: true }, ...options]}
         value={value}
-        onChange={({ currentTarget }) => onChange(currentTarget.value)}
-      >
-        {!isOffered && (
-          <option value={value} disabled>
-            No longer offered: choose again
-          </option>
-        )}
-        {options.map((option) => (
-          <option key={option.value} value={option.value}>
-            {option.label}
-          </option>
-        ))}
-      </Select>
+        onChange={onChange}
+      />
     </FormField>
   )
 }

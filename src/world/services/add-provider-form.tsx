@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
-import { type ServiceProviderKind, serviceProviderKinds } from '#model/records/places/service-kinds.ts'
+import type { ServiceProviderKind } from '#model/records/places/service-kinds.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { newServiceProvider } from '#model/rules/services/presets/apply-preset.ts'
@@ -53,23 +53,16 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
     >
       <div className="service-fields">
         <FormField label="Kind">
-          <Select value={kind} onChange={({ currentTarget }) => setKind(currentTarget.value as ServiceProviderKind)}>
-            {serviceProviderKinds.map((each) => (
-              <option key={each} value={each}>
-                {serviceKindLabels[each]}
-              </option>
-            ))}
-          </Select>
+          <Select options={serviceKindLabels} value={kind} onChange={setKind} />
         </FormField>
         <WorkerFields label="Provider NPC" worker={worker} />
         {kind === 'workshop' && (
           <FormField label="Workshop preset">
-            <Select value={specialty} onChange={({ currentTarget }) => setSpecialty(currentTarget.value)}>
-              {workshopSpecialties.map((each) => (
-                <option key={each}>{each}</option>
-              ))}
-              <option value="">Other (no preset offers)</option>
-            </Select>
+            <Select
+              options={[...workshopSpecialties, { value: '', label: 'Other (no preset offers)' }]}
+              value={specialty}
+              onChange={setSpecialty}
+            />
           </FormField>
         )}
         <div className="service-wide">

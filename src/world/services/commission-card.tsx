@@ -154,13 +154,11 @@ function CommissionControls({ order, form }: { order: ServiceOrder; form: Comman
   return (
     <div className="service-control">
       <FormField label="Commission control">
-        <Select value={action} onChange={({ currentTarget }) => setAction(currentTarget.value as Action)}>
-          {actions.map((each) => (
-            <option key={each} value={each}>
-              {actionLabels[each]}
-            </option>
-          ))}
-        </Select>
+        <Select
+          options={actions.map((each) => ({ value: each, label: actionLabels[each] }))}
+          value={action}
+          onChange={setAction}
+        />
       </FormField>
       <FormField
         label="Reason for commission control"

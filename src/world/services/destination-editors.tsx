@@ -219,19 +219,17 @@ function RouteSource({ table, route, onCopy }: RouteSourceProps) {
       hint="Draw the route with Plan journey on the map (you can withdraw that journey after), then copy it here. A route is frozen into each booking; redrawing changes only new bookings."
     >
       <Select
+        none={route.mapId ? 'Redraw from a journey route…' : 'Copy a journey route…'}
+        options={drawn.map(({ id, mapId, points, status }) => ({
+          value: id,
+          label: `${findById(maps, mapId)?.name ?? 'Map'} · ${countOf(points.length, 'waypoint')} · ${status}`,
+        }))}
         value=""
-        onChange={({ currentTarget }) => {
-          const journey = findById(drawn, currentTarget.value)
+        onChange={(value) => {
+          const journey = findById(drawn, value)
           if (journey) copy(journey)
         }}
-      >
-        <option value="">{route.mapId ? 'Redraw from a journey route…' : 'Copy a journey route…'}</option>
-        {drawn.map(({ id, mapId, points, status }) => (
-          <option key={id} value={id}>
-            {findById(maps, mapId)?.name ?? 'Map'} · {countOf(points.length, 'waypoint')} · {status}
-          </option>
-        ))}
-      </Select>
+      />
     </FormField>
   )
 }

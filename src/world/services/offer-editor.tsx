@@ -154,16 +154,7 @@ function ComponentFields({ component, onChange }: ComponentFieldsProps) {
         onChange={(isConsumed) => onChange({ consumed: isConsumed })}
       />
       <FormField label="Who supplies it">
-        <Select
-          value={supply}
-          onChange={({ currentTarget }) => onChange({ supply: currentTarget.value as ServiceComponent['supply'] })}
-        >
-          {Object.entries(supplyLabels).map(([value, text]) => (
-            <option key={value} value={value}>
-              {text}
-            </option>
-          ))}
-        </Select>
+        <Select options={supplyLabels} value={supply} onChange={(supply) => onChange({ supply })} />
       </FormField>
       {supply !== 'party' && (
         <CopperField

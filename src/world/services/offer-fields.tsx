@@ -1,5 +1,5 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { lessonCategories, type ServiceProviderKind } from '#model/records/places/service-kinds.ts'
+import type { ServiceProviderKind } from '#model/records/places/service-kinds.ts'
 import { lessonCategoryLabels } from '#model/rules/services/service-labels.ts'
 import type { InnTier, ServiceOffer } from '#model/records/places/service-offer.ts'
 import { settlementForSpellLevel } from '#model/rules/services/provider-settlement.ts'
@@ -44,18 +44,7 @@ export function KindFields({ kind, offer, onChange }: FieldsProps) {
     return (
       <>
         <FormField label="Category (existing training categories)">
-          <Select
-            value={category}
-            onChange={({ currentTarget }) =>
-              onChange({ category: lessonCategories.find((each) => each === currentTarget.value) })
-            }
-          >
-            {lessonCategories.map((each) => (
-              <option key={each} value={each}>
-                {lessonCategoryLabels[each]}
-              </option>
-            ))}
-          </Select>
+          <Select options={lessonCategoryLabels} value={category} onChange={(category) => onChange({ category })} />
         </FormField>
         <WholeField
           label="Most days per agreement"
@@ -76,27 +65,21 @@ export function KindFields({ kind, offer, onChange }: FieldsProps) {
     <>
       <FormField label="Spell level">
         <Select
-          value={spellLevel ?? ''}
-          onChange={({ currentTarget: { value } }) =>
-            onChange({ spellLevel: value === '' ? undefined : Number(value) })
-          }
-        >
-          <option value="">None</option>
-          {Array.from({ length: 10 }, (_, level) => (
-            <option key={level} value={level}>
-              {level === 0 ? 'Cantrip' : `Level ${level}`} (needs a {settlementForSpellLevel(level)})
-            </option>
-          ))}
-        </Select>
+          none="None"
+          options={Array.from({ length: 10 }, (_, level) => ({
+            value: level,
+            label: `${level === 0 ? 'Cantrip' : `Level ${level}`} (needs a ${settlementForSpellLevel(level)})`,
+          }))}
+          value={spellLevel}
+          onChange={(value) => onChange({ spellLevel: value === '' ? undefined : value })}
+        />
       </FormField>
       {target && (
         <FormField
           label="Target"
           hint={`DM review: you write what the ${kind === 'sage' ? 'sage' : 'priest'} says when you approve.`}
         >
-          <Select disabled>
-            <option>A carried item of the payer</option>
-          </Select>
+          <Select disabled options={['A carried item of the payer']} />
         </FormField>
       )}
       {kind === 'temple' && (

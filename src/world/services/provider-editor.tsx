@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { isLinkProviderKind, settlementSizes } from '#model/records/places/service-kinds.ts'
+import { isLinkProviderKind } from '#model/records/places/service-kinds.ts'
 import { type ServiceProvider, serviceProviderSchema } from '#model/records/places/service-provider.ts'
 import { applyServicePreset } from '#model/rules/services/presets/apply-preset.ts'
 import { newServiceOffer } from '#model/rules/services/presets/new-offer.ts'
@@ -165,20 +165,11 @@ function Terms({ draft, stored, table, onChange }: PartProps & { stored: Service
         hint="The nearest town or city above the shop in Market locations, otherwise a village."
       >
         <Select
-          value={settlement ?? ''}
-          onChange={({ currentTarget }) =>
-            onChange({ settlement: settlementSizes.find((size) => size === currentTarget.value) })
-          }
-        >
-          <option value="">
-            From Market locations ({place.name} · {stored.settlement ? 'derived' : place.kind})
-          </option>
-          {settlementSizes.map((size) => (
-            <option key={size} value={size}>
-              {settlementLabels[size]}
-            </option>
-          ))}
-        </Select>
+          none={`From Market locations (${place.name} · ${stored.settlement ? 'derived' : place.kind})`}
+          options={settlementLabels}
+          value={settlement}
+          onChange={(size) => onChange({ settlement: size || undefined })}
+        />
       </FormField>
       {pause}
       <FormField

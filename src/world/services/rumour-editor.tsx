@@ -94,14 +94,10 @@ function RumourRow({ rumour, onChange, onRemove }: RumourRowProps) {
         />
         <FormField label="Can be bought">
           <Select
+            options={{ character: 'Once per character', party: 'Once per party' }}
             value={once}
-            onChange={({ currentTarget }) =>
-              onChange({ once: currentTarget.value === 'party' ? 'party' : 'character' })
-            }
-          >
-            <option value="character">Once per character</option>
-            <option value="party">Once per party</option>
-          </Select>
+            onChange={(once) => onChange({ once })}
+          />
         </FormField>
         <Button variant="remove" className="justify-self-start" onClick={onRemove}>
           Remove rumour

@@ -195,17 +195,7 @@ function Talk({ npc, table, onFarewell, isIntroduced = false, character, speaker
             {character && <p className="small hint">{cha === null ? 'No character sheet' : `Charisma ${cha}`}</p>}
           </div>
           {speakers.length > 1 && (
-            <Select
-              aria-label="Speaking as"
-              value={character?.id}
-              onChange={({ currentTarget }) => onSpeaker(currentTarget.value)}
-            >
-              {speakers.map(({ id, name }) => (
-                <option key={id} value={id}>
-                  {name}
-                </option>
-              ))}
-            </Select>
+            <Select aria-label="Speaking as" options={speakers} value={character?.id} onChange={onSpeaker} />
           )}
         </div>
         <div className="talk-answers">

@@ -141,28 +141,18 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
         <FormField label="Lessons">
           <Select
             aria-label="Lessons"
+            options={active.map((each) => ({ value: each.id, label: lessonsLabel(table, each, dm) }))}
             value={order.id}
-            onChange={({ currentTarget }) => setLessonId(currentTarget.value)}
-          >
-            {active.map((each) => (
-              <option key={each.id} value={each.id}>
-                {lessonsLabel(table, each, dm)}
-              </option>
-            ))}
-          </Select>
+            onChange={setLessonId}
+          />
         </FormField>
         <FormField label="Downtime period">
           <Select
             aria-label="Paid lesson downtime period"
+            options={windowOptions(activities.windows)}
             value={window.id}
-            onChange={({ currentTarget }) => setWindowId(currentTarget.value)}
-          >
-            {windowOptions(activities.windows).map(({ value, label }) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
-          </Select>
+            onChange={setWindowId}
+          />
         </FormField>
         <FormField label="Hours">
           <TextInput

@@ -2,7 +2,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { type DowntimeWindow, trainingCategories } from '#model/records/finance/downtime-activities.ts'
+import type { DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
 import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { compareNames } from '#platform/compare-names.ts'
@@ -30,7 +30,7 @@ const told = { topic: '', description: '', className: '', isHistorical: false, c
 export const blankTraining = { ...told, trainerId: '', npcId: '', category: 'martial' as const, hours: '8' }
 
 export interface TrainingDraft extends Omit<typeof blankTraining, 'category'> {
-  category: (typeof trainingCategories)[number]
+  category: keyof typeof trainingCategoryLabels
 }
 
 /** Whether something is written there that nobody wants to write again. */
@@ -132,16 +132,7 @@ export function TrainingForm(props: TrainingFormProps) {
             />
           </FormField>
           <FormField label="Training category">
-            <Select
-              value={category}
-              onChange={({ currentTarget }) => change({ category: currentTarget.value as TrainingDraft['category'] })}
-            >
-              {trainingCategories.map((each) => (
-                <option key={each} value={each}>
-                  {trainingCategoryLabels[each]}
-                </option>
-              ))}
-            </Select>
+            <Select options={trainingCategoryLabels} value={category} onChange={(category) => change({ category })} />
           </FormField>
           <FormField label="Hours to allocate">
             <TextInput

@@ -110,14 +110,7 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
               />
             </FormField>
             <FormField label="License">
-              <Select
-                value={license}
-                onChange={({ currentTarget }) => change({ license: currentTarget.value as AudioDetails['license'] })}
-              >
-                {audioLicenses.map((name) => (
-                  <option key={name}>{name}</option>
-                ))}
-              </Select>
+              <Select options={audioLicenses} value={license} onChange={(license) => change({ license })} />
             </FormField>
             <FormField label="Attribution / permission notes">
               <TextArea

@@ -6,7 +6,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { type AudioLibrary, type AudioPlaylist, audioAmbiences } from '../library/audio-library.ts'
+import type { AudioLibrary, AudioPlaylist } from '../library/audio-library.ts'
 import { localAudio, usePlayer } from '../local-audio.ts'
 import { playlistPlayer } from '../player/device-player.ts'
 import { TransportIcon } from '../player/transport-icon.tsx'
@@ -114,18 +114,10 @@ export function AudioMixer({ library, edit }: Omit<PanelProps, 'playlist'>) {
       />
       <FormField label="Ambience while playlist is active">
         <Select
+          options={ambienceLabels}
           value={library.ambience}
-          onChange={({ currentTarget }) => {
-            const ambience = currentTarget.value as AudioLibrary['ambience']
-            void edit((changed) => void (changed.ambience = ambience))
-          }}
-        >
-          {audioAmbiences.map((ambience) => (
-            <option key={ambience} value={ambience}>
-              {ambienceLabels[ambience]}
-            </option>
-          ))}
-        </Select>
+          onChange={(ambience) => void edit((changed) => void (changed.ambience = ambience))}
+        />
       </FormField>
       <div className="music-switches">
         <CheckboxRow

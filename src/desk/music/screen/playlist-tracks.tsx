@@ -50,16 +50,11 @@ export function PlaylistTracks({ library, playlist, edit }: PlaylistTracksProps)
       )}
       <FormField label="Add a library track">
         <Select
+          none="Choose track…"
+          options={others.map(({ id, title }) => ({ value: id, label: title }))}
           value=""
-          onChange={({ currentTarget: { value } }) => editTracks((ids) => ids.includes(value) || ids.push(value))}
-        >
-          <option value="">Choose track…</option>
-          {others.map(({ id, title }) => (
-            <option key={id} value={id}>
-              {title}
-            </option>
-          ))}
-        </Select>
+          onChange={(value) => editTracks((ids) => ids.includes(value) || ids.push(value))}
+        />
       </FormField>
     </>
   )

@@ -41,16 +41,11 @@ export function ScenePlaylists({ library, edit }: ScenePlaylistsProps) {
             </DrawingContext>
             <Select
               id={`music-${scene}`}
-              value={library.assignments[scene] ?? ''}
-              onChange={({ currentTarget }) => assign(scene, currentTarget.value)}
-            >
-              <option value="">Keep current playlist</option>
-              {library.playlists.map(({ id, name }) => (
-                <option key={id} value={id}>
-                  {name}
-                </option>
-              ))}
-            </Select>
+              none="Keep current playlist"
+              options={library.playlists}
+              value={library.assignments[scene]}
+              onChange={(value) => assign(scene, value)}
+            />
           </li>
         ))}
       </ul>

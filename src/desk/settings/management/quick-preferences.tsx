@@ -18,24 +18,23 @@ export function QuickPreferences() {
       <div className="grid gap-4 sm:grid-cols-2">
         <FormField label="Theme">
           <Select
+            options={{ dark: 'Dark · Ironbound Dragon', light: 'Light · Adventurer’s Ledger' }}
             value={prefs.appearance}
-            onChange={({ currentTarget }) => choose(currentTarget.value === 'light' ? 'light' : 'dark')}
-          >
-            <option value="dark">Dark · Ironbound Dragon</option>
-            <option value="light">Light · Adventurer’s Ledger</option>
-          </Select>
+            onChange={choose}
+          />
         </FormField>
         <FormField label="PDF reading size">
           <Select
             aria-label="Reading size"
+            options={[
+              { value: 0, label: 'Compact' },
+              { value: 1, label: 'Standard' },
+              { value: 2, label: 'Large' },
+              { value: 3, label: 'Extra large' },
+            ]}
             value={prefs.readScale}
-            onChange={({ currentTarget }) => setPrefs({ readScale: Number(currentTarget.value) })}
-          >
-            <option value={0}>Compact</option>
-            <option value={1}>Standard</option>
-            <option value={2}>Large</option>
-            <option value={3}>Extra large</option>
-          </Select>
+            onChange={(readScale) => setPrefs({ readScale })}
+          />
         </FormField>
       </div>
       <CheckboxRow

@@ -47,15 +47,14 @@ export function BookContents(props: BookContentsProps) {
         />
         <Select
           aria-label="Filter journal visibility"
+          options={[
+            { value: 'all', label: 'All authorized entries' },
+            { value: 'party', label: 'Party shared' },
+            dm ? { value: 'dm', label: 'DM private' } : { value: 'player', label: 'Private player' },
+          ]}
           value={filter.visibility}
-          onChange={({ currentTarget }) =>
-            onFilter({ ...filter, visibility: currentTarget.value as EntryFilter['visibility'] })
-          }
-        >
-          <option value="all">All authorized entries</option>
-          <option value="party">Party shared</option>
-          {dm ? <option value="dm">DM private</option> : <option value="player">Private player</option>}
-        </Select>
+          onChange={(visibility) => onFilter({ ...filter, visibility })}
+        />
         <p className="small hint">
           <FoundCount>{count}</FoundCount>
         </p>

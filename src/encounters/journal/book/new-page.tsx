@@ -76,12 +76,13 @@ export function NewPage({ isOpen, onSaved }: { isOpen: boolean; onSaved: () => v
       <div className="leaf-save">
         <Select
           aria-label="Journal visibility"
+          options={[
+            { value: own, label: role === 'dm' ? 'DM private' : 'Private player' },
+            { value: 'party', label: 'Party shared' },
+          ]}
           value={visibility}
-          onChange={({ currentTarget }) => change({ visibility: currentTarget.value as Draft['visibility'] })}
-        >
-          <option value={own}>{role === 'dm' ? 'DM private' : 'Private player'}</option>
-          <option value="party">Party shared</option>
-        </Select>
+          onChange={(visibility) => change({ visibility })}
+        />
         <Button type="submit" disabled={isBusy}>
           {isBusy ? 'Saving…' : 'Save note'}
         </Button>

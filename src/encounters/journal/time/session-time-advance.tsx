@@ -134,13 +134,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
             />
           </FormField>
           <FormField label="Award rest">
-            <Select value={rest} onChange={({ currentTarget }) => setRest(currentTarget.value as Rest)}>
-              {Object.entries(rests).map(([value, label]) => (
-                <option key={value} value={value}>
-                  {label}
-                </option>
-              ))}
-            </Select>
+            <Select options={rests} value={rest} onChange={setRest} />
           </FormField>
         </div>
         {rest !== 'none' && (

@@ -49,14 +49,12 @@ export function VoyageRouteMap({ maps, originId, destinationId, route, set, chil
   return (
     <>
       <FormField label="Voyage route map">
-        <Select value={mapId} onChange={({ currentTarget }) => choose(currentTarget.value, '')}>
-          <option value="">Manual duration / no mapped route</option>
-          {maps.map(({ id, name, grid }) => (
-            <option key={id} value={id}>
-              {name} · {grid?.feetPerTile} ft tiles
-            </option>
-          ))}
-        </Select>
+        <Select
+          none="Manual duration / no mapped route"
+          options={maps.map(({ id, name, grid }) => ({ value: id, label: `${name} · ${grid?.feetPerTile} ft tiles` }))}
+          value={mapId}
+          onChange={(value) => choose(value, '')}
+        />
       </FormField>
       {mapId && (
         <div className="grid gap-1">

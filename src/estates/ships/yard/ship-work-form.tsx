@@ -71,12 +71,10 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
       >
         <FormField label="Ship work type">
           <Select
+            options={{ repair: 'Repair damaged component', upgrade: 'Install upgrade' }}
             value={type}
-            onChange={({ currentTarget }) => change({ type: currentTarget.value as WorkPlan['type'] })}
-          >
-            <option value="repair">Repair damaged component</option>
-            <option value="upgrade">Install upgrade</option>
-          </Select>
+            onChange={(type) => change({ type })}
+          />
         </FormField>
         {isRepair ? (
           <>

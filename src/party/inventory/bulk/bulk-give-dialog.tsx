@@ -3,7 +3,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type Recipient, useGiveRecipients } from '../../give-recipients.ts'
@@ -38,10 +38,11 @@ export function BulkGiveDialog({ holdings, shown, onClose, onGive }: BulkGiveDia
           }}
         >
           <FormField label="Give to">
-            <PurseSelect
+            <Select
+              required
               aria-label="Give selected items to"
               data-autofocus
-              purses={recipients}
+              options={recipients}
               value={to?.id}
               onChange={setChosenId}
             />

@@ -112,16 +112,11 @@ function TrainingFields({ name, ranks, training, disabled, onChange }: TrainingF
     <>
       <Select
         aria-label={`${name} proficiency`}
+        options={ranks.map((rank, index) => ({ value: index, label: rank }))}
         value={training.rank}
         disabled={disabled}
-        onChange={({ currentTarget }) => onChange({ ...training, rank: Number(currentTarget.value) })}
-      >
-        {ranks.map((rank, index) => (
-          <option key={rank} value={index}>
-            {rank}
-          </option>
-        ))}
-      </Select>
+        onChange={(rank) => onChange({ ...training, rank })}
+      />
       <NumberField
         bare
         label={`${name} extra bonus`}

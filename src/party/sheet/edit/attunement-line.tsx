@@ -57,16 +57,13 @@ function LimitForm({ purse, limit }: { purse: Purse; limit: number }) {
       <FormField label="Attunement limit">
         <Select
           aria-label={`Attunement limit for ${purse.name}`}
+          options={limits.map((choice) => ({
+            value: choice,
+            label: `${choice}${choice === defaultAttunementLimit ? ' (default)' : ''}`,
+          }))}
           value={chosen ?? limit}
-          onChange={({ currentTarget }) => setChosen(Number(currentTarget.value))}
-        >
-          {limits.map((choice) => (
-            <option key={choice} value={choice}>
-              {choice}
-              {choice === defaultAttunementLimit && ' (default)'}
-            </option>
-          ))}
-        </Select>
+          onChange={setChosen}
+        />
       </FormField>
       <Button type="submit" variant="secondary" disabled={isSaving || chosen === undefined || chosen === limit}>
         {isSaving ? 'Saving…' : 'Set limit'}

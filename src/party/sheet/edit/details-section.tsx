@@ -72,14 +72,11 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
           />
           <FormField label="Rules edition">
             <Select
+              options={editions}
               value={sheet.edition}
               disabled={!mayChange('edition')}
-              onChange={({ currentTarget }) => change({ edition: currentTarget.value as CharacterSheet['edition'] })}
-            >
-              {editions.map((edition) => (
-                <option key={edition}>{edition}</option>
-              ))}
-            </Select>
+              onChange={(edition) => change({ edition })}
+            />
           </FormField>
         </div>
         <p className="small hint">

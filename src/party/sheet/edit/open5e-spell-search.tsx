@@ -74,12 +74,10 @@ function SpellSearch({ onAdd }: SpellSearchProps) {
         </FormField>
         <Select
           aria-label="Open5e rules edition"
+          options={{ 'srd-2014': 'SRD 2014', 'srd-2024': 'SRD 2024' }}
           value={edition}
-          onChange={({ currentTarget }) => setEdition(currentTarget.value as Open5eEdition)}
-        >
-          <option value="srd-2014">SRD 2014</option>
-          <option value="srd-2024">SRD 2024</option>
-        </Select>
+          onChange={setEdition}
+        />
         <Button type="submit" variant="secondary" disabled={isBusy}>
           Search spells
         </Button>

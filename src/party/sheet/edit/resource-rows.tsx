@@ -71,16 +71,11 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
             <FormField label="Recovery">
               <Select
                 aria-label={`${name} recovery`}
+                options={recoveries}
                 value={recovery}
                 disabled={disabled}
-                onChange={({ currentTarget }) =>
-                  rows.change(index, { recovery: currentTarget.value as SheetResource['recovery'] })
-                }
-              >
-                {recoveries.map((choice) => (
-                  <option key={choice}>{choice}</option>
-                ))}
-              </Select>
+                onChange={(recovery) => rows.change(index, { recovery })}
+              />
             </FormField>
             <Button
               variant="secondary"

@@ -1,6 +1,6 @@
 import { lazy, Suspense } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
-import { abilityKeys, type AbilityKey, abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
+import { abilityKeys, abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -93,16 +93,11 @@ function CastingFields({ open }: { open: OpenSheet }) {
       <div className="edit-fields edit-fields--casting">
         <FormField label="Spellcasting ability">
           <Select
+            options={abilityKeys.map((ability) => ({ value: ability, label: ability.toUpperCase() }))}
             value={spellAbility}
             disabled={!mayChange('spellAbility')}
-            onChange={({ currentTarget }) => change({ spellAbility: currentTarget.value as AbilityKey })}
-          >
-            {abilityKeys.map((ability) => (
-              <option key={ability} value={ability}>
-                {ability.toUpperCase()}
-              </option>
-            ))}
-          </Select>
+            onChange={(spellAbility) => change({ spellAbility })}
+          />
         </FormField>
         <NumberField
           label="Spell attack extra bonus"

@@ -9,7 +9,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { PurseSelect } from '#ui/controls/purse-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
 import { useFormToggle } from '../../use-form-toggle.ts'
 import { FavorEntryEditor } from './favor-entry-editor.tsx'
@@ -105,9 +105,12 @@ function PurchaseForm({ faction, entry, characters, onClose }: FavorEntryProps &
       }}
     >
       <FormField label="Record a purchase for">
-        <PurseSelect
-          purses={characters}
-          describe={({ id, name }) => `${name} (${factionStanding(faction, id).favor} Favor)`}
+        <Select
+          required
+          options={characters.map(({ id, name }) => ({
+            value: id,
+            label: `${name} (${factionStanding(faction, id).favor} Favor)`,
+          }))}
           value={buyer?.id}
           disabled={isBusy}
           onChange={setChosen}

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
-import { type FavorMarketEntry, favorKinds, mostFavor } from '#model/records/factions/favor-market.ts'
+import { type FavorMarketEntry, mostFavor } from '#model/records/factions/favor-market.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -119,19 +119,14 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
           <div className="faction-wide">
             <FormField label="Add from template" hint="Optional. Fills the form; edit it before saving.">
               <Select
+                none="Choose a template…"
+                options={favorMarketPresets.map(({ name }, place) => ({ value: place, label: name }))}
                 value=""
-                onChange={(event) => {
-                  const preset = favorMarketPresets[Number(event.currentTarget.value)]
+                onChange={(value) => {
+                  const preset = value !== '' && favorMarketPresets[value]
                   if (preset) set(entryDraft({ ...blankEntry, ...preset }))
                 }}
-              >
-                <option value="">Choose a template…</option>
-                {favorMarketPresets.map(({ name }, place) => (
-                  <option key={name} value={place}>
-                    {name}
-                  </option>
-                ))}
-              </Select>
+              />
             </FormField>
           </div>
         )}
@@ -146,34 +141,27 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
           />
         </FormField>
         <FormField label="Kind">
-          <Select
-            value={draft.kind}
-            onChange={(event) => set({ kind: event.currentTarget.value as FavorMarketEntry['kind'] })}
-          >
-            {favorKinds.map((kind) => (
-              <option key={kind} value={kind}>
-                {favorKindLabels[kind]}
-              </option>
-            ))}
-          </Select>
+          <Select options={favorKindLabels} value={draft.kind} onChange={(kind) => set({ kind })} />
         </FormField>
         <FormField label="Shown to players">
           <Select
-            value={String(draft.hidden)}
-            onChange={(event) => set({ hidden: event.currentTarget.value === 'true' })}
-          >
-            <option value="false">Shown</option>
-            <option value="true">Hidden (DM only)</option>
-          </Select>
+            options={[
+              { value: false, label: 'Shown' },
+              { value: true, label: 'Hidden (DM only)' },
+            ]}
+            value={draft.hidden}
+            onChange={(hidden) => set({ hidden })}
+          />
         </FormField>
         <FormField label="Open to requests">
           <Select
-            value={String(draft.available)}
-            onChange={(event) => set({ available: event.currentTarget.value === 'true' })}
-          >
-            <option value="true">Available</option>
-            <option value="false">Not available now</option>
-          </Select>
+            options={[
+              { value: true, label: 'Available' },
+              { value: false, label: 'Not available now' },
+            ]}
+            value={draft.available}
+            onChange={(available) => set({ available })}
+          />
         </FormField>
         <div className="faction-wide">
           <FormField label="Description" hint="What players read.">

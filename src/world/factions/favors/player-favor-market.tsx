@@ -36,13 +36,14 @@ export function PlayerFavorMarket({ faction, characters }: PlayerFavorMarketProp
       {isOneOfMany && (
         <div className="max-w-sm">
           <FormField label="Asking as">
-            <Select value={asking.id} onChange={(event) => setChosen(event.currentTarget.value)}>
-              {characters.map((purse) => (
-                <option key={purse.id} value={purse.id}>
-                  {purse.name} ({favorOf(purse)} Favor)
-                </option>
-              ))}
-            </Select>
+            <Select
+              options={characters.map((purse) => ({
+                value: purse.id,
+                label: `${purse.name} (${favorOf(purse)} Favor)`,
+              }))}
+              value={asking.id}
+              onChange={setChosen}
+            />
           </FormField>
         </div>
       )}
