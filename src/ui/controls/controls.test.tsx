@@ -50,9 +50,10 @@ test('arrow keys go round the segments and take the focus along', async () => {
 
 test('a box never shows another choice than its form holds: what is missing is told, and comes back with its list', async () => {
   const onChange = vi.fn()
+  const giver: string = 'guild'
   const choice = (list: readonly string[]) => (
     <form>
-      <Select required aria-label="Giver" none="None" options={list} value="guild" onChange={onChange} />
+      <Select required aria-label="Giver" none="None" options={list} value={giver} onChange={onChange} />
     </form>
   )
   const { rerender } = render(choice(['crown']))
