@@ -1,5 +1,6 @@
 import { createHash, randomInt, randomUUID } from 'node:crypto'
 import type { Transaction } from 'kysely'
+import { encounterIdIn, givenEncounterId } from '#contract/encounters/encounter-id.ts'
 import type { CreatedRoom } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
@@ -7,6 +8,8 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { deviceEncounterSchema } from '#model/records/encounters/kept-encounter.ts'
+import { type RoomEncounter, withEncounterIds } from '#model/rules/encounters/room-encounter.ts'
 import { validateTable } from '../campaign-work.ts'
 import type { Schema } from '../database/schema.ts'
 import { briefly } from '../thread-time.ts'
@@ -14,6 +17,7 @@ import type { Account } from '../accounts/read-account.ts'
 import { broughtAlong } from './archives.ts'
 import { moveRolls } from './character-rolls.ts'
 import { seatToken } from './credentials.ts'
+import { writeEncounters } from './kept-encounters.ts'
 import { assertMayHost, assertSpaceForRoom, lockAccount, saveMembership } from './memberships.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
@@ -31,7 +35,7 @@ const codeLength = 8
 export async function createRoom(
   { db, hash }: RoomService,
   account: Account,
-  { name, table: sent, campaignName = '' }: z.output<typeof roomInputs.create>,
+  { name, table: sent, campaignName = '', encounters: prepared = [] }: z.output<typeof roomInputs.create>,
   beginning: Partial<Pick<Room, 'live' | 'testSetup'>> = {},
 ): Promise<CreatedRoom> {
   const table = validateTable(sent) ?? refuse("This campaign isn't whole, so it can't be shared. Nothing was changed.")
@@ -67,7 +71,8 @@ export async function createRoom(
 
   const code = newCode()
   const dm = newSeat({ code, place: 0, role: 'dm', name, userId: account.id })
-  const room = { ...newRoom(dm, table), campaignName, origin, ...beginning }
+  const { encounters, ids } = await broughtInEncounters(code, prepared)
+  const room = { ...newRoom(dm, withEncounterIds(table, ids)), campaignName, origin, ...beginning }
   return makeRoom(db, room, (save) =>
     db.transaction().execute(async (transaction) => {
       // The device may have sent it a second time meanwhile.
@@ -75,10 +80,27 @@ export async function createRoom(
       if (made) return made
       await save(transaction)
       await moveRolls(transaction, dm, table)
+      await writeEncounters(transaction, code, encounters)
       await saveMembership(transaction, { userId: account.id, code })
       return credential(dm, room.sessionId)
     }),
   )
+}
+
+/** The encounters of a device by their ids in the room. What this version can't read stays on the device. */
+async function broughtInEncounters(code: string, prepared: readonly unknown[]) {
+  const ids = new Map<string, string>()
+  const encounters: RoomEncounter[] = []
+  for (const sent of prepared) {
+    const { data } = deviceEncounterSchema.safeParse(sent)
+    if (!data || ids.has(data.id)) continue
+    const { id: deviceId, updated_at: updatedAt, body, revision, status, award, rolls } = data
+    const id = await encounterIdIn(code, givenEncounterId(deviceId))
+    ids.set(deviceId, id)
+    const logged = rolls.map(({ seq, ...roll }) => ({ seq, requestKey: roll.requestKey, roll }))
+    encounters.push({ id, updatedAt, revision, status, award, body, name: body.name, rolls: logged })
+  }
+  return { encounters, ids }
 }
 
 function digest(text: string): string {

@@ -1,4 +1,4 @@
-import type { Kysely } from 'kysely'
+import type { Kysely, Transaction } from 'kysely'
 import type { EncountersAnswer } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import type { z } from '#model/base/schema.ts'
@@ -81,4 +81,24 @@ export async function readAllEncounters(db: Kysely<Schema>, code: string): Promi
     next = found?.next
   } while (next)
   return joinEncounters(parts)
+}
+
+/** Gives a new room encounters that were played elsewhere, under the ids that they have there. */
+export async function writeEncounters(
+  transaction: Transaction<Schema>,
+  code: string,
+  encounters: readonly RoomEncounter[],
+): Promise<void> {
+  for (const { award, body, rolls, ...encounter } of encounters) {
+    const texts = { award: award === null ? '' : JSON.stringify(award), body: JSON.stringify(body) }
+    await transaction
+      .insertInto('encounter')
+      .values({ ...encounter, userId: null, code, ...texts })
+      .execute()
+    for (const { roll, ...rest } of rolls)
+      await transaction
+        .insertInto('encounterRoll')
+        .values({ ...rest, encounterId: encounter.id, roll: JSON.stringify(roll) })
+        .execute()
+  }
 }

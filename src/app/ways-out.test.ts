@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { SentPath, SentTo } from '#contract/accounts/account-operations.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { DeviceEncounter } from '#model/records/encounters/kept-encounter.ts'
+import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
@@ -405,10 +406,11 @@ async function playInRoom(): Promise<Device> {
     { ...newLootRow('gem'), pool: true },
   ]
   const { code } = openRoom(dm)
-  const { id } = await ask(dm, 'encounters/create', { code, id: 'ambush', encounter: { ...ambush, loot } })
-  await ask(dm, 'encounters/roll', { id, revision: 0, requestKey: randomUUID() })
-  await ask(dm, 'encounters/conclude', { id, revision: 0 })
-  await dm.run(({ encounterRequest }) => encounterRequest('encounters/award', { id, revision: 1 }))
+  const id = await encounterIdIn(code, 'ambush')
+  await ask(dm, 'encounters/save', { id, revision: 0, encounter: { ...ambush, loot } })
+  await ask(dm, 'encounters/roll', { id, revision: 1, requestKey: randomUUID() })
+  await ask(dm, 'encounters/conclude', { id, revision: 1 })
+  await dm.run(({ encounterRequest }) => encounterRequest('encounters/award', { id, revision: 2 }))
   return dm
 }
 const played = { status: 'awarded', rolls: [{ seq: 1 }], award: { receiptId: expect.any(String) } }

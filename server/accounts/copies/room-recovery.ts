@@ -7,7 +7,7 @@ import { type RoomEncounter, withEncounterIds } from '#model/rules/encounters/ro
 import type { Schema } from '../../database/schema.ts'
 import { addRolls, lockRollCount } from '../../rooms/character-rolls.ts'
 import { draftOf } from '../../rooms/drafts.ts'
-import { readAllEncounters } from '../../rooms/kept-encounters.ts'
+import { readAllEncounters, writeEncounters } from '../../rooms/kept-encounters.ts'
 import type { Seat } from '../../rooms/room.ts'
 import { readRoll } from '../../rooms/roll-log.ts'
 import type { StoredRoom } from '../../rooms/store/stored-room.ts'
@@ -119,19 +119,8 @@ export async function restoreRecovery(
 ): Promise<void> {
   const { encounters, rolls, importProposals, accountLinks, staged } = recovery
   await addRolls(transaction, dm, rolls)
-  for (const { id: earlierId, award, body, rolls: rolled, ...encounter } of encounters) {
-    const id = encounterIds.get(earlierId) ?? randomUUID()
-    const texts = { award: award === null ? '' : JSON.stringify(award), body: JSON.stringify(body) }
-    await transaction
-      .insertInto('encounter')
-      .values({ ...encounter, id, userId: null, code: dm.code, ...texts })
-      .execute()
-    for (const { roll, ...rest } of rolled)
-      await transaction
-        .insertInto('encounterRoll')
-        .values({ ...rest, encounterId: id, roll: JSON.stringify(roll) })
-        .execute()
-  }
+  const renamed = encounters.map((each) => ({ ...each, id: encounterIds.get(each.id) ?? randomUUID() }))
+  await writeEncounters(transaction, dm.code, renamed)
   // Nobody plays here yet whom these could concern: the DM can read them.
   const records = [
     ...importProposals.map((proposal) => ({ kind: 'import-proposal', ...proposal })),

@@ -7,3 +7,6 @@ import { sha256Hex } from '../cryptography.ts'
 export function encounterIdIn(place: string, given: string): Promise<string> {
   return sha256Hex(`${place} ${given}`)
 }
+
+/** What a device's encounter is created under elsewhere. Always the same: brought in again, it is the one that is there. */
+export const givenEncounterId = (deviceId: string) => deviceId.replace('local-', '')

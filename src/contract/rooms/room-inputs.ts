@@ -58,6 +58,8 @@ export const roomInputs = {
     name: z.string().trim().min(1).max(80),
     table: z.unknown(),
     campaignName: z.string().trim().max(60).optional(),
+    /** Those of the device that aren't done, as it keeps them. */
+    encounters: z.array(z.unknown()).optional(),
   }),
   lookup: z.object({ code, sessionId }),
   join: z.object({

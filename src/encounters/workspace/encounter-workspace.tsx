@@ -2,6 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import { Shield } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { clsx } from 'clsx'
+import { givenEncounterId } from '#contract/encounters/encounter-id.ts'
 import { copyName } from '#ledger/duplicates.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
@@ -31,7 +32,7 @@ import {
   withoutTableLoot,
 } from './encounter-file.ts'
 import { SavedEncounters } from './saved-encounters.tsx'
-import { broughtInId, useEncounterList, useEncountersLeft } from './use-encounter-list.ts'
+import { useBroughtIn, useEncounterList } from './use-encounter-list.ts'
 import { type EncountersAddress, useShownEncounter } from './use-shown-encounter.ts'
 import '#shell/frame/feature-header.css'
 import './workspace.css'
@@ -54,14 +55,16 @@ interface EncounterWorkspaceProps {
 export function EncounterWorkspace({ address, soughtId, allowsDevice }: EncounterWorkspaceProps) {
   const { list, isOffline, error: listError, reload } = useEncounterList(allowsDevice)
   const { joined, code: roomCode } = useRoomLink()
-  const left = useEncountersLeft(list, roomCode)
+  const { left, ids } = useBroughtIn(list, roomCode)
   const [chosenPlace, setPlace] = useState<string>()
-  const addressed = list?.encounters.find(({ id }) => id === address.encounter)?.code
+  /** A fight that is open when its campaign becomes a shared one goes on there. */
+  const inRoom = (id: string | undefined) => ids.get(id ?? '') ?? id
+  const addressed = list?.encounters.find(({ id }) => id === inRoom(address.encounter))?.code
   const isListed = (place: string | undefined) => list?.campaigns.some((one) => one.code === place) ?? false
   const usual = allowsDevice ? 'device' : 'personal'
   const code = [addressed, chosenPlace, address.storage, roomCode].find(isListed) ?? usual
   const [removedId, setRemovedId] = useState<string>()
-  const usualId = useShownEncounter(list?.encounters, code, address, list?.changedIds)
+  const usualId = inRoom(useShownEncounter(list?.encounters, code, address, list?.changedIds))
   /** Another place was chosen, or the encounter in hand is gone: the next one is the DM's choice. */
   const [isBare, setBare] = useState(false)
   const isAddressed = Boolean(address.encounter || address.resume || address.review)
@@ -106,7 +109,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
     add(async () => {
       const { body } = await encounterRequest('encounters/detail', { id: deviceId })
       const encounter = withoutGone(withoutTableLoot(body), campaignOfEncounter({ code }))
-      const request = { code, id: broughtInId(deviceId), encounter }
+      const request = { code, id: givenEncounterId(deviceId), encounter }
       return (await encounterRequest('encounters/create', request)).id
     })
   const remove = async (id: string, name: string) => {
@@ -192,7 +195,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
               </FileButton>
             </div>
             <SavedEncounters
-              encounters={list.encounters.filter((row) => row.code === code)}
+              encounters={list.encounters.filter((row) => row.code === code && !ids.has(row.id))}
               onDevice={joined && code === roomCode && isOpenPlace ? left : []}
               onBringIn={bringIn}
               shownId={shownId}

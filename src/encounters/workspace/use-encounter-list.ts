@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
+import { encounterIdIn, givenEncounterId } from '#contract/encounters/encounter-id.ts'
 import type { EncounterRequests, EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText } from '#ledger/run.ts'
@@ -27,12 +27,10 @@ export function useEncounterList(allowsDevice: boolean) {
   const [isOffline, setOffline] = useState(false)
   const [error, setError] = useState('')
   const [readings, setReadings] = useState(0)
-  const reload = useCallback(() => {
-    setReadings((count) => count + 1)
-    ofAccount.refresh('')
-  }, [])
+  const reload = useCallback(() => setReadings((count) => count + 1), [])
   useEffect(() => {
     let isWanted = true
+    ofAccount.refresh('')
     const onDevice = allowsDevice ? encounterRequest('encounters', { code: 'device' }) : Promise.resolve(none)
     Promise.all([onDevice, listEncounterDrafts()]).then(
       ([answer, changedIds]) => {
@@ -45,7 +43,7 @@ export function useEncounterList(allowsDevice: boolean) {
     return () => {
       isWanted = false
     }
-    // With the end of a room, its encounters are the device's own.
+    // With a room, the campaign's encounters go there, and with its end they are the device's own.
   }, [readings, allowsDevice, joined])
   useEffect(
     () =>
@@ -76,24 +74,31 @@ export function useEncounterList(allowsDevice: boolean) {
   return { list, isOffline, error, reload }
 }
 
-/** The device's encounters that aren't done and that nobody brought into its shared campaign yet. */
-export function useEncountersLeft(list: Kept | undefined, roomCode = ''): readonly EncounterSummary[] {
-  const [left, setLeft] = useState<readonly EncounterSummary[]>([])
+interface BroughtIn {
+  /** The device's encounters that aren't done and that its shared campaign doesn't have. */
+  left: readonly EncounterSummary[]
+  /** What the others are called there. */
+  ids: ReadonlyMap<string, string>
+}
+
+export function useBroughtIn(list: Kept | undefined, roomCode = ''): BroughtIn {
+  const [broughtIn, setBroughtIn] = useState<BroughtIn>({ left: [], ids: new Map() })
   useEffect(() => {
     let isWanted = true
     const inRoom = new Set(list?.encounters.flatMap(({ id, code }) => (code === roomCode ? [id] : [])))
-    const sought = (list?.encounters ?? []).filter(({ code, status }) => code === 'device' && status !== 'awarded')
-    const find = async (row: EncounterSummary) => {
-      const id = broughtInId(row.id)
-      return inRoom.has(id) || inRoom.has(await encounterIdIn(roomCode, id)) ? [] : [row]
+    const own = (list?.encounters ?? []).filter(({ code }) => code === 'device')
+    const find = async ({ id }: EncounterSummary) => {
+      const given = givenEncounterId(id)
+      return [id, [given, await encounterIdIn(roomCode, given)].find((each) => inRoom.has(each))] as const
     }
-    void Promise.all(sought.map(find)).then((found) => isWanted && setLeft(found.flat()))
+    void Promise.all(own.map(find)).then((found) => {
+      const ids = new Map(found.flatMap(([id, there]) => (there === undefined ? [] : [[id, there] as const])))
+      const left = own.filter(({ id, status }) => status !== 'awarded' && !ids.has(id))
+      if (isWanted) setBroughtIn({ left, ids })
+    })
     return () => {
       isWanted = false
     }
   }, [list, roomCode])
-  return left
+  return broughtIn
 }
-
-/** Always the same: brought in again, an encounter is the one that is there already. */
-export const broughtInId = (deviceId: string) => deviceId.replace('local-', '')

@@ -1,12 +1,10 @@
-import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
 import type { EncountersAnswer } from '#contract/rooms/room-answers.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { joinEncounters, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
-import { openCampaignDb } from '#storage/db/campaign-db.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
-import { holdRoomEncounters, readEncounterList } from '#storage/db/encounter-records.ts'
+import { holdRoomEncounters } from '#storage/db/encounter-records.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { hasPendingCommands } from '../room-state-store.ts'
 import { awaitsOtherDevice, hasUnloadedHistory } from '../history/held-history.ts'
@@ -14,6 +12,7 @@ import { loadAllHistory } from '../history/load-history.ts'
 import { rewriteDeviceCopy } from './apply-answer.ts'
 import { askForEncounters } from './ask-room.ts'
 import { lacksHistory } from './history-notice.ts'
+import { ownEncountersIn } from './share-encounters.ts'
 import { keepMaps } from './share-maps.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { sendWaiting } from './send-pending.ts'
@@ -50,13 +49,6 @@ async function keepEncounters(): Promise<void> {
     await refreshRoomState()
   }
   refuse('The campaign goes on changing, so its encounters can’t be copied. Ask the others to pause, then try again.')
-}
-
-/** The encounters of this device, by the ids that they have in a room once they were brought in. */
-async function ownEncountersIn(code: string): Promise<Map<string, string>> {
-  const encounters = await readEncounterList((await openCampaignDb()).transaction('meta').objectStore('meta'))
-  const ids = encounters.map(async ({ id }) => [await encounterIdIn(code, id.replace('local-', '')), id] as const)
-  return new Map(await Promise.all(ids))
 }
 
 /**

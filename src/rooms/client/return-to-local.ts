@@ -7,6 +7,7 @@ import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { publishNoRoom } from '../room-state-store.ts'
+import { takeDraftsHome } from './share-encounters.ts'
 import { forgetServerOf } from './own-server.ts'
 import { stopRoomPolling } from './poll-loop.ts'
 
@@ -29,9 +30,10 @@ export async function resetToLocal(wipe: boolean): Promise<void> {
 }
 
 /** The DM goes on with the encounters as well. Nothing may keep a device in a room that it has left already. */
-async function takeEncountersHome({ revision }: RoomSeat): Promise<void> {
+async function takeEncountersHome({ code, revision }: RoomSeat): Promise<void> {
   try {
     await changeCampaign((table, transaction) => takeHomeEncounters(table, transaction.objectStore('meta'), revision))
+    await takeDraftsHome(code)
   } catch {
     // What the device holds of them is in its copies all the same.
   }

@@ -6,6 +6,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { recordOfText } from '#model/rules/journal/deferred-report.ts'
 import { readCampaignIn } from '#storage/db/change-table.ts'
+import { readOpenEncounters } from '#storage/db/encounter-records.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
@@ -23,6 +24,7 @@ import { ensureFullHistory } from './full-history.ts'
 import { startRoomPolling } from './follow-room.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { resetToLocal } from './return-to-local.ts'
+import { takeDraftsAlong } from './share-encounters.ts'
 import { shareMaps } from './share-maps.ts'
 import { shareSessions, withoutSharing } from './share-sessions.ts'
 import { actAlone, withRoomWriteLock } from './write-lock.ts'
@@ -58,14 +60,16 @@ const mostAttempts = 3
 async function createRoom(origin: Origin): Promise<void> {
   const { campaignId, databaseName, campaignName } = origin
   for (let attempt = 1; attempt <= mostAttempts; attempt += 1) {
-    const table = await readCampaignIn(databaseName)
+    const [table, encounters] = await readWhole(databaseName)
     const created = await guardedRoomCreate({
       name: 'Dungeon master',
       table: withoutSessions(table),
+      ...(encounters.length > 0 && { encounters: [...encounters] }),
       ...(campaignName && { campaignName }),
     })
     expectOwn(campaignId)
-    if (sameCanonical(table, await readCampaignIn(databaseName))) return enterRoom(created, expectOwn(campaignId))
+    if (sameCanonical([table, encounters], await readWhole(databaseName)))
+      return enterRoom(created, expectOwn(campaignId))
     // What was done on this device meanwhile would be lost with the room's first answer. Nobody knows of this room yet.
     const { code, token } = created
     await guardedRoomClose({ code, token })
@@ -73,6 +77,9 @@ async function createRoom(origin: Origin): Promise<void> {
   }
   refuse('The campaign kept changing while its room was being made. Pause for a moment, then try again.')
 }
+
+const readWhole = (databaseName: string) =>
+  Promise.all([readCampaignIn(databaseName), readOpenEncounters(databaseName)])
 
 /**
  * Ended sessions are nearly all of a campaign that was played for years, too much for one request: they stay here, and
@@ -93,6 +100,7 @@ async function enterRoom(created: CreatedRoom, { id, name }: CampaignEntry): Pro
   const seat = { ...created, role: 'dm', purseIds: [], revision: 0, pending: [], batchId: randomId() } as const
   saveRoomSeat(seat, id)
   must(id === getActiveCampaignId(), `The room is ready. Open “${name}” again to play there.`)
+  await takeDraftsAlong(seat.code)
   publishSeat(seat)
   startRoomPolling()
   // Other windows that show the campaign go there as well.

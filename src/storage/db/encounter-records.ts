@@ -3,7 +3,7 @@ import { isRecord } from '#model/base/is-record.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DeviceEncounter, EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
 import { campaignOnDevice, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
-import { openCampaignDb } from './campaign-db.ts'
+import { openCampaignDb, withCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 import { writeTransaction } from './write-transaction.ts'
 
@@ -77,6 +77,13 @@ async function readStoredEncounters(meta: IDBObjectStore): Promise<readonly unkn
   const { encounters = [], rows } = await readStoredList(meta)
   if (rows) return rows
   return Promise.all(encounters.map(({ id }) => readRecord(meta, id)))
+}
+
+/** Those of a campaign that aren't done: they go into its room. */
+export async function readOpenEncounters(database: string): Promise<readonly unknown[]> {
+  const read = (db: IDBDatabase) => readStoredEncounters(db.transaction('meta').objectStore('meta'))
+  const encounters = await withCampaignDb(database, read)
+  return encounters.filter((row) => isRecord(row) && row['status'] !== 'awarded')
 }
 
 const heldId = 'roomEncounters'

@@ -1,5 +1,5 @@
 import type { EncounterPath, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
-import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
+import { encounterIdIn, givenEncounterId } from '#contract/encounters/encounter-id.ts'
 import { checkIndexPage, creaturePage, findCreatures } from '#contract/encounters/creature-index.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
@@ -124,7 +124,7 @@ async function awardKept(
  */
 export async function noteRoomAward(code: string, roomId: string, award: EncounterAward): Promise<void> {
   for (const { id } of await readEncounterList(await readMeta())) {
-    if ((await encounterIdIn(code, id.replace('local-', ''))) !== roomId) continue
+    if ((await encounterIdIn(code, givenEncounterId(id))) !== roomId) continue
     await changeKept(
       id,
       () => undefined,

@@ -52,6 +52,18 @@ export async function changeEncounterDraft(id: string, step: DraftStep): Promise
   return kept
 }
 
+/** Encounters have other ids in a room than on the device; what is being changed there goes on under the new one. */
+export async function moveEncounterDrafts(newIds: ReadonlyMap<string, string>): Promise<void> {
+  for (const [id, newId] of newIds) {
+    let moved: EncounterDraft | undefined
+    await changeEncounterDraft(id, (draft) => {
+      moved = draft
+      return undefined
+    })
+    if (moved) await changeEncounterDraft(newId, () => moved)
+  }
+}
+
 /** Tells when this window or another one of the device has changed some encounter; gives the way to stop. */
 export function subscribeEncounterDrafts(listener: () => void): () => void {
   const stops = [subscribe(listener), subscribeWorkspaceEvents(({ kind }) => kind === 'drafts' && listener())]
