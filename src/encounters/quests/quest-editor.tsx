@@ -10,8 +10,7 @@ import type { Quest, QuestBody, QuestRewardLink } from '#model/records/quests/qu
 import { readWorld } from '#model/records/world/world-state.ts'
 import { questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
 import { isQuestShared, questBucket } from '#model/rules/quests/quest-lists.ts'
-import { ClashChoice } from '#shell/drafts/clash-choice.tsx'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -57,13 +56,13 @@ type Sheet = 'preview' | 'reveal' | 'close' | 'receipt' | 'entry' | 'delete'
 
 /** Where the DM writes a quest, and plays it. */
 export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack, giverNpcId }: QuestEditorProps) {
-  const { draft, isDirty, isClashing, change, decide, tidy, settle } = useQuestDraft(table, quest, giverNpcId)
+  const edit = useQuestDraft(table, quest, giverNpcId)
+  const { draft, isDirty, isClashing, change, tidy, settle } = edit
   const { busy, run } = useQuestCommand()
   const { commandId, renew } = useCommandId(JSON.stringify([draft, quest?.revision]))
   const [sheet, setSheet] = useState<Sheet>()
   const closeSheet = () => setSheet(undefined)
   const seat = useSeat()
-  useDraftGuard(isDirty, 'quest')
   const shared = quest !== undefined && isQuestShared(quest)
   const isSavable = !busy && draft.title.trim() !== ''
   const objectives = useObjectivesInView(quest !== undefined && questBucket(quest) === 'play')
@@ -187,7 +186,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
       </div>
 
       <FootBar label="Quest" className="quest-foot">
-        {isClashing && <ClashChoice text={changedElsewhere} onDecide={decide} />}
+        <DraftNotice of={edit} clash={changedElsewhere} />
         {onCancel && (
           <Button variant="ghost" onClick={onCancel}>
             Cancel

@@ -1,8 +1,7 @@
-import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Quest, QuestBody } from '#model/records/quests/quest.ts'
 import { questDraftFromQuest, tidyQuestBody } from '#model/rules/quests/quest-draft.ts'
-import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 
 function blankQuest(giverNpcId: string | undefined): QuestBody {
   const lists = { locationIds: [], markers: [], areas: [], objectives: [] }
@@ -11,17 +10,15 @@ function blankQuest(giverNpcId: string | undefined): QuestBody {
 
 /** The editor's own copy of a quest. */
 export function useQuestDraft(table: CampaignTable, quest: Quest | undefined, giverNpcId?: string) {
-  const { draft, setDraft, isDirty, isClashing, decide, settle } = useMergedDraft({
+  const edit = useDraft({
+    form: `quest:${quest?.id ?? 'new'}`,
+    subject: 'quest',
     stored: quest && questDraftFromQuest(table, quest),
     blank: () => blankQuest(giverNpcId),
-    merge: mergeUnlessClashing,
   })
+  const { draft, setDraft } = edit
   return {
-    draft,
-    isDirty,
-    isClashing,
-    decide,
-    settle,
+    ...edit,
     change: (part: Partial<QuestBody>) => setDraft((last) => without({ ...last, ...part })),
     /** The draft as it is to be stored, which it then is itself. */
     tidy: (): QuestBody => {

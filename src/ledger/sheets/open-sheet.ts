@@ -16,7 +16,7 @@ type Given = Pick<
 
 /** A sheet as it is kept, with what the user has changed in it. */
 export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptSheet, given: Given): OpenSheet {
-  const { sent, isSaving, error, notice } = changes
+  const { sent, broughtBack, isSaving, error, notice } = changes
   const { open: draft, locked } = parted(changes.draft, keeper.isLocked)
   return {
     ...given,
@@ -30,6 +30,8 @@ export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptShe
       hasEdits(draft) ||
       (sent !== undefined && (hasEdits(sent.draft) || !isSaving)) ||
       (draft.taps.length > 0 && !isSaving),
+    isBroughtBack: broughtBack !== undefined,
+    isUntouched: broughtBack === changes.draft,
     isSaving,
     error,
     notice,
@@ -37,6 +39,8 @@ export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptShe
     changeHitPoints: keeper.changeHitPoints,
     save: keeper.save,
     discard: keeper.discard,
+    openDraft: keeper.openDraft,
+    giveUp: keeper.giveUp,
   }
 }
 

@@ -20,7 +20,7 @@ export function withDraft(sheet: CharacterSheet, { to, taps }: SheetDraft): Char
   return { ...taps.reduce(withHitPoints, sheet), ...to }
 }
 
-export function hasEdits({ to }: SheetDraft): boolean {
+export function hasEdits({ to }: Pick<SheetDraft, 'to'>): boolean {
   return Object.keys(to).length > 0
 }
 
@@ -66,6 +66,12 @@ export function tapped(draft: SheetDraft, sheet: CharacterSheet, by: number): Sh
 /** The draft as it was sent, when it couldn't be saved, with what the user did meanwhile. */
 export function rejoined(sent: SheetDraft, since: SheetDraft, sheet: CharacterSheet): SheetDraft {
   return since.taps.reduce((draft, by) => tapped(draft, sheet, by), edited(sent, sheet, since.to))
+}
+
+/** What an earlier page left; what the sheet has by now is no change. What was done since is newer. */
+export function resumed(draft: SheetDraft, sheet: CharacterSheet, { was, is }: { was: SheetPart; is: SheetPart }) {
+  const { to } = compared(pick(sheet, is), is)
+  return { ...draft, from: { ...pick(was, to), ...draft.from }, to: { ...to, ...draft.to } }
 }
 
 /** The fields in which the second sheet differs. */

@@ -6,6 +6,7 @@ import { changedElsewhere, isChangedElsewhere } from '#model/rules/characters/me
 import { createListeners } from '#platform/listeners.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
+import { accountDraftPlace, campaignDraftPlace, type DraftKeeper, draftKeeper } from '#storage/device/kept-drafts.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { onWaitingOver } from '../guards.ts'
@@ -19,6 +20,7 @@ import {
   isEmpty,
   parted,
   rejoined,
+  resumed,
   type SheetDraft,
   tapped,
   withDraft,
@@ -29,6 +31,8 @@ export interface KeptSheet {
   draft: SheetDraft
   /** What is being saved: it shows as it will be, whether or not the campaign has it already. */
   sent?: { draft: SheetDraft; fields: Partial<CharacterSheet> } | undefined
+  /** What an earlier page left unsaved, as it was brought back. */
+  broughtBack?: SheetDraft | undefined
   isSaving: boolean
   error: string
   notice: string
@@ -73,6 +77,7 @@ export function keepSheet(source: SheetSource) {
   let isCutOff = false
   /** What was written is refused, and stays with the user. Hits go their way without it. */
   let isRefused = false
+  let drafts: DraftKeeper | undefined
 
   /** What a closed page hasn't saved yet is lost. */
   const askToStay = (event: BeforeUnloadEvent) => event.preventDefault()
@@ -111,7 +116,7 @@ export function keepSheet(source: SheetSource) {
             ? outcomeMessage({ status })
             : 'Character changes saved in your pending turn. Submit the turn to share them.'
       unanswered = undefined
-      show({ sent: undefined, notice })
+      show({ sent: undefined, notice, broughtBack: undefined })
     } catch (error) {
       unanswered = source.isOfCampaign || isAnswered(error) ? undefined : save
       const { sent, draft } = kept
@@ -196,6 +201,14 @@ export function keepSheet(source: SheetSource) {
     if (!hasOpenEdits()) retry()
   }
 
+  /** What is written, and also what is being saved: only an answer makes sure of it. */
+  function keepWriting(): void {
+    const { draft, sent } = kept
+    const to = { ...sent?.draft.to, ...draft.to }
+    if (hasEdits({ to })) drafts?.keep({ ...draft.from, ...sent?.draft.from }, to)
+    else drafts?.forget()
+  }
+
   return {
     id: source.id,
     isLocked,
@@ -216,6 +229,23 @@ export function keepSheet(source: SheetSource) {
         window.removeEventListener('online', retry)
       }
     },
+    /** Keeps on the device what is written, beginning with what an earlier page left there; gives the way to stop. */
+    openDraft: () => {
+      const place = source.isOfCampaign ? campaignDraftPlace() : accountDraftPlace()
+      const opened = draftKeeper(place, `sheet/${source.id}`)
+      drafts = opened
+      const stops = [subscribe(keepWriting), opened.open()]
+      void opened.find().then((left) => {
+        if (!left || drafts !== opened) return
+        change((draft, sheet) => resumed(draft, sheet, left))
+        show({ broughtBack: hasEdits(kept.draft) ? kept.draft : undefined })
+      })
+      return () => {
+        for (const stop of stops) stop()
+      }
+    },
+    /** The user agreed to lose it with the screen. */
+    giveUp: () => drafts?.giveUp(),
     change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
     /** Counts a hit or healing; `waits` is for those that are saved with the rest. */
     changeHitPoints: (by: number, waits = false): void => {
@@ -225,7 +255,13 @@ export function keepSheet(source: SheetSource) {
     discard: () => {
       unanswered = undefined
       isRefused = false
-      show({ draft: emptyDraft, ...(!kept.isSaving && { sent: undefined }), error: '', notice: '' })
+      show({
+        draft: emptyDraft,
+        ...(!kept.isSaving && { sent: undefined }),
+        broughtBack: undefined,
+        error: '',
+        notice: '',
+      })
     },
   }
 }

@@ -76,6 +76,9 @@ export interface OpenSheet {
   /** Whether totals of dice on the table may be typed in; nobody knows before the room has answered. */
   manualAllowed: boolean | undefined
   isDirty: boolean
+  /** An earlier page ended before some of it was saved, and nothing was done since. */
+  isBroughtBack: boolean
+  isUntouched: boolean
   isSaving: boolean
   /** The last refusal, and the last success. */
   error: string
@@ -86,4 +89,8 @@ export interface OpenSheet {
   save: () => Promise<void>
   /** Drops what isn't saved. */
   discard: () => void
+  /** Keeps on the device what is written, beginning with what an earlier page left there; gives the way to stop. */
+  openDraft: () => () => void
+  /** The user agreed to lose what isn't saved with the screen. */
+  giveUp: () => void
 }

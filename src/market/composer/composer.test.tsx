@@ -84,6 +84,8 @@ test('every visit shuffles other shops, and the same chance gives the same one',
     await waitFor(() => expect(shelf()).not.toEqual(before))
     const result = [field('Shop').value, field('Shopkeeper').value, ...shelf()]
     cleanup()
+    // The next visit would go on with it.
+    localStorage.clear()
     return result
   }
   const first = await shuffled(1)

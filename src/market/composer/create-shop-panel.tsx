@@ -14,6 +14,7 @@ import { seededRandom } from '#model/rules/names/seeded-random.ts'
 import { settlementRarityCap } from '#model/rules/settlements/settlement-limits.ts'
 import { type NewShopDefaults, settlementShopDefaults } from '#model/rules/settlements/settlement-profile.ts'
 import { onePress } from '#platform/one-press.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { LocationImageField } from '#shell/location-image-field.tsx'
@@ -61,7 +62,7 @@ export function CreateShopPanel() {
   const preview = useRef<HTMLElement>(null)
   const [isImageBusy, setImageBusy] = useState(false)
   const [isOpening, setOpening] = useState(false)
-  useDraftGuard(!isOpening && (isImageBusy || draft.isDirty), 'shop configuration')
+  useDraftGuard(isImageBusy, 'shop configuration')
   const open = async () => {
     setOpening(true)
     try {
@@ -77,7 +78,7 @@ export function CreateShopPanel() {
         ...(merchantPurse !== undefined && { merchantPurse }),
         ...(merchantPurseRefill !== undefined && { merchantPurseRefill }),
       })
-      draft.settle()
+      draft.edit.settle()
       // The way back leads to the market, not to the form of a shop that is open by now.
       await navigate({ to: '/shop/$shopId', params: { shopId }, replace: true })
       // Messages leave with their screen: this one is for the next.
@@ -211,6 +212,7 @@ export function CreateShopPanel() {
             empty={goods ? 'No items match. Check the catalog, or turn a rarity on.' : 'Reading the catalog…'}
           />
           <FootBar label="The new shop" data-tone="paper" className="composer-sign">
+            <DraftNotice of={draft.edit} />
             <Button
               disabled={isOpening || isImageBusy || lines.length === 0 || wish !== stock}
               onClick={() => void onePress(open)}

@@ -1,6 +1,5 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { sameCanonical } from '#model/base/canonical-json.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -13,6 +12,7 @@ import { settlementShopDefaults } from '#model/rules/settlements/settlement-prof
 import type { Preferences } from '#platform/preferences/preferences.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { random32 } from '#platform/random.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import type { StockWish } from '#storage/rules/stock-generator.ts'
 
 /** What decides the goods on the shelves. */
@@ -36,18 +36,22 @@ export function useShopDraft(lexicon: SavedNames) {
   const { prefs } = usePreferences()
   const journal = useLedgerValue((table) => table.journal) ?? {}
   // Chance enters here alone: from then on, the same draft gives the same shop.
-  const [start] = useState(() => newDraft(prefs, journal, random32()))
-  const [baseline, setBaseline] = useState<{ shop: ShopDraft; stock: StockDraft }>(start)
-  const [shop, setShop] = useState(start.shop)
-  const [stock, setStock] = useState(start.stock)
-  const [isBuyRateChosen, setBuyRateChosen] = useState(start.isBuyRateChosen)
-  const nameSeed = useRef(start.stock.seed)
+  const edit = useDraft({
+    form: 'shop/new',
+    subject: 'shop configuration',
+    blank: () => newDraft(prefs, journal, random32()),
+  })
+  const { setDraft } = edit
+  const { shop, stock, isBuyRateChosen } = edit.draft
+  const nameSeed = useRef(stock.seed)
   /** What was drawn, and isn't from the DM's own hand. */
-  const drawnName = useRef(start.shop.name)
+  const drawnName = useRef(shop.name)
   const drawnPlace = useRef('')
 
-  const changeShop = (fields: Partial<ShopDraft>) => setShop((last) => ({ ...last, ...fields }))
-  const changeStock = (fields: Partial<StockDraft>) => setStock((last) => ({ ...last, ...fields }))
+  const changeShop = (fields: Partial<ShopDraft>) =>
+    setDraft((last) => ({ ...last, shop: { ...last.shop, ...fields } }))
+  const changeStock = (fields: Partial<StockDraft>) =>
+    setDraft((last) => ({ ...last, stock: { ...last.stock, ...fields } }))
   const chooseWealth = (wealth: ShopWealth) => {
     changeStock({ wealth })
     if (!isBuyRateChosen) changeShop({ buyRate: defaultBuyRates[wealth] })
@@ -83,7 +87,7 @@ export function useShopDraft(lexicon: SavedNames) {
     },
     chooseWealth,
     chooseBuyRate: (buyRate: number) => {
-      setBuyRateChosen(true)
+      edit.change({ isBuyRateChosen: true })
       changeShop({ buyRate })
     },
     chooseLocation: (locationId: string) => {
@@ -109,9 +113,7 @@ export function useShopDraft(lexicon: SavedNames) {
       changeShop({ place, keeper, name: names.name(random, place) })
       changeStock({ seed })
     },
-    isDirty: !sameCanonical({ shop, stock }, { shop: baseline.shop, stock: baseline.stock }),
-    /** The shop stands open: nothing would be lost. */
-    settle: () => setBaseline({ shop, stock }),
+    edit,
   }
 }
 

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -9,7 +8,6 @@ import { wholeNumberIn } from '#model/base/text.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { hasMerchantPurse, merchantWealthPresets } from '#model/rules/market/merchant-purse.ts'
 import { editOutcome } from '#rooms/command-outcome.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
@@ -26,52 +24,53 @@ function amountIn(text: string, label: string): number | undefined {
   return copper ?? refuse(`${label}: ${fault}`)
 }
 
-/** What is typed about a merchant's money. `save` throws with the sentence for the user. */
-export function usePurseDraft(shop: Shop) {
-  const { updateShop } = useLedgerActions()
+/** A merchant's money as it is typed. */
+export interface PurseFields {
+  purse: string
+  refill: string
+  limit: string
+  offList: string
+}
+
+export const purseFieldsOf = (shop: Shop): PurseFields => ({
+  purse: amountText(shop.merchantPurse),
+  refill: amountText(shop.merchantPurseRefill),
+  limit: amountText(shop.purchaseLimit),
+  offList: shop.offListPercent ? String(shop.offListPercent) : '',
+})
+
+/** What was typed, as the shop keeps it; refuses what can't be read. */
+export function purseOf(shop: Shop, { purse, refill, limit, offList }: PurseFields, isPurseTyped: boolean) {
   const isLimited = hasMerchantPurse(shop)
-  // Each for itself: somebody who trades here meanwhile changes the purse, and not what is being typed beside it.
-  const purse = useFormDraft(amountText(shop.merchantPurse))
-  const refill = useFormDraft(amountText(shop.merchantPurseRefill))
-  const limit = useFormDraft(amountText(shop.purchaseLimit))
-  const offList = useFormDraft(shop.offListPercent ? String(shop.offListPercent) : '')
-  const fields = isLimited ? [purse, refill, limit, offList] : [limit, offList]
-  const isDirty = fields.some(({ dirty }) => dirty)
-  useDraftGuard(isDirty, 'merchant purse settings')
-  const save = async () => {
-    const percent = offList.value.trim() ? wholeNumberIn(offList.value, 0, 100) : 0
-    must(percent !== undefined, 'Buys anything else at: enter a whole percentage from 0 to 100.')
-    const changes = {
-      // Whoever traded here meanwhile changed what is in the purse: only an amount that was typed replaces it.
-      ...(isLimited && purse.dirty && { merchantPurse: amountIn(purse.value, 'Purse now') ?? 0 }),
-      ...(isLimited && { merchantPurseRefill: amountIn(refill.value, 'Refill on restock') }),
-      purchaseLimit: amountIn(limit.value, 'Most paid for one item'),
-      offListPercent: percent || undefined,
-    }
-    must(await updateShop({ ...shop, ...changes }, shop), notSaved)
-    for (const field of fields) field.settle()
+  const percent = offList.trim() ? wholeNumberIn(offList, 0, 100) : 0
+  must(percent !== undefined, 'Buys anything else at: enter a whole percentage from 0 to 100.')
+  return {
+    // Whoever traded here meanwhile changed what is in the purse: only an amount that was typed replaces it.
+    ...(isLimited && isPurseTyped && { merchantPurse: amountIn(purse, 'Purse now') ?? 0 }),
+    ...(isLimited && { merchantPurseRefill: amountIn(refill, 'Refill on restock') }),
+    purchaseLimit: amountIn(limit, 'Most paid for one item'),
+    offListPercent: percent || undefined,
   }
-  return { purse, refill, limit, offList, isDirty, save }
 }
 
 interface MerchantPurseFormProps {
   shop: Shop
-  draft: ReturnType<typeof usePurseDraft>
+  fields: PurseFields
+  onChange: (fields: Partial<PurseFields>) => void
 }
 
 /** What the merchant can pay, for what, and up to how much. The switches count at once. */
-export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
+export function MerchantPurseForm({ shop, fields, onChange }: MerchantPurseFormProps) {
   const { updateShop } = useLedgerActions()
-  const { purse, refill, limit, offList } = draft
   const isLimited = hasMerchantPurse(shop)
   const [messages, setMessages] = useState<{ error: string; told?: ToldOutcome }>({ error: '' })
   const doneText = useOutcomeText(messages.told)
   /** What went with the limit when it was turned off: it comes back with it. */
   const [last, setLast] = useState<Partial<Shop>>()
 
-  const change = async (fields: Partial<Shop>, notice: string) => {
+  const change = async (changes: Partial<Shop>, notice: string) => {
     setMessages({ error: '' })
-    const isDone = await updateShop({ ...shop, ...fields }, shop)
+    const isDone = await updateShop({ ...shop, ...changes }, shop)
     setMessages(isDone ? { error: '', told: { ...editOutcome(), text: notice } } : { error: notSaved })
   }
   const limitPurse = (on: boolean) => {
@@ -86,9 +85,9 @@ export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
       'Unlimited purse.',
     )
   }
-  const input = (label: string, field: typeof purse, hint: string) => (
+  const input = (label: string, field: keyof PurseFields, hint: string) => (
     <FormField label={label} hint={hint}>
-      <MoneyInput value={field.value} onChange={field.set} />
+      <MoneyInput value={fields[field]} onChange={(text) => onChange({ [field]: text })} />
     </FormField>
   )
   return (
@@ -109,8 +108,8 @@ export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
             }
           />
           <div className="shop-amounts">
-            {input('Purse now', purse, 'Purchases from the shop add to it.')}
-            {input('Refill on restock', refill, 'Restock tops it up to this; blank never refills.')}
+            {input('Purse now', 'purse', 'Purchases from the shop add to it.')}
+            {input('Refill on restock', 'refill', 'Restock tops it up to this; blank never refills.')}
           </div>
           <div role="group" aria-label="Purse presets" className="flex flex-wrap gap-2">
             {merchantWealthPresets.map(({ wealth, label, copper }) => (
@@ -118,10 +117,7 @@ export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
                 key={wealth}
                 type="button"
                 className="chip"
-                onClick={() => {
-                  purse.set(formatCopper(copper))
-                  refill.set(formatCopper(copper))
-                }}
+                onClick={() => onChange({ purse: formatCopper(copper), refill: formatCopper(copper) })}
               >
                 {label}
               </button>
@@ -136,16 +132,16 @@ export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
         <p className="small hint">Unlimited: the shop can always pay.</p>
       )}
       <div className="shop-amounts">
-        {input('Most paid for one item', limit, 'Blank: no limit.')}
+        {input('Most paid for one item', 'limit', 'Blank: no limit.')}
         <FormField
           label="Buys anything else at (% of its buy rate)"
           hint="Blank or 0: refuses categories it doesn't buy."
         >
           <TextInput
-            value={offList.value}
+            value={fields.offList}
             inputMode="numeric"
             autoComplete="off"
-            onChange={({ currentTarget }) => offList.set(currentTarget.value)}
+            onChange={({ currentTarget }) => onChange({ offList: currentTarget.value })}
           />
         </FormField>
       </div>

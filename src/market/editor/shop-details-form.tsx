@@ -36,7 +36,8 @@ const takeInHand = (field: HTMLInputElement | null) => {
 
 /** Who keeps the shop, where it is, what it can pay, and whether it hides. Closed, each part tells what it says now. */
 export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsFormProps) {
-  const { details, whereabouts, rules, purse, isSaving, setImageBusy, save } = drafts
+  const { isSaving, setImageBusy, save } = drafts
+  const { draft, change } = drafts.edit
   const seat = useSeat()
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
   // The same function while somebody types, or all maps would be searched with each letter.
@@ -46,15 +47,15 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
       [showsMaps, shop.id, seat],
     ),
   )
-  const placeId = whereabouts.locationId.value
-  const address = shopAddress(details.place.value, placeId && market ? locationLabel(market, placeId) : undefined)
-  const input = (field: keyof typeof details, label: string) => (
+  const placeId = draft.locationId
+  const address = shopAddress(draft.place, placeId && market ? locationLabel(market, placeId) : undefined)
+  const input = (field: 'name' | 'keeper' | 'place', label: string) => (
     <FormField label={label}>
       <TextInput
         ref={field === 'name' && shop.name === unnamedShop ? takeInHand : undefined}
         maxLength={longestShopName}
-        value={details[field].value}
-        onChange={({ currentTarget }) => details[field].set(currentTarget.value)}
+        value={draft[field]}
+        onChange={({ currentTarget }) => change({ [field]: currentTarget.value })}
       />
     </FormField>
   )
@@ -73,15 +74,15 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
         <FoldSection
           look="line"
           title="Name, keeper and picture"
-          hint={[details.name.value, details.keeper.value].filter(Boolean).join(' · ')}
+          hint={[draft.name, draft.keeper].filter(Boolean).join(' · ')}
           defaultOpen={shop.name === unnamedShop}
         >
           {input('name', 'Shop name')}
           {input('keeper', 'Shopkeeper')}
           <LocationImageField
             label="Shop image"
-            value={whereabouts.image.value ?? undefined}
-            onChange={(image) => whereabouts.image.set(image ?? null)}
+            value={draft.image ?? undefined}
+            onChange={(image) => change({ image: image ?? null })}
             onBusyChange={setImageBusy}
             disabled={isSaving}
           />
@@ -100,23 +101,23 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
               none="Campaignwide · available everywhere"
               options={market ? locationChoices(market) : []}
               value={placeId}
-              onChange={(id) => whereabouts.locationId.set(id || null)}
+              onChange={(id) => change({ locationId: id || null })}
             />
           </FormField>
           {showsMaps && <MapRecordStrip reference={{ kind: 'shop', id: shop.id }} />}
         </FoldSection>
         <FoldSection look="line" title="Merchant purse and buy list" hint={purseText(shop)}>
-          <MerchantPurseForm shop={shop} draft={purse} />
+          <MerchantPurseForm shop={shop} fields={draft} onChange={change} />
         </FoldSection>
         <FoldSection
           look="line"
           title="Black-market vendor rules"
-          hint={rules.hidden.value ? 'Normally hidden.' : 'An ordinary shop.'}
+          hint={draft.hidden ? 'Normally hidden.' : 'An ordinary shop.'}
         >
           <CheckboxRow
             label="Normally hidden black-market vendor"
-            checked={rules.hidden.value}
-            onChange={rules.hidden.set}
+            checked={draft.hidden}
+            onChange={(hidden) => change({ hidden })}
           />
           <FormField label="Price premium multiplier">
             <TextInput
@@ -124,11 +125,11 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
               min={1.01}
               max={100}
               step={0.01}
-              value={rules.premium.value}
-              onChange={({ currentTarget }) => rules.premium.set(currentTarget.value)}
+              value={draft.premium}
+              onChange={({ currentTarget }) => change({ premium: currentTarget.value })}
             />
           </FormField>
-          <MarkupPreview premium={rules.premium.value} />
+          <MarkupPreview premium={draft.premium} />
           <p className="small hint">
             The multiplier applies to the existing shop asking price before the usual Charisma adjustment. The DM's live
             toggle controls visibility; closed vendors and location rules still apply.

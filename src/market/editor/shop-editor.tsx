@@ -11,7 +11,7 @@ import { countOf, joinNames } from '#model/base/text.ts'
 import { longestShopName, type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { onePress } from '#platform/one-press.ts'
-import { ClashChoice } from '#shell/drafts/clash-choice.tsx'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -83,8 +83,7 @@ export function ShopEditor({ shop, onDirty, onRemoved, showsMaps }: ShopEditorPr
 
 /** What isn't saved stays in sight, with the button that saves it; without it, the line is only read aloud. */
 function SaveLine({ formId, drafts }: { formId: string; drafts: ShopDrafts }) {
-  const { unsaved, isSaving, isImageBusy, isDirty, clashing, decide, faults, waiting } = drafts
-  const isClashing = clashing.length > 0
+  const { edit, unsaved, isSaving, isImageBusy, isDirty, clashing, faults, waiting } = drafts
   const state = isSaving
     ? 'Saving…'
     : isImageBusy
@@ -95,13 +94,14 @@ function SaveLine({ formId, drafts }: { formId: string; drafts: ShopDrafts }) {
   return (
     <FootBar label="Save" className={clsx('reach--form shop-save', !isDirty && !isSaving && !waiting && 'is-clean')}>
       <p role="status">{state}</p>
-      {isClashing ? (
-        <ClashChoice text={`Changed elsewhere, too: ${joinNames(clashing)}. Nothing was saved.`} onDecide={decide} />
-      ) : (
-        faults.map((fault) => <ErrorLine key={fault}>{fault}</ErrorLine>)
-      )}
+      <DraftNotice of={edit} clash={`Changed elsewhere, too: ${joinNames(clashing)}. Nothing was saved.`} />
+      {!edit.isClashing && faults.map((fault) => <ErrorLine key={fault}>{fault}</ErrorLine>)}
       {(isDirty || isSaving) && (
-        <Button type="submit" form={formId} disabled={isSaving || unsaved.length === 0 || isImageBusy || isClashing}>
+        <Button
+          type="submit"
+          form={formId}
+          disabled={isSaving || unsaved.length === 0 || isImageBusy || edit.isClashing}
+        >
           Save changes
         </Button>
       )}

@@ -1,15 +1,17 @@
 import { useEffect, useState } from 'react'
 import { failureText, tellOutcome } from '#ledger/run.ts'
-import { type FormDraft, useFormDraft } from '#ledger/use-form-draft.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
 import { type CommandOutcome, editOutcome } from '#rooms/command-outcome.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
-import { usePurseDraft } from './merchant-purse-form.tsx'
+import { type PurseFields, purseFieldsOf, purseOf } from './merchant-purse-form.tsx'
+
+const subject = 'shop edits'
 
 const parts = {
   details: 'Shop details',
@@ -27,108 +29,112 @@ const fallbacks: Record<Part, string> = {
   purse: 'Merchant purse settings were not saved.',
 }
 
+/** What each part consists of, by name. */
 const fieldNames = {
-  name: 'name',
-  keeper: 'shopkeeper',
-  place: 'location',
-  locationId: 'availability',
-  image: 'image',
-  hidden: 'black-market vendor',
-  premium: 'price premium',
-} as const
+  details: { name: 'name', keeper: 'shopkeeper', place: 'location' },
+  place: { locationId: 'availability', image: 'image' },
+  rules: { hidden: 'black-market vendor', premium: 'price premium' },
+  purse: { purse: 'purse', refill: 'refill', limit: 'most paid for one item', offList: 'what else it buys' },
+} as const satisfies Record<Part, Partial<Record<keyof ShopFields, string>>>
 
-type Drafts = Readonly<Record<string, Pick<FormDraft<unknown>, 'dirty' | 'settle'>>>
-
-const isTyped = (drafts: Drafts) => Object.values(drafts).some(({ dirty }) => dirty)
-
-function settle(drafts: Drafts): void {
-  for (const draft of Object.values(drafts)) draft.settle()
+/** A shop as its form shows it. */
+export interface ShopFields extends PurseFields {
+  name: string
+  keeper: string
+  place: string
+  locationId: string | null
+  image: string | null
+  hidden: boolean
+  premium: string
 }
+
+const fieldsOf = (shop: Shop): ShopFields => ({
+  name: shop.name,
+  keeper: shop.keeper,
+  place: shop.place,
+  locationId: shop.locationId ?? null,
+  image: shop.image ?? null,
+  hidden: shop.blackMarket ?? false,
+  premium: String(shopBlackMarketPremium(shop)),
+  ...purseFieldsOf(shop),
+})
 
 /** What is typed about a shop and waits for "Save changes". Each part is saved for itself, all with one press. */
 export function useShopDrafts(shop: Shop) {
   const { command, updateShop } = useLedgerActions()
-  // Each field for itself: what another window changes beside it stays.
-  const details = { name: useFormDraft(shop.name), keeper: useFormDraft(shop.keeper), place: useFormDraft(shop.place) }
-  const whereabouts = { locationId: useFormDraft(shop.locationId ?? null), image: useFormDraft(shop.image ?? null) }
-  const stored = { hidden: shop.blackMarket ?? false, premium: shopBlackMarketPremium(shop) }
-  const rules = { hidden: useFormDraft(stored.hidden), premium: useFormDraft(String(stored.premium)) }
-  const purse = usePurseDraft(shop)
+  const stored = fieldsOf(shop)
+  const edit = useDraft({ form: `shop/${shop.id}`, subject, stored })
+  const { draft, base } = edit
   const [isSaving, setSaving] = useState(false)
   const [isImageBusy, setImageBusy] = useState(false)
   const [faults, setFaults] = useState<readonly string[]>([])
   const [saved, setSaved] = useState<ToldOutcome>()
   const keepFocus = useKeptFocus(isSaving)
 
-  const isOpen: Record<Part, boolean> = {
-    details: isTyped(details),
-    place: isTyped(whereabouts),
-    rules: isTyped(rules),
-    purse: purse.isDirty,
-  }
-  const open = (Object.keys(parts) as Part[]).filter((part) => isOpen[part])
+  const fieldsIn = (part: Part) => Object.keys(fieldNames[part]) as (keyof ShopFields)[]
+  const isEdited = (field: keyof ShopFields) => draft[field] !== base[field]
+  const open = (Object.keys(parts) as Part[]).filter((part) => fieldsIn(part).some(isEdited))
   const isDirty = open.length > 0 || isImageBusy
-  const fields = { ...details, ...whereabouts, ...rules }
   // What is being saved stands in the shop before it counts as saved here: nobody else wrote it.
-  const clashing = isSaving
-    ? []
-    : (Object.keys(fields) as (keyof typeof fields)[]).filter((name) => fields[name].isClashing)
-  useDraftGuard(!isSaving && (isImageBusy || open.some((part) => part !== 'purse')), 'shop edits')
+  const isClashing = edit.isClashing && !isSaving
+  useDraftGuard(isImageBusy, subject)
 
-  const savers: Record<Part, () => Promise<CommandOutcome>> = {
+  /** Each saves its part, and gives what differs from what was typed. */
+  const savers: Record<Part, () => Promise<{ outcome: CommandOutcome; tidied?: Partial<ShopFields> }>> = {
     details: async () => {
-      const { name, keeper, place } = details
-      const texts: Record<keyof typeof details, string> = {
-        name: name.value.trim() || shop.name,
-        keeper: keeper.value.trim(),
-        place: place.value.trim(),
+      const tidied = {
+        name: draft.name.trim() || shop.name,
+        keeper: draft.keeper.trim(),
+        place: draft.place.trim(),
       }
       // The action tells itself what went wrong.
-      must(await updateShop({ ...shop, ...texts }, shop), fallbacks.details)
-      for (const field of Object.keys(details) as (keyof typeof details)[]) details[field].set(texts[field])
-      settle(details)
-      return editOutcome()
+      must(await updateShop({ ...shop, ...tidied }, shop), fallbacks.details)
+      return { outcome: editOutcome(), tidied }
     },
     place: async () => {
       // Who moved the shop meanwhile isn't overruled by somebody who didn't see it.
-      const before = { locationId: whereabouts.locationId.base, image: whereabouts.image.base }
-      const after = { locationId: whereabouts.locationId.value, image: whereabouts.image.value }
-      const outcome = await command({ kind: 'shop-location', shopId: shop.id, before, ...after })
-      settle(whereabouts)
-      return outcome
+      const before = { locationId: base.locationId, image: base.image }
+      const after = { locationId: draft.locationId, image: draft.image }
+      return { outcome: await command({ kind: 'shop-location', shopId: shop.id, before, ...after }) }
     },
     rules: async () => {
-      const premium = Number(rules.premium.value)
+      const premium = Number(draft.premium)
       must(premium >= 1.01 && premium <= 100, 'Price premium multiplier: enter a number from 1.01 to 100.')
-      const change = { before: stored, hidden: rules.hidden.value, premium }
+      const before = { hidden: stored.hidden, premium: shopBlackMarketPremium(shop) }
+      const change = { before, hidden: draft.hidden, premium }
       const outcome = await command({ kind: 'shop-black-market', shopId: shop.id, ...change })
-      // As it is stored now: what was typed as 1.50 would later pass for somebody else's change.
-      rules.premium.set(String(premium))
-      settle(rules)
-      return outcome
+      return { outcome, tidied: { premium: String(premium) } }
     },
     purse: async () => {
-      await purse.save()
-      return editOutcome()
+      must(await updateShop({ ...shop, ...purseOf(shop, draft, isEdited('purse')) }, shop), fallbacks.purse)
+      return { outcome: editOutcome() }
     },
   }
   const save = async () => {
-    if (isSaving || isImageBusy || clashing.length > 0 || open.length === 0) return
+    if (isSaving || isImageBusy || isClashing || open.length === 0) return
     keepFocus()
     setSaving(true)
     const told: string[] = []
     const failed: string[] = []
     let last: CommandOutcome = { status: 'committed' }
+    let sent = base
+    let tidy = base
     for (const part of open) {
       try {
-        const outcome = await savers[part]()
+        const { outcome, tidied } = await savers[part]()
         if (outcome.status === 'pending') last = outcome
+        const typed = Object.fromEntries(fieldsIn(part).map((field) => [field, draft[field]]))
+        sent = { ...sent, ...typed }
+        tidy = { ...tidy, ...typed, ...tidied }
         told.push(`${parts[part]}: Saved.`)
       } catch (error) {
         failed.push(`${parts[part]}: ${failureText(error, fallbacks[part])}`)
       }
     }
-    if (told.length > 0) setSaved({ ...last, text: told.join(' ') })
+    if (told.length > 0) {
+      edit.settle(tidy, sent)
+      setSaved({ ...last, text: told.join(' ') })
+    }
     setFaults(failed)
     setSaving(false)
   }
@@ -137,21 +143,24 @@ export function useShopDrafts(shop: Shop) {
   useEffect(() => {
     if (hasArrived) tellOutcome({ status: 'committed' }, saved.text)
   }, [hasArrived, saved])
+  const isClashingIn = (field: keyof ShopFields) =>
+    isEdited(field) && stored[field] !== base[field] && stored[field] !== draft[field]
+  const names: Partial<Record<string, string>> = Object.assign({}, ...Object.values(fieldNames))
   return {
-    details,
-    whereabouts,
-    rules,
-    purse,
+    edit: {
+      ...edit,
+      isClashing,
+      decide: (prefer: 'mine' | 'theirs') => {
+        edit.decide(prefer)
+        setFaults([])
+      },
+    },
     isSaving,
     isImageBusy,
     setImageBusy,
     isDirty,
     /** What another window changed while the same was edited here, by name. */
-    clashing: clashing.map((name) => fieldNames[name]),
-    decide: (prefer: 'mine' | 'theirs') => {
-      for (const name of clashing) fields[name].decide(prefer)
-      setFaults([])
-    },
+    clashing: (Object.keys(stored) as (keyof ShopFields)[]).filter(isClashingIn).map((field) => names[field] ?? field),
     /** What isn't saved, by name. */
     unsaved: open.map((part) => parts[part]),
     faults: isDirty ? faults : [],

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import { type ComponentProps, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { SheetCampaign } from '#contract/accounts/sheets.ts'
 import { useAccountSheet } from '#ledger/sheets/account-sheet.ts'
 import type { DeviceSheetCampaign } from '#ledger/sheets/assign-sheet.ts'
@@ -10,6 +10,7 @@ import { copyText } from '#platform/copy-text.ts'
 import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
+import { BroughtBack } from '#shell/drafts/draft-notice.tsx'
 import { SaveBar } from '#shell/drafts/save-bar.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -51,10 +52,14 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
   const [section, setSection] = useState<EditSection>(isUnnamed ? 'details' : 'combat')
   const [hasTools, showTools] = useState(false)
   useDraftGuard(
-    isDirty || open.lockedOut !== '',
+    (isDirty || open.lockedOut !== '') && !open.isUntouched,
     'character',
     [open.written, open.lockedOut].filter(Boolean).join('\n'),
+    undefined,
+    open.giveUp,
   )
+  const { openDraft } = open
+  useEffect(openDraft, [openDraft])
 
   // A hit point is saved at once: the bar would come and go with every tap, and the page would jump with it.
   const [isAsking, setAsking] = useState(false)
@@ -143,6 +148,11 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
               void save()
             }}
           />
+        )}
+        {isAsking && open.isBroughtBack && (
+          <div className="content">
+            <BroughtBack onDiscard={open.discard} />
+          </div>
         )}
         {alert && (
           <div className="content grid justify-items-start gap-3">

@@ -4,6 +4,7 @@ import { readValue } from '#platform/device-values.ts'
 import { showNotice } from '#platform/notices.ts'
 import { forgetLastSeat, isSeatTakenOver } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
+import { forgetDrafts } from '#storage/device/kept-drafts.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { accountTokenKey } from '../account-service/account-markers.ts'
@@ -140,6 +141,7 @@ async function giveUpSeat(seat: RoomSeat, hasUnsent: boolean): Promise<string> {
     await addHistoryDeviceNotice()
   }
   await resetToLocal(isPlayer)
+  if (isPlayer) forgetDrafts(`${seat.code}/${seat.seatId}/`)
   return hasUnsent ? exportUnsent : ''
 }
 

@@ -11,6 +11,8 @@ export interface OpenDraft {
   side?: PaneSide | undefined
   /** Asks in its own words whether it may go, where more is at stake than what was typed. */
   ask?: (() => Promise<boolean>) | undefined
+  /** The user agreed to lose it. */
+  giveUp?: (() => void) | undefined
 }
 
 const drafts = new Set<OpenDraft>()
@@ -39,7 +41,14 @@ export async function mayGo(endangered: readonly OpenDraft[]): Promise<boolean> 
   const left = endangered.filter((draft) => drafts.has(draft))
   for (const { ask } of left) if (ask && !(await ask())) return false
   const subjects = left.flatMap(({ ask, subject }) => (ask ? [] : subject))
-  return subjects.length === 0 || confirmDiscard(subjects)
+  if (subjects.length > 0 && !(await confirmDiscard(subjects))) return false
+  for (const { giveUp } of left) giveUp?.()
+  return true
+}
+
+/** For a part of a screen that asked by itself before it closes. */
+export function giveUpDrafts(subject: string): void {
+  for (const draft of drafts) if (draft.subject === subject) draft.giveUp?.()
 }
 
 /** As long as whoever leaves a screen waits for its save, and as a screen may take to notice it, in milliseconds. */

@@ -18,11 +18,17 @@ const isSameScreen = (a: Place, b: Place) =>
 export const StayingDraftsContext = createContext(false)
 
 /**
- * Keeps what isn't saved yet: whatever would take it away asks first. The subject names it, as in "shop schedule". A seat
+ * Keeps what isn't saved yet: whatever would take it away asks first. A form of a record has `useDraft`, which does so too. The subject names it, as in "shop schedule". A seat
  * in a room ends without a question: whoever loses it is handed back what they wrote, the `text`. What is kept anyway
  * needs no guard.
  */
-export function useDraftGuard(dirty: boolean, subject: string, text = '', ask?: OpenDraft['ask']): void {
+export function useDraftGuard(
+  dirty: boolean,
+  subject: string,
+  text = '',
+  ask?: OpenDraft['ask'],
+  giveUp?: () => void,
+): void {
   const side = usePaneSide()
   const stays = use(StayingDraftsContext)
   const draft = useRef<OpenDraft>(undefined)
@@ -36,7 +42,7 @@ export function useDraftGuard(dirty: boolean, subject: string, text = '', ask?: 
   })
   useEffect(() => {
     if (!dirty) return undefined
-    draft.current = { subject, side, ask }
+    draft.current = { subject, side, ask, giveUp }
     const release = registerDraft(draft.current)
     // The router of a second pane isn't asked when the page closes.
     const stay = (event: BeforeUnloadEvent) => event.preventDefault()
@@ -45,6 +51,6 @@ export function useDraftGuard(dirty: boolean, subject: string, text = '', ask?: 
       release()
       window.removeEventListener('beforeunload', stay)
     }
-  }, [dirty, subject, side, ask])
+  }, [dirty, subject, side, ask, giveUp])
   useEffect(() => (dirty && text.trim() ? noteHalfWritten({ subject, text }) : undefined), [dirty, subject, text])
 }

@@ -32,6 +32,7 @@ import { roomLink } from '../state/room-link.ts'
 import { belongsToSomebodyElse, isUnclaimed, ownerKey, ownerOf } from '../state/campaign-owner.ts'
 import { verifiedAccountId } from '../state/verified-account.ts'
 import { markSafe } from './backup-keys.ts'
+import { forgetDrafts } from './kept-drafts.ts'
 import { getSeat, isPlayerCopy, readSeatOf, resetSeat, seatKey, type Seat } from './seat.ts'
 
 /** The campaigns of this device, and the one that this window shows. */
@@ -368,6 +369,7 @@ function finishDeletion({ target, next }: Deletion): void {
   const isOpen = campaigns.some(({ db }) => db === active.db)
   adopt(campaigns, isOpen ? undefined : (campaigns.find(({ id }) => id === next.activeId) ?? campaigns[0])?.id)
   for (const key of rememberedOf(target.id).flatMap((start) => valueKeys(start))) keepValue(key, null)
+  forgetDrafts(`${target.db}/`)
   keepValue(deletionKey, null)
   deleting = false
   // Whoever removed another campaign goes on with what they were doing.

@@ -117,6 +117,7 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
         {open && <EntryPage key={open.id} entry={open} page={entries.indexOf(open) + 1} />}
         <NewPage
           isOpen={isWriting && !isMissing}
+          onBroughtBack={() => addressed === undefined && setWriting(true)}
           onSaved={() => {
             setWriting(false)
             setSelected(undefined)

@@ -1,10 +1,12 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { formatDay } from '#platform/format-moment.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -14,30 +16,47 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
-type Draft = Pick<JournalEntry, 'title' | 'text' | 'visibility' | 'reportIds'>
+type Page = Pick<JournalEntry, 'title' | 'text' | 'visibility' | 'reportIds'>
+
+interface NewPageProps {
+  isOpen: boolean
+  onSaved: () => void
+  /** There is a page that was begun earlier. */
+  onBroughtBack: () => void
+}
 
 /** A page to write on. What was begun stays on it while others are read. */
-export function NewPage({ isOpen, onSaved }: { isOpen: boolean; onSaved: () => void }) {
+export function NewPage({ isOpen, onSaved, onBroughtBack }: NewPageProps) {
   const { role, purseIds } = useSeat()
   const own = role === 'dm' ? 'dm' : 'player'
-  const blank: Draft = { title: '', text: '', visibility: own, reportIds: [] }
-  const [draft, setDraft] = useState(blank)
+  const edit = useDraft<Page>({
+    form: 'journal:new',
+    subject: 'journal',
+    blank: () => ({ title: '', text: '', visibility: own, reportIds: [] }),
+    // Who may read it is no loss.
+    isSame: (page, other) => sameParts({ ...page, visibility: other.visibility }, other),
+    textOf: ({ title, text }) => [title, text].filter(Boolean).join('\n\n'),
+  })
+  const { draft, change } = edit
   const [today] = useState(() => formatDay(Date.now()))
   const purses = useLedgerValue((table) => table.purses)
   const { title, text, visibility, reportIds } = draft
   const { commandId, renew } = useCommandId(JSON.stringify(draft))
   const { isBusy, error, send, hush } = useCommandForm({ done: 'Journal note saved.', failed: 'Could not save note' })
-  useDraftGuard(Boolean(title || text) || reportIds.length > 0, 'journal', [title, text].filter(Boolean).join('\n\n'))
+  const { isBroughtBack } = edit
+  const tellBroughtBack = useEffectEvent(onBroughtBack)
+  useEffect(() => {
+    if (isBroughtBack) tellBroughtBack()
+  }, [isBroughtBack])
   if (!isOpen) return null
 
-  const change = (fields: Partial<Draft>) => setDraft({ ...draft, ...fields })
   const save = () => {
     const purseId = purses?.find(({ id, kind }) => kind === 'character' && purseIds.includes(id))?.id ?? ''
     return send(
       () => ({ id: commandId, kind: 'journal-note', ...draft, purseId }),
       (_, told) => {
         tellOutcome(told, told.text)
-        setDraft(blank)
+        edit.discard()
         renew()
         onSaved()
       },
@@ -88,6 +107,7 @@ export function NewPage({ isOpen, onSaved }: { isOpen: boolean; onSaved: () => v
         </Button>
       </div>
       <ErrorLine>{error}</ErrorLine>
+      <DraftNotice of={edit} />
       <footer className="leaf-foot">A new page</footer>
     </form>
   )

@@ -1,0 +1,59 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { campaign, purse, shop } from '#model/testing/campaign.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { goTo, onPhone, travel } from './travel.ts'
+
+/** Phones end a page without a question while another app is in sight, with whatever was being written. */
+async function endPage(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await page.close({ runBeforeUnload: false })
+}
+
+const press = (page: Page, role: 'button' | 'tab', name: string | RegExp) =>
+  page.getByRole(role, { name }).first().tap()
+
+/** Where each is written, and how to get there from its screen. */
+const forms: readonly { path: string; label: string; open?: (page: Page) => Promise<void> }[] = [
+  {
+    path: '/characters',
+    label: 'Character notes',
+    open: async (page) => {
+      await page.getByText('Ana').first().tap()
+      await press(page, 'button', 'Edit sheet')
+      await press(page, 'tab', 'Character details')
+    },
+  },
+  { path: '/features/quests', label: 'What the players read', open: (page) => press(page, 'button', 'New quest') },
+  { path: '/features/journal', label: 'Journal entry text' },
+  {
+    path: '/shop/shop',
+    label: 'Shopkeeper',
+    open: async (page) => {
+      await press(page, 'button', 'Edit')
+      await press(page, 'tab', 'Shop details')
+      await press(page, 'button', /^Name, keeper/)
+    },
+  },
+]
+
+test('what was being written when a phone ended the page stands there again', async () => {
+  const sheet = { ...blankCharacterSheet(), name: 'Ana', classes: 'Bard 2', maxHp: 12, hp: 12 }
+  const table = campaign({ purses: [purse({ sheet })], shops: [shop()] })
+  const { page: first, openWindow } = await travel(forms[0]?.path, { asDm: true, ...onPhone, campaign: table })
+  let page = first
+  for (const { path, label, open } of forms) {
+    await goTo(page, path)
+    await open?.(page)
+    await page.getByLabel(label).fill('Hidden below the third plank')
+    await endPage(page)
+    // The next form is opened from here: what was only brought back is left without a question.
+    page = await openWindow(path)
+    await open?.(page)
+    await page.getByText('You wrote this earlier').waitFor()
+    expect(await page.getByLabel(label).inputValue()).toBe('Hidden below the third plank')
+  }
+})

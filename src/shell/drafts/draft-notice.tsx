@@ -1,0 +1,36 @@
+import { askConfirm } from '#platform/dialogs.ts'
+import { ClashChoice } from './clash-choice.tsx'
+import type { Draft } from './use-draft.ts'
+
+interface DraftNoticeProps {
+  of: Pick<Draft<object>, 'isClashing' | 'isBroughtBack' | 'decide' | 'discard'>
+  /** Says what changed elsewhere, too, and that nothing was saved. */
+  clash?: string
+}
+
+/** What there is to say of a form's draft: that it comes from an earlier page, or that somebody else changed the same. */
+export function DraftNotice({ of: edit, clash = sameChanged }: DraftNoticeProps) {
+  return (
+    <>
+      {edit.isBroughtBack && <BroughtBack onDiscard={edit.discard} />}
+      {edit.isClashing && <ClashChoice text={clash} onDecide={edit.decide} />}
+    </>
+  )
+}
+
+const sameChanged = 'The same was changed elsewhere, too. Nothing was saved.'
+
+/** Stands by what an earlier page left unsaved. */
+export function BroughtBack({ onDiscard }: { onDiscard: () => void }) {
+  const discard = async () => {
+    if (await askConfirm({ title: 'Discard what you wrote?', tone: 'discard' })) onDiscard()
+  }
+  return (
+    <p role="status" className="small hint basis-full">
+      You wrote this earlier, and it isn’t saved yet.{' '}
+      <button type="button" className="link" onClick={() => void discard()}>
+        Discard
+      </button>
+    </p>
+  )
+}

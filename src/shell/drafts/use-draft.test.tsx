@@ -1,0 +1,147 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, cleanup, render, waitFor } from '@testing-library/react'
+import { useState } from 'react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { getDialog, settleDialog } from '#platform/dialogs.ts'
+import { defaultSeat, setSeat, startPlayerPreview } from '#storage/device/seat.ts'
+import { setActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { campaignsKey, mainCampaign } from '#storage/state/campaign-entries.ts'
+import { stopPlayerPreview } from '#storage/state/preview.ts'
+import { mayGo, openDrafts } from './open-drafts.ts'
+import { type Draft, useDraft } from './use-draft.ts'
+
+interface Inn {
+  name: string
+  notes?: string | undefined
+}
+
+beforeEach(() => localStorage.clear())
+afterEach(() => {
+  stopPlayerPreview()
+  setSeat(defaultSeat)
+})
+
+let edit: Draft<Inn>
+let showStored: (next: Inn | undefined) => void
+
+/** A window with the form, as somebody opens it. */
+async function open(stored?: Inn, form = 'inn') {
+  cleanup()
+  const history = createMemoryHistory()
+  const Form = () => {
+    const [record, setRecord] = useState(stored)
+    showStored = (next) => act(() => setRecord(next))
+    edit = useDraft({ form, subject: 'inn', stored: record, blank: () => ({ name: '' }) })
+    return null
+  }
+  const router = createRouter({ routeTree: createRootRoute({ component: Form }), history })
+  await act(async () => render(<RouterProvider router={router as never} />))
+  await act(() => new Promise((done) => setTimeout(done)))
+}
+const type = (fields: Partial<Inn>) => act(() => edit.change(fields))
+const shown = () => [edit.draft, edit.isDirty, edit.isClashing]
+
+test('what isn’t edited follows the record; only where both changed the same, the user decides', async () => {
+  await open({ name: 'The Lantern', notes: 'Quiet' })
+  type({ name: 'The Lamp' })
+  showStored({ name: 'The Lantern', notes: 'Loud' })
+  expect(shown()).toEqual([{ name: 'The Lamp', notes: 'Loud' }, true, false])
+  showStored({ name: 'The Torch', notes: 'Loud' })
+  expect(shown()).toEqual([{ name: 'The Lamp', notes: 'Loud' }, true, true])
+  act(() => edit.decide('mine'))
+  expect(shown()).toEqual([{ name: 'The Lamp', notes: 'Loud' }, true, false])
+  // Somebody else wrote the very same.
+  showStored({ name: 'The Lamp', notes: 'Loud' })
+  expect(shown()).toEqual([{ name: 'The Lamp', notes: 'Loud' }, false, false])
+})
+
+test('a save shows until the record has arrived, and what was typed meanwhile stays', async () => {
+  await open({ name: 'The Lantern', notes: 'Quiet' })
+  type({ name: 'The Lamp ' })
+  const { settle } = edit
+  type({ notes: 'Loud' })
+  act(() => settle({ name: 'The Lamp', notes: 'Quiet' }))
+  expect(shown()).toEqual([{ name: 'The Lamp', notes: 'Loud' }, true, false])
+  showStored({ name: 'The Lamp', notes: 'Quiet' })
+  expect(shown()).toEqual([{ name: 'The Lamp', notes: 'Loud' }, true, false])
+  // Another one puts the name back: that is news, though it was so before.
+  showStored({ name: 'The Lantern', notes: 'Quiet' })
+  expect(edit.draft.name).toBe('The Lantern')
+})
+
+/** As phones do it, without a question, once another app is in sight. */
+function endPage() {
+  Object.defineProperty(document, 'hidden', { value: true, configurable: true })
+  document.dispatchEvent(new Event('visibilitychange'))
+  Reflect.deleteProperty(document, 'hidden')
+  const left = Object.entries(localStorage)
+  cleanup()
+  localStorage.clear()
+  for (const [key, text] of left) localStorage.setItem(key, text)
+}
+
+test('what was written stands in the form again when that is next opened, until it is saved or taken back', async () => {
+  await open({ name: 'The Lantern', notes: 'Quiet' })
+  type({ name: 'The Lamp', notes: undefined })
+  endPage()
+  await open({ name: 'The Lantern', notes: 'Quiet' }, 'another inn')
+  expect(edit.isBroughtBack).toBe(false)
+  await open({ name: 'The Lantern', notes: 'Quiet' })
+  expect([edit.draft, edit.isBroughtBack]).toEqual([{ name: 'The Lamp', notes: undefined }, true])
+  // Nothing is lost by leaving.
+  expect(openDrafts()).toEqual([])
+  await open({ name: 'The Torch', notes: 'Quiet' })
+  expect(edit.isClashing).toBe(true)
+  await open({ name: 'The Lamp' })
+  expect([edit.isDirty, edit.isBroughtBack]).toEqual([false, false])
+  await open({ name: 'The Lantern', notes: 'Quiet' })
+  expect(edit.isDirty).toBe(false)
+})
+
+const lend = (purseId: string) => setSeat({ ...defaultSeat, role: 'player', purseIds: [purseId], handedOver: true })
+
+test.each([
+  ['a player who has the device now', () => lend('ana')],
+  ['the DM in a player’s place', () => startPlayerPreview({ name: 'Ana', purseIds: ['ana'] })],
+  [
+    'the same DM in another campaign',
+    () => {
+      const others = [{ id: 'other', name: 'Other', db: 'velto-other' }]
+      localStorage.setItem(campaignsKey, JSON.stringify([mainCampaign, ...others]))
+      setActiveCampaignId('other')
+    },
+  ],
+])('%s doesn’t find it', async (_, change) => {
+  await open()
+  type({ name: 'The Lamp' })
+  endPage()
+  change()
+  await open()
+  expect(edit.draft.name).toBe('')
+  type({ name: 'The Torch' })
+  endPage()
+  stopPlayerPreview()
+  setActiveCampaignId(mainCampaign.id)
+  setSeat(defaultSeat)
+  await open()
+  expect(edit.draft.name).toBe('The Lamp')
+})
+
+test('what the user agreed to lose is gone, and nothing else', async () => {
+  await open()
+  type({ name: 'The Lamp' })
+  const answer = mayGo(openDrafts())
+  await waitFor(() => expect(getDialog()?.options.body).toContain('inn'))
+  settleDialog(getDialog()?.id ?? 0, true)
+  expect(await answer).toBe(true)
+  endPage()
+  await open()
+  expect(edit.draft.name).toBe('')
+  type({ name: 'The Torch' })
+  cleanup()
+  await open()
+  expect(edit.draft.name).toBe('The Torch')
+  act(() => edit.discard())
+  await open()
+  expect([edit.draft.name, localStorage.length]).toEqual(['', 0])
+})

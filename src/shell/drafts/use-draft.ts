@@ -1,0 +1,142 @@
+import { type SetStateAction, useCallback, useEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
+import { sameParts } from '#model/base/same-parts.ts'
+import { campaignDraftPlace, type DraftKeeper, draftKeeper, type KeptFields } from '#storage/device/kept-drafts.ts'
+import type { OpenDraft } from './open-drafts.ts'
+import { useDraftGuard } from './use-draft-guard.ts'
+
+/*
+ * Every form of a record keeps what is typed with `useDraft`:
+ *
+ *   const edit = useDraft({ form: `quest:${quest.id}`, subject: 'quest', stored: quest })
+ *   <TextInput value={edit.draft.title} onChange={({ currentTarget }) => edit.change({ title: currentTarget.value })} />
+ *   <DraftNotice of={edit} />
+ *   <Button disabled={!edit.isDirty || edit.isClashing} onClick={save}>Save</Button>
+ *   const save = async () => { if (await run({ …, before: edit.base, after: edit.draft })) edit.settle() }
+ *
+ * - `stored` is what the form shows of the record as it is by now; take only what can be edited here. What isn't edited
+ *   follows it. Where the same field was changed elsewhere, too, `isClashing` is true until the user has decided in the
+ *   `DraftNotice`, and nothing is to be saved before.
+ * - A form for a new record has no `stored`, but a `blank`.
+ * - Whatever would take the form away asks first, with the `subject`. No `useDraftGuard` stands beside it.
+ * - The draft stays on the device until it is saved or taken back, and stands in the form when that is next opened by the
+ *   same person: `form` names it, with the record's id.
+ * - `settle` belongs to the draft that was sent: call it on the very `edit` that the save began with. What was typed since
+ *   stays.
+ */
+
+export interface DraftOptions<T> {
+  /** Which form it is, and of which record, as in `quest:${id}`. */
+  form: string
+  /** What it is called, as it fits into "Discard unsaved … changes and leave this view?". */
+  subject: string
+  /** The record as it is by now, or what the form shows of it; none while there is none. */
+  stored?: T | undefined
+  /** What the form begins with where nothing is stored. */
+  blank?: () => T
+  /** The record with the changes of both; nothing where they clash and nobody is preferred. */
+  merge?: (base: T, mine: T, theirs: T, prefer?: 'mine' | 'theirs') => T | undefined
+  isSame?: (a: T, b: T) => boolean
+  /** What was written, for whoever loses their seat in a room over it. */
+  textOf?: (draft: T) => string
+  /** Asks in its own words whether it may go. */
+  ask?: OpenDraft['ask']
+}
+
+interface Edited<T> {
+  keeper: DraftKeeper
+  /** The stored record that the draft was made of. */
+  base: T
+  draft: T
+  /** What was stored when this was saved: until the record changes, it is taken for the saved one. */
+  savedOver?: T | undefined
+  /** An earlier page ended before it was saved. */
+  isBroughtBack: boolean
+  /** What was only brought back stays on the device, whoever leaves the form. */
+  isTouched: boolean
+}
+
+export type Draft<T extends object> = ReturnType<typeof useDraft<T>>
+
+export function useDraft<T extends object>(options: DraftOptions<T>) {
+  const { form, subject, stored, blank, merge = mergeUnlessClashing, isSame = sameParts, textOf, ask } = options
+  useSeat()
+  useRoomLink()
+  const place = campaignDraftPlace()
+  const begin = (keeper = draftKeeper(place, form)): Edited<T> => {
+    const start = (stored ?? blank?.()) as T
+    return { keeper, base: start, draft: start, isBroughtBack: false, isTouched: false }
+  }
+  const [last, setEdited] = useState(begin)
+  let edited = last
+  // What somebody has begun to write stays theirs, whoever gets the seat.
+  const isOther = last.keeper.form !== form || (last.keeper.place !== place && isSame(last.draft, last.base))
+  if (isOther) edited = begin()
+  const isAwaited = stored !== undefined && edited.savedOver !== undefined && sameParts(stored, edited.savedOver)
+  if (edited.savedOver && !isAwaited) edited = { ...edited, savedOver: undefined }
+  const theirs = isAwaited ? edited.base : stored
+  if (theirs && !isSame(theirs, edited.base)) {
+    const merged = merge(edited.base, edited.draft, theirs)
+    if (merged) edited = { ...edited, base: theirs, draft: merged }
+  }
+  if (edited !== last) setEdited(edited)
+
+  const { keeper, base, draft } = edited
+  const isDirty = !isSame(draft, base)
+  const isNew = stored === undefined
+  useEffect(() => {
+    void keeper.find().then((found) => {
+      if (found) setEdited((now) => (now.keeper === keeper ? broughtBack(now, found) : now))
+    })
+    return keeper.open()
+  }, [keeper])
+  useEffect(() => {
+    if (isDirty) keeper.keep(isNew ? {} : base, draft)
+    else keeper.forget()
+  }, [keeper, isDirty, isNew, base, draft])
+  useDraftGuard(isDirty && edited.isTouched, subject, isDirty && textOf ? textOf(draft) : '', ask, keeper.giveUp)
+
+  const setDraft = useCallback((next: SetStateAction<T>) => {
+    setEdited((now) => ({ ...now, draft: typeof next === 'function' ? next(now.draft) : next, isTouched: true }))
+  }, [])
+  /** Drawn at once: whoever goes on from here to another screen isn't asked about what is saved, or gone. */
+  const end = (next: (now: Edited<T>) => Edited<T>) => {
+    keeper.forget()
+    flushSync(() => setEdited(next))
+  }
+  return {
+    draft,
+    base,
+    isDirty,
+    /** The record changed elsewhere where it was edited here. */
+    isClashing: theirs !== undefined && !isSame(theirs, base),
+    isBroughtBack: isDirty && edited.isBroughtBack,
+    change: useCallback((fields: Partial<T>) => setDraft((now) => ({ ...now, ...fields })), [setDraft]),
+    setDraft,
+    decide: (prefer: 'mine' | 'theirs'): void => {
+      const decided = theirs && merge(base, draft, theirs, prefer)
+      if (decided) setEdited({ ...edited, base: theirs, draft: decided, isTouched: true })
+    },
+    /**
+     * It was saved, perhaps a little tidier than it was `sent`, or only a part of it; what was edited since stays, and so
+     * does what wasn't sent.
+     */
+    settle: (saved = draft, sent = draft): void =>
+      end((now) => {
+        const since = merge(sent, now.draft, saved, 'mine') ?? now.draft
+        return { ...now, base: saved, draft: since, savedOver: stored, isBroughtBack: false }
+      }),
+    /** Shows what is stored, or a blank form. */
+    discard: (): void => end(() => begin(keeper)),
+  }
+}
+
+/** All that wasn't edited is as the record has it by now. What was typed while it was looked for is newer. */
+function broughtBack<T extends object>(now: Edited<T>, { was, is }: KeptFields): Edited<T> {
+  const before: Partial<Record<string, unknown>> = { ...now.base }
+  const typed = Object.entries(now.draft).filter(([name, value]) => !sameParts(value, before[name]))
+  const draft = { ...now.base, ...is, ...Object.fromEntries(typed) }
+  return { ...now, base: { ...now.base, ...was }, draft, isBroughtBack: true }
+}
