@@ -1,5 +1,6 @@
 import { canonicalHash, hashText } from './canonical-hash.ts'
 import { canonicalJson } from './canonical-json.ts'
+import { sameParts } from './same-parts.ts'
 
 /*
  * Many commands name what their user saw, and are refused once it is otherwise. A device shows what it did with the times
@@ -10,6 +11,18 @@ import { canonicalJson } from './canonical-json.ts'
 /** Whether a field says by somebody's clock when something was done. */
 export const isClockTime = (name: string, value: unknown): boolean =>
   typeof value === 'number' && (name === 'at' || name.endsWith('At'))
+
+/**
+ * Whether a value still is as somebody saw it. They tell it as it was, as its canonical JSON, or as a hash, which older
+ * clients made with the times in it.
+ */
+export function isAsSeen(now: unknown, seen: unknown): boolean {
+  // Records can hold pictures and years of fog: most are found to be the same without writing them out.
+  if (sameParts(now ?? null, seen ?? null, isClockTime)) return true
+  const text = typeof now === 'string' ? now : canonicalJson(now)
+  if (typeof seen !== 'string') return withoutTimes(text) === withoutTimes(canonicalJson(seen))
+  return withoutTimes(text) === withoutTimes(seen) || [hashText(withoutTimes(text)), hashText(text)].includes(seen)
+}
 
 /** Whether a value still is as somebody saw it. */
 export function sameAsSeen(stored: unknown, seen: unknown): boolean {

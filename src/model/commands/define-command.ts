@@ -5,6 +5,7 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import type { CommandContext } from './command-context.ts'
 import type { ClosingStep } from './command-run.ts'
 import type { SoughtLines } from './money/recorded-lines.ts'
+import type { Terms } from './terms.ts'
 
 /** What a handler returns when the campaign already is as the command wants it: the table comes back as it was. */
 export const nothingChanged = Symbol('nothing changed')
@@ -52,8 +53,10 @@ export interface CommandDefinition<
    * Undefined where it has to wait by itself.
    */
   joined?(waiting: readonly z.output<Fields>[], command: z.output<Fields>): z.output<Fields> | undefined
-  /** Changes the draft in the context, or refuses with a sentence and leaves no trace. */
-  run(context: CommandContext, command: z.output<Fields>): void | typeof nothingChanged
+  /** What its user saw and decided on, as it is now and as they saw it: `terms.ts`. */
+  terms?(table: CampaignTable, command: z.output<Fields>, outcome: never, context: CommandContext): Terms | undefined
+  /** Changes the draft in the context, or refuses with a sentence and leaves no trace. What it came to is for `terms`. */
+  run(context: CommandContext, command: z.output<Fields>): unknown
 }
 
 /** Whether a seat of a shared room may do this on any turn. */
@@ -74,6 +77,7 @@ export function defineCommand<
   const Kind extends string,
   Shape extends z.core.$ZodLooseShape,
   Config extends z.core.$ZodObjectConfig,
+  Outcome = void,
 >(
   command: CommandTraits & {
     kind: Kind
@@ -84,7 +88,13 @@ export function defineCommand<
       waiting: readonly NoInfer<Sent<Kind, Shape, Config>>[],
       command: NoInfer<Sent<Kind, Shape, Config>>,
     ): Sent<Kind, Shape, Config> | undefined
-    run(context: CommandContext, command: Sent<Kind, Shape, Config>): void | typeof nothingChanged
+    run(context: CommandContext, command: Sent<Kind, Shape, Config>): Outcome | typeof nothingChanged
+    terms?(
+      table: CampaignTable,
+      command: NoInfer<Sent<Kind, Shape, Config>>,
+      outcome: NoInfer<Outcome>,
+      context: CommandContext,
+    ): Terms | undefined
   },
 ) {
   const schema = command.schema.extend({ id, kind: z.literal(command.kind) })

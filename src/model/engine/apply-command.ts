@@ -6,6 +6,7 @@ import type { ApplyOptions } from '../commands/apply-options.ts'
 import { CommandContext } from '../commands/command-context.ts'
 import type { CommandRun } from '../commands/command-run.ts'
 import { type CommandDefinition, nothingChanged } from '../commands/define-command.ts'
+import { assertTerms } from '../commands/terms.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
@@ -52,9 +53,11 @@ export function runCommand(
 
   const draft = createDraft(before) as TableDraft
   const context = new CommandContext(run, draft)
-  if (definition.run(context, command) === nothingChanged) return before
+  const outcome = definition.run(context, command)
+  if (outcome === nothingChanged) return before
   // After the command's own refusals, which say it better.
   if (!definition.forPlayers) context.assertDm()
+  assertTerms(definition.terms?.(before, command, outcome as never, context) ?? {})
   let after = finishDraft(draft) as CampaignTable
   for (const step of closingSteps) after = step(after, run)
   if (definition.closingStep) after = definition.closingStep(after, run)

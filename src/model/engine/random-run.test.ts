@@ -20,7 +20,7 @@ import { groupShipId } from '../rules/party/group-members.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { byOtherClock } from '../testing/other-clock.ts'
 import { Chance } from '../testing/random/chance.ts'
-import { expectBothServed, sharedDeals } from '../testing/random/expect-both-served.ts'
+import { expectDoneBesideOthers } from '../testing/random/everyday-acts.ts'
 import { expectUnseenUnknown } from '../testing/random/expect-unseen-unknown.ts'
 import { expectOffersKept, hasMoved } from '../testing/random/expect-offers-kept.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
@@ -216,18 +216,6 @@ function tryUnseen(table: CampaignTable, command: { id: string; kind: string }):
   triedUnseen.set(command.kind, { done: done + (doer ? 1 : 0), all: all + 1 })
 }
 
-/** How often two people were served by the same third one, for each kind of deal. */
-const servedBoth = new Map<string, number>()
-
-function tryForTwo(table: CampaignTable, actor: Actor, command: { id: string; kind: string }): void {
-  const { kind } = command
-  const served = servedBoth.get(kind) ?? 0
-  if (!sharedDeals.includes(kind) || served === 20) return
-  const options = { source: 'local', random: () => 50, playerSeats: players } as const
-  if (expectBothServed(table, actor, command, (now, by, next) => apply(now, by, next, options)))
-    servedBoth.set(kind, served + 1)
-}
-
 /** Kinds of which none succeeded yet. */
 const untried = () => [...vocabulary.keys(), 'encounter-award'].filter((kind) => !applied.has(kind))
 
@@ -297,7 +285,8 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     expectAboard(after)
     if (!applied.has(kind)) expectDoneInRoom(table, actor, command)
     if (forPlayers.includes(kind)) tryUnseen(table, command)
-    tryForTwo(table, actor, command)
+    const options = { source: 'local', random: () => 50, playerSeats: players } as const
+    expectDoneBesideOthers(table, actor, command, (now, by, next) => apply(now, by, next, options))
     applied.add(kind)
     if (text) expect(JSON.stringify(table)).toBe(text)
     return after
@@ -351,12 +340,9 @@ test.each(campaigns)(
 test('every kind of command has a maker and succeeds now and then, or these runs would prove nothing about it', () => {
   // The rarest need some luck: every new maker turns the dice for all.
   const untriedUnseen = () => forPlayers.filter((kind) => !triedUnseen.has(kind))
-  const untriedForTwo = () => sharedDeals.filter((kind) => !servedBoth.has(kind))
-  const isEnough = () =>
-    untried().length + requests.unasked().length + untriedUnseen().length + untriedForTwo().length === 0
+  const isEnough = () => untried().length + requests.unasked().length + untriedUnseen().length === 0
   for (let seed = 8; seed < 12; seed += 1) play(seed, 40, isEnough)
   expect(untriedUnseen()).toEqual([])
-  expect(untriedForTwo()).toEqual([])
   expect(untried()).toEqual([])
   expect(requests.unasked()).toEqual([])
 })

@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { seenHash } from '#model/base/as-seen.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
-import { lootReturnFingerprint } from '#model/rules/treasure/loot-return.ts'
+import { returnTerms } from '#model/rules/treasure/loot-return.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { LateNotice } from '#ui/messages/late-notice.tsx'
@@ -29,7 +30,8 @@ export function ReturnReview({ table, purse, plan, onDone, onBack }: ReturnRevie
   // Each review is one return: pressed twice, it counts once.
   const { commandId } = useCommandId()
   const [isBusy, setBusy] = useState(false)
-  const { items, fund, isPooled, claims } = plan
+  const { fund, isPooled, claims } = plan
+  const items = plan.items.map(({ holding, quantity }) => ({ holdingId: holding.id, quantity }))
   const copper = plan.copper ?? 0
 
   const send = async () => {
@@ -39,9 +41,9 @@ export function ReturnReview({ table, purse, plan, onDone, onBack }: ReturnRevie
       {
         purseId: purse.id,
         to: { fundId: fund.id, pool: isPooled },
-        items: items.map(({ holding, quantity }) => ({ holdingId: holding.id, quantity })),
+        items,
         copper,
-        expect: lootReturnFingerprint(table, purse.id, fund.id),
+        expect: seenHash(returnTerms(table, purse.id, items)),
       },
       { commandId },
     )
@@ -62,7 +64,7 @@ export function ReturnReview({ table, purse, plan, onDone, onBack }: ReturnRevie
         From {purse.name} to {isPooled ? `the treasure pool (${fund?.name})` : fund?.name}:
       </p>
       <ul>
-        {items.map(({ holding, quantity }) => {
+        {plan.items.map(({ holding, quantity }) => {
           const { name } = toldHolding(holding)
           const kept = holding.quantity - quantity
           return (

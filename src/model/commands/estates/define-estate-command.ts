@@ -2,7 +2,7 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { z } from '../../base/schema.ts'
-import type { TableDraft } from '../../records/campaign-table.ts'
+import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import {
   emptyPropertyOperations,
   type PropertyOperationsState,
@@ -16,6 +16,7 @@ import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import type { CommandContext } from '../command-context.ts'
 import { type CommandTraits, defineCommand } from '../define-command.ts'
+import type { Terms } from '../terms.ts'
 
 /** A command at work on properties. */
 export interface EstateCommandWork extends EstateWork {
@@ -37,6 +38,12 @@ interface EstateCommand<
   propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>, journal: Journal) => string | undefined
   /** `false`: it writes what it did itself. */
   event?: 'request' | false
+  terms?: (
+    table: CampaignTable,
+    command: NoInfer<z.output<z.ZodObject<Shape, Config>>>,
+    outcome: void,
+    context: CommandContext,
+  ) => Terms | undefined
   run: (
     work: EstateCommandWork,
     command: NoInfer<z.output<z.ZodObject<Shape, Config>>> & { id: string; kind: Kind },

@@ -10,8 +10,10 @@ import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { isShipAsSeen } from '../../rules/fleet/ship-fingerprint.ts'
 import { shipHolding } from '../../rules/fleet/ship-records.ts'
 import { playerView } from '../../view/player-view.ts'
+import type { CommandContext } from '../command-context.ts'
 import { type CommandTraits, defineCommand } from '../define-command.ts'
 import { type EstateCommandWork, estateWork, isOpenProperty } from '../estates/define-estate-command.ts'
+import type { Terms } from '../terms.ts'
 
 /** A command at work on ships, docks and voyages. */
 export interface ShipCommandWork extends EstateCommandWork {
@@ -28,6 +30,12 @@ interface ShipCommand<
   schema: z.ZodObject<Shape, Config>
   describe: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
   /** Gives what the campaign's history tells of it. */
+  terms?: (
+    table: CampaignTable,
+    command: NoInfer<z.output<z.ZodObject<Shape, Config>>>,
+    outcome: void,
+    context: CommandContext,
+  ) => Terms | undefined
   run: (
     work: ShipCommandWork,
     command: NoInfer<z.output<z.ZodObject<Shape, Config>>> & { id: string; kind: Kind },

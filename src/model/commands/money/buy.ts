@@ -2,7 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
-import { id, quantity } from '../../records/fields.ts'
+import { copper, id, quantity } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
@@ -13,29 +13,30 @@ import { quotePurchase } from '../../rules/market/quote-purchase.ts'
 import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { buyExpectation, checkExpectedPrice } from './expected-price.ts'
-import { assertPriceShown, itemOrShopGone, negotiatorOf, shopInReach, soldOut } from './shop-trade.ts'
+import { inCoins } from '../terms.ts'
+import { assertPriceShown, itemOrShopGone, negotiatorOf, priceChanged, shopInReach, soldOut } from './shop-trade.ts'
+
+/** What the buyer was shown. */
+const expectation = z.strictObject({ unit: copper, name: z.string().max(2000) })
 
 export const buy = defineCommand({
   kind: 'buy',
   forPlayers: true,
   ringsCoins: true,
-  schema: z.object({ stockId: id, purseId: id, quantity, expect: buyExpectation.optional() }),
+  schema: z.object({ stockId: id, purseId: id, quantity, expect: expectation.optional() }),
   describe: ({ quantity: units, purseId }) => `Purchase ${countOf(units, 'unit')} · character ${purseId}`,
-  run(context, { id: commandId, stockId, purseId, quantity: units, expect }) {
+  run(context, { id: commandId, stockId, purseId, quantity: units }) {
     const purse = context.ownPurse(purseId)
     const line = context.find('stock', stockId)
     // To players, what has just gone from a shop is as far away as a shop elsewhere.
     const shop = shopInReach(context, line?.shopId, purseId, 'This')
     must(line, itemOrShopGone)
-    checkExpectedPrice(expect, { name: line.name })
     must(!shop.closed, 'This shop is closed.')
     must(line.quantity !== 0, soldOut)
     must(line.quantity === null || line.quantity >= units, 'Not enough stock. Refresh and choose a smaller quantity.')
 
     const offer = { line, shop, quantity: units, negotiator: negotiatorOf(context, purse) }
     const price = quotePurchase(context.before, offer)
-    checkExpectedPrice(expect, { unit: price.unit })
     assertPriceShown(context, offer, price)
     context.changeCoins(purseId, -price.total)
     creditMerchantPurse(shop, price.total)
@@ -61,7 +62,9 @@ export const buy = defineCommand({
       purchase: { stockId, quantity: units, holding },
       ...(receipt && { trade: { receiptId: receipt.id, leg: 'owner' } }),
     })
+    return { unit: price.unit, name: line.name }
   },
+  terms: (_, { expect }, { unit, name }) => expect && { [priceChanged]: inCoins(unit, expect.unit, name, expect.name) },
 })
 
 interface Purchase {

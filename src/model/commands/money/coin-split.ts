@@ -1,5 +1,4 @@
 import { formatCopper } from '../../base/money/money-text.ts'
-import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
@@ -26,17 +25,13 @@ export const coinSplit = defineCommand({
   }),
   describe: ({ copper: amount, recipientIds, sourceId }) =>
     `Split ${formatCopper(amount)} among ${recipientIds.length} · from ${sourceId}`,
-  run(context, { id: commandId, sourceId, copper: amount, recipientIds, remainder, expect, makeDefault }) {
+  run(context, { id: commandId, sourceId, copper: amount, recipientIds, remainder, makeDefault }) {
     const source = context.ownPurse(sourceId)
     if (makeDefault) context.assertDm()
     const plan = planCoinSplit(
       context.before,
       { sourceId, copper: amount, recipientIds, ...remainder },
       context.splitOptions(),
-    )
-    must(
-      plan.share === expect.share && plan.remainderTo === expect.remainderTo,
-      'The split changed (the party fund, rotation or recipients moved). Review it again.',
     )
     const { projected } = context.splitOptions()
     payCoinSplit(context.draft, plan, { commandId, at: context.now, projected })
@@ -63,5 +58,12 @@ export const coinSplit = defineCommand({
       sourceId,
       `Split ${formatCopper(amount)} from ${plan.sourceName}: ${formatCopper(plan.share)}`,
     )
+    return plan
   },
+  terms: (_, { expect }, { share, remainderTo }) => ({
+    'The split changed (the party fund, rotation or recipients moved). Review it again.': [
+      { share, remainderTo },
+      expect,
+    ],
+  }),
 })

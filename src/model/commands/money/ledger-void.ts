@@ -1,5 +1,3 @@
-import { sameTextAsSeen } from '../../base/as-seen.ts'
-import { canonicalJson } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
@@ -29,7 +27,7 @@ export const ledgerVoid = defineCommand({
   schema,
   findsLines: (command, table) => soughtLines(command as z.output<typeof schema>, table),
   describe: () => 'Take back a line of the ledger',
-  run(context, { id: commandId, target, before, reason }) {
+  run(context, { id: commandId, target, reason }) {
     must(context.actor.role === 'dm', 'Only the DM can reverse a ledger line or trade.')
     const recorded = new RecordedLines(context)
     const receipts = context.before.journal.tradeEconomy?.receipts ?? []
@@ -38,10 +36,6 @@ export const ledgerVoid = defineCommand({
     // A room's device lacks older lines.
     if (!reviewed && context.options.preview) return nothingChanged
     if (!reviewed) refuseReversal('That receipt is not available in this campaign or its readable archives.')
-    must(
-      sameTextAsSeen(canonicalJson(reviewed), before),
-      'This receipt changed. Review its current details before reversing it.',
-    )
     must(!reviewed.reversalOf && !(line && isVoidLine(line)), 'That receipt is already a void.')
 
     const receipt = line ? lineTradeReceipt(receipts, line) : findById(receipts, target.id)
@@ -53,8 +47,11 @@ export const ledgerVoid = defineCommand({
       reverseLine(context, line)
     }
     context.writeEvent({ id: derivedId(commandId, '-event'), dmOnly: true, summary: `Ledger correction: ${reason}` })
-    return undefined
+    return reviewed
   },
+  terms: (_, { before }, reviewed) => ({
+    'This receipt changed. Review its current details before reversing it.': [reviewed, before],
+  }),
 })
 
 /** The line, and what else belongs to its trade. */

@@ -1,10 +1,8 @@
-import { sameTerms } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
-import { asPlayersHave } from '../../records/dm-only.ts'
 import { id, quantity } from '../../records/fields.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -18,9 +16,10 @@ import { listingPriceBreakdown } from '../../rules/prices/listing-price.ts'
 import { charismaScore } from '../../rules/prices/negotiator.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { inCoins } from '../terms.ts'
 import { assertInReach, soldOut } from './shop-trade.ts'
 
-const playersListing = asPlayersHave(listingSchema)
+const asBought = ({ kind, name, notes, locationId, property }: Listing) => ({ kind, name, notes, locationId, property })
 
 /** Buys what the DM offers on the market: goods, or a property with its deed. */
 export const buyListing = defineCommand({
@@ -29,6 +28,15 @@ export const buyListing = defineCommand({
   ringsCoins: true,
   schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional() }),
   describe: ({ quantity: units, purseId }) => `Buy ${countOf(units, 'listed unit')} · character ${purseId}`,
+  terms: (_, { before: seen }, listing: Listing) =>
+    seen && {
+      'This listing changed. Review its current price and details before buying.': inCoins(
+        listing.copper,
+        seen.copper,
+        asBought(listing),
+        asBought(seen),
+      ),
+    },
   run(context, { id: commandId, listingId, purseId, quantity: units, before }) {
     const buyer = context.ownPurse(purseId)
     const listing = findById(context.before.listings, listingId)
@@ -38,10 +46,6 @@ export const buyListing = defineCommand({
       return isOffered && atGroupLocation(listing, context.before, groups)
     })
     if (!listing || !offer) refuse('Listing no longer exists.')
-    must(
-      before === undefined || sameTerms({ listing: playersListing(listing) }, { listing: playersListing(before) }),
-      'This listing changed. Review its current price and details before buying.',
-    )
     must(
       listing.kind !== 'property' || (listing.status ?? 'available') === 'available',
       'This property is not currently for sale.',
@@ -64,6 +68,7 @@ export const buyListing = defineCommand({
       transactionType: 'purchase',
       listingPurchase: { listingId, quantity: units, holding: withoutPictures(holding) },
     })
+    return listing
   },
 })
 

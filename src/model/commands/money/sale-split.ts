@@ -1,13 +1,14 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { addCopperToCoins } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
 import { copper, id, quantity } from '../../records/fields.ts'
 import { planSellAndSplit, type SaleLot } from '../../rules/market/plan-sell-and-split.ts'
 import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
 import { defineCommand } from '../define-command.ts'
+import { inCoins } from '../terms.ts'
 import { tellOfMoves } from '../write-news.ts'
 import { recordSale } from './record-sale.ts'
 import { keepRotation, splitRecord, writeSplitNote } from './record-split.ts'
@@ -48,11 +49,6 @@ export const saleSplit = defineCommand({
       const sold = context.before.holdings.filter(({ id }) => lots.some(({ holdingId }) => holdingId === id))
       assertProceedsShown(context, shop, sold)
     }
-    must(
-      proceeds === expect.proceeds && split.share === expect.share && split.remainderTo === expect.remainderTo,
-      'The sale or split changed (prices, items, the party fund or recipients moved). Review it again.',
-    )
-
     merchantPays(context, shop, proceeds)
     fund.coins = addCopperToCoins(fund.coins, proceeds)
     let isShopHidden = false
@@ -92,7 +88,16 @@ export const saleSplit = defineCommand({
     const count = plan.lots.reduce((sum, lot) => sum + lot.quantity, 0)
     const sold = `${fund.name} sold ${countOf(count, 'item')} for ${formatCopper(proceeds)}`
     writeSplitNote(context, split, fundId, `${sold} and split it: ${formatCopper(split.share)}`)
+    return { proceeds, share: split.share, remainderTo: split.remainderTo }
   },
+  terms: (_, { expect }, { proceeds, ...split }) => ({
+    'The sale or split changed (prices, items, the party fund or recipients moved). Review it again.': inCoins(
+      proceeds,
+      expect.proceeds,
+      split,
+      { share: expect.share, remainderTo: expect.remainderTo },
+    ),
+  }),
 })
 
 function lotsText(lots: readonly SaleLot[]): string {

@@ -1,24 +1,31 @@
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
-import { id, quantity } from '../../records/fields.ts'
+import { copper, id, quantity } from '../../records/fields.ts'
 import { assertPropertyTransferable, removePropertyRecords } from '../../rules/estates/property-transfer.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { toldHolding } from '../../rules/items/told-holding.ts'
 import { merchantBuysFault } from '../../rules/market/merchant-buys.ts'
 import { quoteSaleToShop } from '../../rules/market/quote-sale.ts'
 import { defineCommand } from '../define-command.ts'
-import { checkExpectedPrice, sellExpectation } from './expected-price.ts'
+import { inCoins } from '../terms.ts'
 import { recordSale } from './record-sale.ts'
-import { assertPayoutShown, itemOrShopGone, merchantPays, negotiatorOf, shopInReach } from './shop-trade.ts'
+import {
+  assertPayoutShown,
+  itemOrShopGone,
+  merchantPays,
+  negotiatorOf,
+  priceChanged,
+  shopInReach,
+} from './shop-trade.ts'
 
 export const sell = defineCommand({
   kind: 'sell',
   forPlayers: true,
   ringsCoins: true,
-  schema: z.object({ holdingId: id, shopId: id, quantity, expect: sellExpectation.optional() }),
+  schema: z.object({ holdingId: id, shopId: id, quantity, expect: z.strictObject({ unit: copper }).optional() }),
   describe: ({ quantity: units, holdingId }) => `Sell ${countOf(units, 'unit')} · item ${holdingId}`,
-  run(context, { id: commandId, holdingId, shopId, quantity: units, expect }) {
+  run(context, { id: commandId, holdingId, shopId, quantity: units }) {
     const holding = context.find('holdings', holdingId)
     // Somebody else's goods answer as none: players don't see all of them.
     must(holding && context.owns(holding.purseId), itemOrShopGone)
@@ -36,7 +43,6 @@ export const sell = defineCommand({
     const sale = { holding, shop, quantity: units, role: context.actor.role, charisma }
     const quote = quoteSaleToShop(context.before, sale)
     if (quote.refused) refuse(quote.refused)
-    checkExpectedPrice(expect, { unit: quote.unit })
     assertPayoutShown(context, sale, quote)
     merchantPays(context, shop, quote.total)
     context.changeCoins(purseId, quote.total)
@@ -49,8 +55,9 @@ export const sell = defineCommand({
       transactionType: 'sale',
       ...recordSale(context, { id: commandId, holding, shopId, quantity: units, copper: quote.total }),
     })
-    if (holding.quantity > 0) return
-    context.remove('holdings', holdingId)
-    if (holding.kind === 'property') removePropertyRecords(context.draft, holdingId)
+    if (holding.quantity === 0) context.remove('holdings', holdingId)
+    if (holding.quantity === 0 && holding.kind === 'property') removePropertyRecords(context.draft, holdingId)
+    return quote.unit
   },
+  terms: (_, { expect }, unit) => expect && { [priceChanged]: inCoins(unit, expect.unit) },
 })

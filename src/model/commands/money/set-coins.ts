@@ -1,9 +1,11 @@
-import { coinNames, coinsSchema, coinsToCopper, sameCoins } from '../../base/money/coins.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { coinNames, coinsSchema, coinsToCopper, emptyCoins, sameCoins } from '../../base/money/coins.ts'
 import { checkCoinEdit, coinExchangeText } from '../../base/money/exchange-coins.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { defineCommand } from '../define-command.ts'
+import { inCoins } from '../terms.ts'
 import { tellOfMoves } from '../write-news.ts'
 
 const changedElsewhere = 'These coins changed. Review the purse and try again.'
@@ -22,7 +24,6 @@ export const setCoins = defineCommand({
   run(context, { purseId, before, coins, summary }) {
     context.assertDm()
     const purse = context.find('purses', purseId) ?? refuse('This account no longer exists.')
-    must(sameCoins(purse.coins, before), changedElsewhere)
     checkCoinEdit(before, coins)
     purse.coins = coins
     const copper = coinsToCopper(coins) - coinsToCopper(before)
@@ -34,6 +35,10 @@ export const setCoins = defineCommand({
         transactionType: 'adjustment',
       })
     tellOfMoves(context, summary?.trim() || 'the DM counted the coins anew')
+  },
+  terms({ purses }, { purseId, before }) {
+    const coins = findById(purses, purseId)?.coins ?? emptyCoins()
+    return { [changedElsewhere]: inCoins(coinsToCopper(coins), coinsToCopper(before), coins, before) }
   },
 })
 

@@ -17,6 +17,8 @@ import type { CommandContext } from '../command-context.ts'
 export const itemOrShopGone = 'Item or shop no longer exists.'
 /** Whoever wanted the last one while somebody else took it can't do with fewer. */
 export const soldOut = 'This is sold out.'
+/** Nobody pays a price, or for an item, that the screen didn't show. */
+export const priceChanged = 'The price changed. Review it again; nothing was charged.'
 
 /** The shop where a purse trades. A vendor whom the DM hides trades with nobody, and players aren't told there is one. */
 export function shopInReach(

@@ -1,9 +1,9 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { formatCampaignMinute } from '../../base/campaign-time-text.ts'
 import { findById, indexOfId } from '../../base/index-of-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { copper, id, trimmed } from '../../records/fields.ts'
 import { tradeSideSchema } from '../../records/npcs/barter-trade.ts'
 import { barterAttemptSchema, type NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
@@ -18,11 +18,13 @@ import {
   barterReply,
   type NpcBarterQuote,
   quoteNpcBarter,
+  readNpcBarter,
 } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { isCounterOver } from '../../rules/npcs/barter/counter-over.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { assertTerms, type Terms } from '../terms.ts'
 import {
   acceptAttempt,
   atRest,
@@ -39,7 +41,7 @@ import {
   rollCheck,
   say,
 } from './barter-attempt.ts'
-import { assertCanSettle, checkTradeLots, hasCoins } from './settle-barter.ts'
+import { assertCanSettle, checkTradeLots, hasCoins, lotTerms } from './settle-barter.ts'
 
 const revision = z.int().min(0)
 const sendFirst = 'Submit or discard your pending actions before bartering.'
@@ -49,9 +51,11 @@ export const npcBarterRules = defineCommand({
   kind: 'npc-barter-rules',
   schema: z.object({ revision, rules: npcBarterRulesSchema }),
   describe: () => 'Change the rules for bartering',
+  terms: ({ journal }, { revision: seen }) => ({
+    'The barter rules changed. Reload before saving.': [readNpcBarter(readWorld(journal.world)).revision, seen],
+  }),
   run(context, { revision: seen, rules }) {
     context.assertDm()
-    must(barterState(context).revision === seen, 'The barter rules changed. Reload before saving.')
     Object.assign(draftBarter(context), { rules, revision: seen + 1 })
     context.writeEvent({ summary: 'NPC barter rules updated.' })
   },
@@ -62,10 +66,15 @@ export const npcBarterNpc = defineCommand({
   kind: 'npc-barter-npc',
   schema: z.object({ npcId: id, before: npcBarterConfigSchema.nullable(), config: npcBarterConfigSchema.nullable() }),
   describe: () => 'Change how an NPC barters',
-  run(context, { npcId, before, config }) {
+  terms: ({ journal }, { npcId, before }) => ({
+    "This NPC's barter settings changed. Reload before saving.": [
+      findById(readWorld(journal.world).npcs, npcId)?.barter,
+      before,
+    ],
+  }),
+  run(context, { npcId, config }) {
     context.assertDm()
-    const npc = findNpc(context, npcId)
-    must(sameCanonical(npc.barter ?? null, before), "This NPC's barter settings changed. Reload before saving.")
+    findNpc(context, npcId)
     const draft = context.draft.journal.world?.npcs.find((each) => each.id === npcId)
     if (!draft) return
     if (config) draft.barter = config
@@ -103,10 +112,14 @@ export const npcBarterOffer = defineCommand({
       refuse(
         `${npc.name} won't consider this or a worse offer until ${formatCampaignMinute(locked.until)}. Make the offer clearly better, or wait.`,
       )
-    must(
-      reply === 'dm' || reply === barterReply(quote),
-      'The offer changed while you were choosing. Review the replies again.',
-    )
+    // Not at the end, as terms are: refused once the dice have fallen, it would be a second throw.
+    assertTerms({
+      ...lotTerms(before, { left: give, right: ask }),
+      'The offer changed while you were choosing. Review the replies again.': [
+        reply === 'dm' ? reply : barterReply(quote),
+        reply,
+      ],
+    })
     const isDecidedHere = reply !== 'dm' && mode !== 'dm'
     // What only the exchange refused would give a second throw.
     if (isDecidedHere && (kind === 'accept' || kind === 'check')) assertCanSettle(context, { left: give, right: ask })
@@ -163,8 +176,9 @@ export const npcBarterDecide = defineCommand({
     decision: z.enum(['accept-counter', 'decline-counter', 'cancel']),
   }),
   describe: () => 'Answer to an NPC’s counter-offer',
-  run(context, { attemptId, revision: seen, decision }) {
-    const open = openAttempt(context, attemptId, seen)
+  terms: attemptTerms,
+  run(context, { attemptId, decision }) {
+    const open = openAttempt(context, attemptId)
     const { attempt, npc } = open
     assertOwnCharacter(context, attempt.purseId, "Only this character's player or the DM can answer.")
     if (decision === 'cancel') {
@@ -201,9 +215,10 @@ export const npcBarterResolve = defineCommand({
     values: barterAttemptSchema.shape.values,
   }),
   describe: () => 'Decision about an offer to an NPC',
-  run(context, { attemptId, revision: seen, action, counterCopper, reason, showReason, values }) {
+  terms: attemptTerms,
+  run(context, { attemptId, action, counterCopper, reason, showReason, values }) {
     context.assertDm()
-    const open = openAttempt(context, attemptId, seen)
+    const open = openAttempt(context, attemptId)
     const { attempt } = open
     if (action === 'confirm' || action === 'overrule') {
       must(attempt.status === 'confirm', "This result isn't waiting for confirmation.")
@@ -263,21 +278,35 @@ export const npcBarterClearWait = defineCommand({
   kind: 'npc-barter-clear-wait',
   schema: z.object({ attemptId: id, revision }),
   describe: () => 'Let an NPC barter again',
+  terms: attemptTerms,
   run(context, { attemptId, revision: seen }) {
     context.assertDm()
-    const { attempts } = barterState(context)
-    const place = indexOfId(attempts, attemptId)
-    must(attempts[place]?.revision === seen, changed)
+    const place = indexOfId(barterState(context).attempts, attemptId)
     Object.assign(draftBarter(context).attempts[place] ?? {}, { cleared: true, revision: seen + 1 })
   },
 })
 
 const changed = 'This barter changed. Review it again.'
 
+/** It is decided as it was seen, and where that settles it, what was laid out changes hands. */
+function attemptTerms(
+  table: CampaignTable,
+  { attemptId, revision: seen }: { attemptId: string; revision: number },
+  _outcome: unknown,
+  { draft }: CommandContext,
+): Terms {
+  const attempt = findById(readNpcBarter(readWorld(table.journal.world)).attempts, attemptId)
+  const decided = findById(draft.journal.world?.npcBarter?.attempts ?? [], attemptId)
+  const isSettled = attempt?.status !== 'accepted' && decided?.status === 'accepted'
+  return {
+    [changed]: [attempt?.revision, seen],
+    ...(attempt && isSettled && lotTerms(table, { left: attempt.give, right: attempt.ask })),
+  }
+}
+
 /** An attempt to be decided about, as a copy that nobody has frozen. */
-function openAttempt(context: CommandContext, attemptId: string, seen: number): OpenAttempt {
-  const attempt = findById(barterState(context).attempts, attemptId)
-  if (attempt?.revision !== seen) refuse(changed)
+function openAttempt(context: CommandContext, attemptId: string): OpenAttempt {
+  const attempt = findById(barterState(context).attempts, attemptId) ?? refuse(changed)
   return { attempt: barterAttemptSchema.parse(attempt), npc: findNpc(context, attempt.npcId) }
 }
 

@@ -1,4 +1,3 @@
-import { sameTerms } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper, copperToCoins, maxCopper } from '../../base/money/coins.ts'
@@ -19,6 +18,7 @@ import { purseStandpoints } from '../../rules/party/group-members.ts'
 import { hiddenName, publicName } from '../../rules/party/public-name.ts'
 import type { CommandContext } from '../command-context.ts'
 import { moveLot } from '../move-lot.ts'
+import type { Terms } from '../terms.ts'
 
 interface BothSides {
   left: TradeSide
@@ -26,7 +26,6 @@ interface BothSides {
 }
 
 const unavailable = 'This NPC is not available for bartering at the current location.'
-const lotChanged = 'An offered lot changed. Review a fresh offer before accepting.'
 
 /** The purse for which the actor may answer in a trade. */
 export function tradeSideAccount({ before, actor }: CommandContext, purseId: string): Purse {
@@ -38,12 +37,26 @@ export function tradeSideAccount({ before, actor }: CommandContext, purseId: str
   return purse
 }
 
-/** Whether a lot is the one that was offered, however much of it is left. */
-export function isSameLot(lot: Holding | undefined, offered: string): boolean {
-  return sameTerms({ lot }, { lot: readLot(offered) })
+/** What a lot is to whoever gets some of it. Who wears it, and how much else there is, are its owner's affair. */
+function asOffered(lot: Holding | undefined) {
+  if (!lot) return undefined
+  const { id, name, kind, unitCopper, notes, category, commodityId, uses, property } = lot
+  return { id, name, kind, unitCopper, notes, category, commodityId, uses, property }
 }
 
-/** Whether all that was offered is still there as it was, and may change hands. */
+/** Both sides agreed to what was laid out, not to what may have become of it. */
+export function lotTerms({ holdings }: CampaignTable, { left, right }: BothSides): Terms {
+  const items = [...left.items, ...right.items]
+  const lots = items.map(({ holdingId }) => findById(holdings, holdingId))
+  return {
+    'An offered lot changed. Review a fresh offer before accepting.': [
+      lots.map((lot) => asOffered(lot && toldHolding(lot))),
+      items.map(({ before }) => asOffered(readLot(before))),
+    ],
+  }
+}
+
+/** Whether all that was offered is still there, and may change hands. */
 export function checkTradeLots({ before }: CommandContext, { left, right }: BothSides, isPlayer = false): void {
   // Who is there comes first: of somebody elsewhere, players learn nothing by what they offer.
   for (const [side, other] of [
@@ -64,7 +77,6 @@ export function checkTradeLots({ before }: CommandContext, { left, right }: Both
       const holding = findById(before.holdings, holdingId)
       if (holding?.purseId !== side.purseId || holding.quantity < quantity)
         refuse(noLongerThere(before, side, piecesText(quantity, readLot(offered)?.name ?? 'item')))
-      must(isSameLot(toldHolding(holding), offered), lotChanged)
       assertItemMovable(holding)
       must(!holding.service, 'Services cannot be transferred.')
       if (holding.kind === 'property') assertPropertyTransferable(before, holdingId)

@@ -10,13 +10,12 @@ import {
   tradeSideSchema,
 } from '../../records/npcs/barter-trade.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { readLot } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import {
   checkTradeLots,
   hasCoins,
-  isSameLot,
+  lotTerms,
   settleBarterTrade,
   tradeSideAccount,
   withoutPictures,
@@ -42,6 +41,7 @@ export const tradeOffer = defineCommand({
     note: barterTradeSchema.shape.note,
   }),
   describe: () => 'Barter offer',
+  terms: lotTerms,
   run(context, { tradeId, revision: answered, actorId, left, right, note }) {
     const { before, draft, actor, now } = context
     tradeSideAccount(context, actorId)
@@ -102,8 +102,8 @@ function assertPlayersOffer(context: CommandContext, { actorId, left, right, ear
   const isNpc = findById(readWorld(before.journal.world).npcs, other.purseId) !== undefined
   must(earlier || context.shownPurse(other.purseId), 'This NPC is not available for bartering at the current location.')
   if (isNpc) return
-  const isShown = ({ holdingId, before: text }: TradeSide['items'][number]) =>
-    shown?.items.some((item) => item.holdingId === holdingId && isSameLot(readLot(item.before), text))
+  const isShown = ({ holdingId }: TradeSide['items'][number]) =>
+    shown?.items.some((item) => item.holdingId === holdingId)
   must(other.items.every(isShown), 'Ask the other player to add their own inventory in a counteroffer.')
 }
 
@@ -120,6 +120,10 @@ export const tradeDecision = defineCommand({
     decision: barterTradeSchema.shape.status.exclude(['pending']),
   }),
   describe: ({ decision }) => `Barter offer ${decision}`,
+  terms(table, { tradeId, decision }) {
+    const trade = findById(readWorld(table.journal.world).trades, tradeId)
+    return trade && decision === 'accepted' ? lotTerms(table, trade) : undefined
+  },
   run(context, { tradeId, revision: seen, actorId, decision }) {
     const { before, draft, now } = context
     tradeSideAccount(context, actorId)

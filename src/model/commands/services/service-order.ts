@@ -1,15 +1,16 @@
-import { sameTerms } from '../../base/as-seen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, key } from '../../records/fields.ts'
 import { serviceOrderRequestSchema } from '../../records/places/service-order-request.ts'
+import { type ServiceOrderTerms, serviceOrderTermsSchema } from '../../records/places/service-order-terms.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { noSuchAnimal } from '../../rules/services/order-particulars.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
+import { inCoins, readSeen } from '../terms.ts'
 import { bookCoach } from './book-coach.ts'
 import {
   assertCustomer,
@@ -35,7 +36,7 @@ export const serviceOrder = defineCommand({
     before: z.string().max(2_000_000),
   }),
   describe: () => 'Order of a service · details kept in recovery export',
-  run(context, { id: orderId, providerId, offerKey, purseId, request, before: agreed }) {
+  run(context, { id: orderId, providerId, offerKey, purseId, request }) {
     const services = draftServices(context)
     assertCustomer(context, purseId)
     assertProviderShown(context, providerId)
@@ -45,8 +46,7 @@ export const serviceOrder = defineCommand({
       noSuchAnimal,
     )
     const { before, now } = context
-    const { terms, before: current } = quoteServiceOrder(before, providerId, offerKey, purseId, request)
-    must(sameTerms(current, agreed), 'The price or details changed. Review again before ordering.')
+    const { terms } = quoteServiceOrder(before, providerId, offerKey, purseId, request)
     must(!findById(before.journal.services?.orders ?? [], orderId), 'This order has already been recorded.')
     const { day, minute } = clockOf(context)
     const order: ServiceOrder = {
@@ -69,5 +69,26 @@ export const serviceOrder = defineCommand({
     services.orders.push(order)
     const done = order.status === 'requested' ? 'requested' : 'ordered'
     writeServiceEvent(context, `Service ${done}: ${serviceOrderTitle(order)}.`, { purseId })
+    return terms
+  },
+  terms(_, { before }, now) {
+    const seen = readSeen(before, 'terms', serviceOrderTermsSchema)
+    return {
+      'The price or details changed. Review again before ordering.': inCoins(
+        now.priceCopper,
+        seen?.priceCopper,
+        asOrdered(now),
+        seen && asOrdered(seen),
+      ),
+    }
   },
 })
+
+/** What the customer gets, when, and what they hand over for it. */
+const asOrdered = ({ offer, workDays, components, route }: ServiceOrderTerms) => [
+  offer.name,
+  offer.output,
+  workDays,
+  components.map(({ holdingId, quantity }) => [holdingId, quantity]),
+  route,
+]

@@ -1,11 +1,12 @@
-import { sameTerms } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
+import { serviceRumourSchema } from '../../records/places/service-rumour.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { defineCommand } from '../define-command.ts'
+import { inCoins, readSeen } from '../terms.ts'
 import { writeThread } from '../npcs/write-thread.ts'
 import {
   assertCustomer,
@@ -30,13 +31,12 @@ export const serviceRumour = defineCommand({
     before: z.string().max(100_000),
   }),
   describe: () => 'Purchase of a rumour',
-  run(context, { id: commandId, providerId, rumourId, purseId, before: agreed }) {
+  run(context, { id: commandId, providerId, rumourId, purseId }) {
     const services = draftServices(context)
     assertCustomer(context, purseId)
     assertProviderShown(context, providerId)
     const { before, draft, now } = context
     const quote = quoteRumourPurchase(before, providerId, rumourId, purseId)
-    must(sameTerms(quote.before, agreed), 'The price or details changed. Review again before buying.')
     const purse = findById(before.purses, purseId)
     must(purse?.kind === 'character' && !purse.nonParty, 'Buy rumours with a party character.')
     const { npcId, name, shopId } = quote.provider
@@ -55,5 +55,17 @@ export const serviceRumour = defineCommand({
     }
     const npc = before.journal.world?.npcs.find((each) => each.id === npcId)
     writeServiceEvent(context, `Rumour bought from ${npc?.name} at ${name}.`, { purseId })
+    return quote.rumour
+  },
+  terms(_, { before }, now) {
+    const seen = readSeen(before, 'rumour', serviceRumourSchema)
+    return {
+      'The price or details changed. Review again before buying.': inCoins(
+        now.priceCopper,
+        seen?.priceCopper,
+        now.teaser,
+        seen?.teaser,
+      ),
+    }
   },
 })

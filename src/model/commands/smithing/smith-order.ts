@@ -1,4 +1,3 @@
-import { sameTerms } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import { must, refuse } from '../../base/refusal.ts'
@@ -6,10 +5,11 @@ import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
-import { smithDesignSchema, type SmithOrderTerms } from '../../records/smithing/smith-order.ts'
+import { smithDesignSchema, type SmithOrderTerms, smithOrderTermsSchema } from '../../records/smithing/smith-order.ts'
 import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
 import { consumeLot } from '../consume-lot.ts'
 import { defineCommand } from '../define-command.ts'
+import { inCoins, readSeen } from '../terms.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
 import { assertCustomer, draftBlacksmith, playerLinkRefusal, writeSmithEvent } from './smithing.ts'
 
@@ -64,19 +64,35 @@ export const smithOrder = defineCommand({
       message: 'Paid and materials committed. Waiting for DM-approved downtime.',
     })
     writeSmithEvent(context, 'order', { purseId })
+    return terms
+  },
+  terms(_, { before }, now) {
+    const seen = readSeen(before, 'terms', smithOrderTermsSchema)
+    return {
+      'The commission quote changed. Review the new price, materials and work days before ordering.': inCoins(
+        now.costCopper,
+        seen?.costCopper,
+        asOrdered(now),
+        seen && asOrdered(seen),
+      ),
+    }
   },
 })
 
+/** What the customer gets, when, and what it is made of. */
+const asOrdered = ({ valueCopper, workDays, materials }: SmithOrderTerms) => [
+  valueCopper,
+  workDays,
+  materials.map(({ materialKey, holdingId, quantity }) => [materialKey, holdingId, quantity]),
+]
+
 type Agreed = Pick<z.output<typeof smithOrder.schema>, 'shopId' | 'purseId' | 'design' | 'before'>
 
-/** The terms that the customer reviewed, if they still hold. */
+/** What it costs now. Whoever was shown a price that older versions rounded up pays that. */
 function agreedTerms(table: CampaignTable, { shopId, purseId, design, before }: Agreed): SmithOrderTerms {
-  const quote = quoteSmithCommission(table, shopId, purseId, design)
-  if (sameTerms(quote.before, before)) return quote.terms
-  const older = quoteSmithCommission(table, shopId, purseId, design, { legacyRounding: true })
-  must(
-    sameTerms(older.before, before),
-    'The commission quote changed. Review the new price, materials and work days before ordering.',
-  )
-  return older.terms
+  const seen = readSeen(before, 'terms', smithOrderTermsSchema)?.costCopper
+  const { terms } = quoteSmithCommission(table, shopId, purseId, design)
+  if (terms.costCopper === seen) return terms
+  const { terms: older } = quoteSmithCommission(table, shopId, purseId, design, { legacyRounding: true })
+  return older.costCopper === seen ? older : terms
 }

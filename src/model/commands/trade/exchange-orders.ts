@@ -1,11 +1,13 @@
 import { refuse } from '../../base/refusal.ts'
 import { countOf } from '../../base/text.ts'
+import { copper } from '../../records/fields.ts'
 import { tradeCommandFields } from '../../records/trade/trade-command-fields.ts'
 import type { ExchangeOrder } from '../../rules/trade/exchange-goods.ts'
 import { noTradeOnPlayerLink } from '../../rules/trade/exchange-reach.ts'
 import { applyExchangeTrade } from '../../rules/trade/exchange-trade.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { inCoins, readSeen, type Terms } from '../terms.ts'
 
 /** Somebody buys a commodity at an exchange. */
 export const tradeBuy = defineCommand({
@@ -17,6 +19,7 @@ export const tradeBuy = defineCommand({
   describe: ({ quantity, commodityId, purseId }) =>
     `Buy ${countOf(quantity, 'unit')} of ${commodityId} at an exchange · character ${purseId}`,
   run: trade,
+  terms: (_, { before }, unitCopper) => quoteTerms(unitCopper, readSeen(before, 'ask', copper)),
 })
 
 /** Somebody sells a commodity at an exchange. */
@@ -30,11 +33,18 @@ export const tradeSell = defineCommand({
     `Sell ${countOf(quantity, 'unit')} of ${commodityId} at an exchange · item ${holdingId}`,
   run: (context, order) => {
     const holding = context.shownHolding(order.holdingId) ?? refuse('The goods owner is missing.')
-    trade(context, { ...order, purseId: holding.purseId })
+    return trade(context, { ...order, purseId: holding.purseId })
   },
+  terms: (_, { before }, unitCopper) => quoteTerms(unitCopper, readSeen(before, 'bid', copper)),
 })
 
-function trade({ before, draft, actor, now: at, options }: CommandContext, order: ExchangeOrder): void {
+/** Gives back what one came to. */
+function trade({ before, draft, actor, now: at, options }: CommandContext, order: ExchangeOrder): number {
   const isProjected = options.preview === true && actor.role === 'player'
-  applyExchangeTrade(before, draft, order, { actor, at, isProjected })
+  return applyExchangeTrade(before, draft, order, { actor, at, isProjected }) / order.quantity
 }
+
+/** What an exchange has in stock is none of it, nor that a season went by which left the price alone. */
+const quoteTerms = (now: number, seen: number | undefined): Terms => ({
+  'The seasonal quote changed. Review the current bid and ask before trading.': inCoins(now, seen),
+})

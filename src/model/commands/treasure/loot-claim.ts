@@ -40,8 +40,7 @@ export const lootClaim = defineCommand({
     const isThis = (claim: { holdingId: string; purseId: string }) =>
       claim.holdingId === holdingId && claim.purseId === purseId
     const previous = claims.find(isThis)?.choice ?? null
-    must(previous === seen, 'This claim changed on another device. Review it again.')
-    if (previous === choice) return nothingChanged
+    if (previous === choice && seen === choice) return nothingChanged
     const by = actor.role
     draft.journal.lootClaims ??= { claims: [] }
     draft.journal.lootClaims.claims = [
@@ -57,5 +56,9 @@ export const lootClaim = defineCommand({
       purseId,
       lootClaim: { holdingId, purseId, name: cutText(name, 200), choice, previous, by },
     })
+    return previous
   },
+  terms: (_, { before }, previous) => ({
+    'This claim changed on another device. Review it again.': [previous, before],
+  }),
 })

@@ -60,8 +60,7 @@ export const lootResolve = defineCommand({
     const { id: commandId, method, lots: requested, favour } = command
     must(!favour || method !== 'manual', 'Favour whoever is behind applies to random and round-robin resolutions only.')
     const totals = favour && favourTotals(before, favour.basis, { presented: true })
-    const expect = resolutionExpect(before, command, favour && totals && { basis: favour.basis, totals })
-    must(expect === command.expect, 'Claims changed. Nothing moved. Review the new preview and confirm again.')
+    const resolved = resolutionExpect(before, command, favour && totals && { basis: favour.basis, totals })
     const rollOf = rollSource(context, command)
     const plan = planLootResolution(before, { method, lots: requested }, { rollOf, favour: totals })
     must(plan.missing === 0, 'Enter every d100 total, including tie-breaks, before resolving.')
@@ -99,7 +98,11 @@ export const lootResolve = defineCommand({
       purseId: npcId ?? fundId,
       text: resolutionNote(before.purses, lots, favour !== undefined),
     })
+    return resolved
   },
+  terms: (_, { expect }, resolved) => ({
+    'Claims changed. Nothing moved. Review the new preview and confirm again.': [resolved, expect],
+  }),
 })
 
 /** Who wanted any of it. */

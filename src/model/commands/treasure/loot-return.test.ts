@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { seenHash } from '../../base/as-seen.ts'
 import type { Coins } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -7,7 +8,12 @@ import type { Holding } from '../../records/items/holding.ts'
 import type { LootClaims } from '../../records/treasure/loot-claims.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
-import { lootReturnFingerprint, returnableItems, returnableSummary } from '../../rules/treasure/loot-return.ts'
+import {
+  lootReturnFingerprint,
+  returnableItems,
+  returnableSummary,
+  returnTerms,
+} from '../../rules/treasure/loot-return.ts'
 import { moveReturnedCoins } from '../../rules/treasure/move-returned-coins.ts'
 import { campaign, dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -173,6 +179,22 @@ test.each<[string, Partial<Coins>, number, Partial<Coins>, Partial<Coins>]>([
 
 const changed = "Ana's items, coins or claims changed. Nothing moved. Review the return again."
 
+test('what was reviewed goes back, whatever happened beside it', () => {
+  const items = [{ holdingId: 'potion', quantity: 1 }]
+  const review = { copper: 1, items, expect: seenHash(returnTerms(left(), 'ana', items)) }
+  const agrees = (now: Left) => applyCommand(left(now), dm, returning(left(), review))
+  const played = {
+    ana: { copper: 9999 },
+    goods: [
+      { ...potions, quantity: 4 },
+      { ...ring, attuned: undefined },
+    ],
+  }
+  expect(found(agrees(played), 'c-item-0')).toMatchObject({ purseId: 'fund', quantity: 1 })
+  expect(() => agrees({ claims: [claim] })).toThrow(changed)
+  expect(() => agrees({ goods: [{ ...potions, name: 'Poison' }] })).toThrow(changed)
+})
+
 test.each<[string, Left]>([
   ['coins', { ana: { copper: 9999 } }],
   ['place', { placed: { inParty: false, locationId: 'port' } }],
@@ -182,7 +204,7 @@ test.each<[string, Left]>([
   ['equipment', { goods: [potions, { ...ring, equipped: false }] }],
   ['charges', { goods: [{ ...potions, uses: { ...uses, current: 2 } }, ring] }],
   ['claims', { claims: [claim] }],
-])('nothing moves when the %s changed after the review', (_, now) =>
+])('nothing moves when the %s changed after a review by an older client', (_, now) =>
   expect(() => applyCommand(left(now), dm, returning(left(), { copper: 1 }))).toThrow(changed),
 )
 

@@ -14,7 +14,12 @@ import { toldHolding, toldValue } from '../../rules/items/told-holding.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
 import { dropLootClaims } from '../../rules/treasure/loot-pool.ts'
-import { itemReturnBlocker, lootReturnFingerprint, returnToPartyBlocker } from '../../rules/treasure/loot-return.ts'
+import {
+  itemReturnBlocker,
+  lootReturnFingerprint,
+  returnTerms,
+  returnToPartyBlocker,
+} from '../../rules/treasure/loot-return.ts'
 import { moveReturnedCoins } from '../../rules/treasure/move-returned-coins.ts'
 import { lootClaimLabels } from '../../rules/treasure/pool-lots.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -47,7 +52,7 @@ export const lootReturn = defineCommand({
   ringsCoins: (command) => 'copper' in command && command.copper !== 0,
   schema,
   describe: () => 'Return things to the party',
-  run(context, { purseId, to, items, copper: amount, expect }) {
+  run(context, { purseId, to, items, copper: amount }) {
     const { actor, before, draft } = context
     must(actor.role === 'dm', "Only the DM can return a character's items and coins to the party.")
     const character = findById(before.purses, purseId)
@@ -56,10 +61,6 @@ export const lootReturn = defineCommand({
     const fund = partyFunds(before).find(({ id: fundId }) => fundId === to.fundId)
     if (!fund) refuse('Choose an existing party fund.')
     const { name } = character
-    must(
-      lootReturnFingerprint(before, purseId, fund.id) === expect,
-      `${name}'s items, coins or claims changed. Nothing moved. Review the return again.`,
-    )
     must(allDistinct(items.map(({ holdingId }) => holdingId)), 'List each item once.')
     const claims = readLootClaims(before.journal.lootClaims).claims.filter((claim) => claim.purseId === purseId)
     must(items.length > 0 || amount > 0 || claims.length > 0, 'Choose items or coins to return.')
@@ -91,6 +92,16 @@ export const lootReturn = defineCommand({
       purseId: fund.id,
       text: `${back} back in the treasure pool${from}. Mark Need, Greed or Pass on Party → Treasure pool.`,
     })
+  },
+  terms(table, { purseId, to: { fundId }, items, expect }) {
+    const name = findById(table.purses, purseId)?.name
+    return {
+      [`${name}'s items, coins or claims changed. Nothing moved. Review the return again.`]: [
+        returnTerms(table, purseId, items),
+        expect,
+        { older: () => lootReturnFingerprint(table, purseId, fundId) },
+      ],
+    }
   },
 })
 

@@ -17,8 +17,8 @@ import { isTradeGoods } from './trade-goods.ts'
 export interface ExchangeOrder extends Pick<TradeReceipt, 'exchangeId' | 'commodityId' | 'purseId' | 'quantity'> {
   /** The receipt's, too. */
   id: string
-  /** Tells the terms that were shown. */
-  before: string
+  /** Tells the quote that a player was shown. */
+  before?: string
   /** What is sold; without it, the order buys. */
   holdingId?: string | undefined
   /** The property whose store bought goods go to. */

@@ -1,4 +1,4 @@
-import { sameTerms } from '../../base/as-seen.ts'
+import { isAsSeen } from '../../base/as-seen.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
@@ -32,10 +32,10 @@ export function applyExchangeTrade(
   const treasury = draft.purses.find(({ id }) => id === exchange.purseId)
   if (!isTreasuryPurse(treasury)) refuse(treasurySentence)
   must(
-    economy && sameTerms(tradeQuoteFingerprint(economy, exchange, commodity), order.before),
-    isMet(table, exchange, order, trader)
-      ? 'The seasonal quote changed. Review the current bid and ask before trading.'
-      : exchangeUnavailable,
+    economy &&
+      (isMet(table, exchange, order, trader) ||
+        isAsSeen(tradeQuoteFingerprint(economy, exchange, commodity), order.before)),
+    exchangeUnavailable,
   )
   assertPresent(table, exchange, order, trader)
   const { quantity } = order

@@ -61,7 +61,17 @@ export function returnableSummary(table: CampaignTable, purse: Purse): string | 
   return [items, copper > 0 && formatCopper(copper)].filter(Boolean).join(' and ') || null
 }
 
-/** A fingerprint of all that the DM reviewed: when anything of it has changed since, nothing moves. */
+/** What the DM agreed to: these things go back, whatever becomes of the rest, and these claims go with their character. */
+export function returnTerms(table: CampaignTable, purseId: string, items: readonly { holdingId: string }[]): object {
+  const { claims } = readLootClaims(table.journal.lootClaims)
+  const things = items.map(({ holdingId }) => findById(table.holdings, holdingId))
+  return {
+    items: things.map((thing) => thing && [thing.id, thing.name, thing.unitCopper]),
+    claims: claims.flatMap((claim) => (claim.purseId === purseId ? claim.holdingId : [])).toSorted(),
+  }
+}
+
+/** Older clients send a fingerprint of all that the character owned. */
 export function lootReturnFingerprint(table: CampaignTable, purseId: string, fundId: string): string {
   const purse = findById(table.purses, purseId)
   const fund = findById(table.purses, fundId)

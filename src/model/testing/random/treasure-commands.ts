@@ -1,8 +1,9 @@
+import { seenHash } from '../../base/as-seen.ts'
 import { coinsToCopper, emptyCoins } from '../../base/money/coins.ts'
 import { readLootClaims } from '../../records/treasure/loot-claims.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
 import { favourTotals } from '../../rules/treasure/favour-totals.ts'
-import { canReturnToParty, lootReturnFingerprint, returnableItems } from '../../rules/treasure/loot-return.ts'
+import { canReturnToParty, returnableItems, returnTerms } from '../../rules/treasure/loot-return.ts'
 import { poolClaimants, poolLots } from '../../rules/treasure/pool-lots.ts'
 import { type RequestedLot, resolutionExpect } from '../../rules/treasure/resolution/resolution-request.ts'
 import type { CommandMaker } from './command-maker.ts'
@@ -56,7 +57,7 @@ export const randomTreasureCommands = [
       .some(returnableItems(table, purseId), 3)
       .map(({ id: holdingId, quantity }) => ({ holdingId, quantity: 1 + chance.below(quantity) }))
     const copper = chance.below(3) && chance.below(coinsToCopper(purse?.coins ?? emptyCoins()) + 50)
-    const expect = lootReturnFingerprint(table, purseId, fundId)
+    const expect = seenHash(returnTerms(table, purseId, items))
     return { kind: 'loot-return', purseId, to: { fundId, pool: chance.below(2) === 0 }, items, copper, expect }
   },
 ] as const satisfies readonly CommandMaker[]

@@ -7,7 +7,6 @@ import type { Holding } from '../../../records/items/holding.ts'
 import { toldHolding } from '../../items/told-holding.ts'
 import { offerOf, unitsText } from '../../trade/exchange-offer.ts'
 import { applyExchangeTrade } from '../../trade/exchange-trade.ts'
-import { tradeQuoteFingerprint } from '../../trade/trade-fingerprints.ts'
 import { isTradeGoods } from '../../trade/trade-goods.ts'
 import { deliveryCost, purchaseDelivery, reviewedSupplier } from '../purchase-delivery.ts'
 import { assertWithinBudget, type EstateDay, siteOf } from './estate-day.ts'
@@ -52,11 +51,10 @@ export function tradeStoredGoods(mandate: Mandate, order: Extract<ManagerOrder, 
     at: today.at,
     manager: { locationId: property.locationId ?? null },
   } as const
-  const before = tradeQuoteFingerprint(economy, exchange, commodity)
   tryOut(today, property.id, [property.purseId, exchange.purseId, exchange.id], ({ draft }) => {
     for (const [turn, lot] of lots.entries()) {
       const id = derivedId(operationId, `-trade-${turn}`)
-      applyExchangeTrade(asItStands(today, property), draft, { ...terms, ...lot, id, before }, trader)
+      applyExchangeTrade(asItStands(today, property), draft, { ...terms, ...lot, id }, trader)
     }
   })
   manager.budgetSpentCopper += copper

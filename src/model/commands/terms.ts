@@ -1,0 +1,59 @@
+import { isAsSeen } from '../base/as-seen.ts'
+import { formatCopper } from '../base/money/money-text.ts'
+import { refuse } from '../base/refusal.ts'
+import type { z } from '../base/schema.ts'
+
+/*
+ * What its user saw is a part of a command's definition: `terms` names what they decided on, as it is now and as they saw
+ * it. The engine compares the two, and nobody else does.
+ *
+ * - Others buy, fight and write at the same moment. So a term is what was agreed and nothing beside it: of a deal, what and
+ *   for how much, but not how much is left, what a purse holds or who wears the thing. Name the fields that count, or each
+ *   new one becomes a term by itself. Only who saves a record whole has decided on all of it.
+ * - Terms come last: what a command refuses by itself says it better, and of what players don't see no term tells them.
+ *   So `run` never asks whether something changed, only whether it can be done.
+ * - Each stands under the sentence that refuses once it is otherwise. `inCoins` adds what it costs by now.
+ * - Devices send what was seen as it is, as its canonical JSON, or as a hash where that would be too long. `isAsSeen` takes
+ *   all of them. What a device sends stays as it is: commands wait there for weeks, and older clients go on sending theirs.
+ *   Where less counts than a hash tells, devices send a new one, and `older` gives what the former one was made of.
+ * - Clients from before a term send nothing for it: then the definition leaves it out.
+ *
+ * `testing/random/everyday-acts.ts` does something everyday before each command of the random run: whatever is refused then
+ * names too much here.
+ */
+
+/** Each thing that was decided on, by the sentence that refuses when it is otherwise by now. */
+export type Terms = Readonly<Record<string, Term>>
+
+export type Term = readonly [now: unknown, seen: unknown, more?: TermDetails]
+
+interface TermDetails {
+  /** What there is now, for whoever saw something else. */
+  told?: string
+  /** What older clients tell of the same. */
+  older?: () => unknown
+}
+
+/** A price, which the refusal tells, and what it is for. */
+export function inCoins(now: number, seen: number | undefined, goodsNow?: unknown, goodsSeen?: unknown): Term {
+  const isTold = seen !== undefined && seen !== now
+  const told = isTold ? { told: `It is ${formatCopper(now)} by now, not ${formatCopper(seen)}.` } : {}
+  return [[now, goodsNow], [seen, goodsSeen], told]
+}
+
+/** What was seen of a quote, as JSON tells it. Whoever sends something else agreed to nothing. */
+export function readSeen<Part extends z.ZodType>(text: string, name: string, part: Part): z.output<Part> | undefined {
+  try {
+    return part.safeParse(Object(JSON.parse(text))[name]).data
+  } catch {
+    return undefined
+  }
+}
+
+/** Refuses what was decided on something that is otherwise by now. */
+export function assertTerms(terms: Terms): void {
+  for (const [sentence, [now, seen, { told, older } = {}]] of Object.entries(terms)) {
+    if (isAsSeen(now, seen) || (older && isAsSeen(older(), seen))) continue
+    refuse(told ? `${sentence} ${told}` : sentence)
+  }
+}
