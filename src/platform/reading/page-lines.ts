@@ -47,10 +47,20 @@ export function cleanText(text: string): string {
 
 /** Puts the pieces of one page's text together to lines: from top to bottom, and from left to right within a row. */
 export function textItemsToLines(items: readonly PdfTextItem[], page: number): PageLine[] {
-  const pieces = items
+  return rowsOf(sortItems(items)).flatMap((row) => withPrices(runsOf(row).map((run) => lineOf(run, page))))
+}
+
+/** The texts in the boxes of a form: these stand nearer to each other than the columns of a page, and numbers above all. */
+export function textItemsToBoxes(items: readonly PdfTextItem[], page: number): PageLine[] {
+  const reach = (last: PdfTextItem, piece: PdfTextItem) =>
+    (/\d$/.test(last.str) && /^\d/.test(piece.str) ? 0.15 : 0.6) * Math.min(last.height, piece.height)
+  return rowsOf(sortItems(items)).flatMap((row) => runsOf(row, reach).map((run) => lineOf(run, page)))
+}
+
+function sortItems(items: readonly PdfTextItem[]): PdfTextItem[] {
+  return items
     .filter(({ str, x, y, width, height }) => cleanText(str) && [x, y, width, height].every(Number.isFinite))
     .toSorted((a, b) => b.y - a.y || a.x - b.x)
-  return rowsOf(pieces).flatMap((row) => withPrices(runsOf(row).map((run) => lineOf(run, page))))
 }
 
 function rowsOf(pieces: readonly PdfTextItem[]): PdfTextItem[][] {
@@ -78,13 +88,15 @@ function isOverprint(piece: PdfTextItem, other: PdfTextItem): boolean {
   return piece.str === other.str && Math.abs(piece.x - other.x) < 0.6 && Math.abs(piece.y - other.y) < 0.6
 }
 
+const sentenceGap = (last: PdfTextItem, piece: PdfTextItem) => Math.max(12, 1.3 * Math.min(last.height, piece.height))
+
 /** Cuts a row where a gap is too wide to belong to a sentence. */
-function runsOf(row: readonly PdfTextItem[]): PdfTextItem[][] {
+function runsOf(row: readonly PdfTextItem[], reach = sentenceGap): PdfTextItem[][] {
   const runs: PdfTextItem[][] = []
   for (const piece of row.toSorted((a, b) => a.x - b.x)) {
     const run = runs.at(-1)
     const last = run?.at(-1)
-    const goesOn = last && gap(last, piece) <= Math.max(12, 1.3 * Math.min(last.height, piece.height))
+    const goesOn = last && gap(last, piece) <= reach(last, piece)
     if (goesOn) run?.push(piece)
     else runs.push([piece])
   }

@@ -2,7 +2,7 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { must } from '#model/base/refusal.ts'
 import { failureText } from '../failure-text.ts'
 import { withPdf } from './open-pdf.ts'
-import { type PageLine, type PdfTextItem, textItemsToLines } from './page-lines.ts'
+import { type PageLine, type PdfTextItem, textItemsToBoxes, textItemsToLines } from './page-lines.ts'
 import { orderPageLines } from './page-order.ts'
 import { besideWritten, leastText, type Recogniser, recogniser } from './recogniser.ts'
 import { readTextItems } from './text-items.ts'
@@ -14,8 +14,8 @@ interface PdfFormReadResult {
   text: string
   /** The same without pictures, in the order of the file: what a browser printed reads there as it did on its page. */
   inFileOrder: string
-  /** What of it is no picture, with its place on its page. */
-  lines: PageLine[]
+  /** What of it is no picture, box by box, with its place on its page. */
+  boxes: PageLine[]
   /** What the user should compare with the original. */
   warnings: string[]
 }
@@ -39,7 +39,7 @@ export async function readFormDocument(
   const fields = new Map<string, string>()
   const warnings: string[] = []
   const texts: string[] = []
-  const printedLines: PageLine[] = []
+  const boxes: PageLine[] = []
   const asWritten: PageLine[] = []
   for (const [name, widgets] of Object.entries((await document.getFieldObjects()) ?? {})) {
     const value = pdfFieldValue(widgets)
@@ -53,7 +53,7 @@ export async function readFormDocument(
       await readWidgets(page, fields, warnings)
       const items = await readTextItems(page)
       const printed = textItemsToLines(items, number)
-      printedLines.push(...printed)
+      boxes.push(...textItemsToBoxes(items, number))
       asWritten.push(...sortAsWritten(printed, items))
       progress?.(`Reading page ${number} of ${numPages}`)
       const text = textOf(page, printed)
@@ -84,7 +84,7 @@ export async function readFormDocument(
     fields.size > 0 || texts.length > 0,
     'No selectable text or form fields were found. This PDF may need OCR first.',
   )
-  return { fields, text: texts.join('\n\f\n'), inFileOrder: joinLines(asWritten), lines: printedLines, warnings }
+  return { fields, text: texts.join('\n\f\n'), inFileOrder: joinLines(asWritten), boxes, warnings }
 }
 
 const joinLines = (lines: readonly PageLine[]) => lines.map(({ text }) => text).join('\n')

@@ -43,7 +43,7 @@ const facts = [
 /** What stands beside coins without a word about them: a title such as "Money pouch:", and facts such as "AC 14". */
 const aside = new RegExp(
   [
-    String.raw`^[^\S\n]*(?:[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash)(?=[^\S\n]*(?::|$|\d|${coinName})):?`,
+    String.raw`^[^\S\n]*(?:[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash)(?=[^\S\n]*(?:[:\u2013\u2014-]|$|\d|${coinName})):?`,
     String.raw`\b(?:${facts})(?: save)?:?\s?[+-]?\d[\d/]*(?: ?\([+-]?\d+\)| ?ft\b\.?)?(?![\w.,])`,
   ].join('|'),
   'gim',
@@ -137,7 +137,8 @@ function gapOf(between: string): number {
 
 /** The tokens of a part, unless it says anything else. */
 function tokensOf(part: string, gap: number): Token[] | undefined {
-  if (/[^\s:=()[\].\u2013_-]/.test(part.replaceAll(token, '')) || /(?:^|[\s(])[\u2013-]\d/.test(part)) return undefined
+  if (/[^\s:=()[\].\u2013\u2014_-]/.test(part.replaceAll(token, '')) || /(?:^|[\s(])[\u2013-]\d/.test(part))
+    return undefined
   const found = [...part.matchAll(token)]
   return found.map(({ 0: text, 1: name, index }, at) => {
     const last = found[at - 1]

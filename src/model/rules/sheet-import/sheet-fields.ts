@@ -26,7 +26,7 @@ export const sheetSkills: ReadonlyMap<string, readonly string[]> = new Map(
 )
 
 const longest = 4000
-const coinLabels = { cp: 'copper', sp: 'silver', ep: 'electrum', gp: 'gold', pp: 'platinum' } as const
+export const coinLabels = { cp: 'copper', sp: 'silver', ep: 'electrum', gp: 'gold', pp: 'platinum' } as const
 
 function normalizeFieldKey(name: string): string {
   return name.toLowerCase().replace(/[^a-z0-9]/g, '')
@@ -53,11 +53,18 @@ export function collectFields(entries: Iterable<readonly [string, unknown]>): Ma
   return fields
 }
 
-/** The sheet that a form's fields amount to. What it has no place for is kept, by the names that the form gives it. */
-export function sheetFromForm(entries: readonly (readonly [name: string, value: unknown])[]): SheetReading | undefined {
+/**
+ * The sheet that a form's fields amount to. What it has no place for is kept, by the names that the form gives it. `loose`
+ * is what stands on it outside of all fields.
+ */
+export function sheetFromForm(
+  entries: readonly (readonly [name: string, value: unknown])[],
+  loose: readonly string[] = [],
+): SheetReading | undefined {
   const fields = collectFields(entries)
   const asked = new Set<string>()
-  const reading = sheetFromFields(fields, asked)
+  const texts = [fields.get('treasure') ?? '', fields.get('equipment') ?? '', ...loose]
+  const reading = sheetFromFields(fields, asked, texts.join('\n…\n'))
   const told = new Set([...asked].map((key) => fields.get(key)))
   const other = entries.flatMap(([name, value]) => {
     const text = cleanFieldValue(value)
@@ -77,7 +84,7 @@ export function sheetFromForm(entries: readonly (readonly [name: string, value: 
 export function sheetFromFields(
   fields: SheetFields,
   asked = new Set<string>(),
-  text = ['treasure', 'equipment'].map((key) => fields.get(key) ?? '').join('\n\f\n'),
+  text = fields.get('equipment') ?? '',
 ): SheetReading | undefined {
   const first = (...keys: string[]) => {
     for (const key of keys) asked.add(key)

@@ -44,10 +44,10 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   if (!name.endsWith('.pdf') && file.type !== 'application/pdf')
     await refusePicture(file, 'Use a PDF, PNG, JPEG, WebP or JSON character sheet.')
   const { readPdfPlain } = await import('#platform/reading/read-pdf-plain.ts')
-  const { fields, text, inFileOrder, lines, warnings } = await readPdfPlain(file)
+  const { fields, text, inFileOrder, boxes, warnings } = await readPdfPlain(file)
   const form = sheetFromFormFields(Object.fromEntries(fields))
   const reading =
-    (form ? undefined : (sheetFromOwnPrint(inFileOrder) ?? sheetFromPrintedForm(lines))) ??
+    (form ? undefined : (sheetFromOwnPrint(inFileOrder) ?? sheetFromPrintedForm(boxes))) ??
     combineSheetReadings(form, sheetFieldsFromText(text)) ??
     refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
   return { reading, warnings }

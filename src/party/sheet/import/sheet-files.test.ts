@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { emptyCoins } from '#model/base/money/coins.ts'
 import { characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
 import { unclearSheetTexts } from '#model/rules/sheet-import/legacy-sheet-fields.ts'
@@ -265,6 +266,53 @@ describe('a form that was printed', () => {
       equipment: 'Rope\nIron pot',
       ideals: 'Freedom',
     })
+  })
+
+  const written = ['Mira Falk', 'NAME', 'Wizard 5', 'CLASS', 'High elf', 'RACE', 'Sage', 'BACKGROUND']
+  const head = column(330, 735, 10, ...written, 'Neutral', 'ALIGNMENT', '30 ft', 'SPEED')
+  const labels = ['STRENGTH', 'DEXTERITY', 'CONSTITUTION', 'INTELLIGENCE', 'WISDOM', 'CHARISMA']
+  const scores = ['16', '14', '13', '12', '9', '8']
+  const coins = ['CP', 'SP', 'EP', 'GP', 'PP']
+  const row = (y: number, step: number, ...texts: string[]) =>
+    texts.flatMap((text, index) => column(40 + step * index, y, 0, text))
+  const alternating = (...lists: string[][]) => labels.flatMap((_, index) => lists.map((list) => list[index] ?? ''))
+
+  test.each([
+    [
+      'scores below their labels, as far from the next one, under another number',
+      [...column(40, 652, 12, '1', ...alternating(labels, scores)), ...column(60, 652, 0, 'INSPIRATION')],
+      [...column(230, 250, 20, ...coins), ...column(255, 250, 20, '12', '7', '', '1,250', '3')],
+    ],
+    [
+      'scores above their labels, over another number',
+      column(40, 640, 12, ...alternating(scores, labels), '+3', 'PROFICIENCY BONUS'),
+      [...row(300, 24, '12', '7', '', '1.250', '3'), ...row(290, 24, ...coins)],
+    ],
+    [
+      'a table',
+      [...column(40, 640, 14, ...labels), ...column(130, 640, 14, ...scores)],
+      column(230, 250, 20, 'CP 12', 'SP 7', 'EP', 'GP 1,250 gp', 'PP 3'),
+    ],
+  ])('gives each score and each coin its own number: %s', (_, abilities, purse) => {
+    const reading = sheetFromPrintedForm([...head, ...abilities, ...purse])
+    expect(Object.values(sheetFromLegacy(reading).scores).map(String)).toEqual(scores)
+    expect(reading).toMatchObject({
+      name: 'Mira Falk',
+      coins: { cp: 12, sp: 7, ep: 0, gp: 1250, pp: 3 },
+      uncounted: [],
+    })
+  })
+
+  test('names a count that may be another coin’s, and leaves out scores that could be moved by one', () => {
+    const abilities = column(40, 640, 12, ...alternating(['', ...scores.slice(1)], labels))
+    const reading = sheetFromPrintedForm([
+      ...head,
+      ...abilities,
+      ...row(300, 60, ...coins),
+      ...column(244, 300, 0, '150'),
+    ])
+    expect(reading).toMatchObject({ coins: emptyCoins(), uncounted: ['GP 150', 'PP 150'] })
+    expect(Object.values(reading?.abilities ?? {}).map(({ score }) => score)).toEqual(['', '', '', '', '', ''])
   })
 
   test('is none where labels only stand in a text', () =>

@@ -1,20 +1,21 @@
-import { abilityKeys } from '#model/records/characters/abilities.ts'
+import { coinWorth } from '#model/base/money/coins.ts'
+import { readCoinCount } from '#model/base/money/read-money.ts'
+import { abilityKeys, skillNames } from '#model/records/characters/abilities.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
-import { sheetAbilities, sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
+import { coinLabels, sheetAbilities, sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
 import { endOf } from '#platform/reading/page-columns.ts'
 import type { PageLine } from '#platform/reading/page-lines.ts'
-import { printedLabel } from './sheet-from-text.ts'
-
-interface Label extends PageLine {
-  name: string
-}
-
-type Pair = readonly [label: Label, value: PageLine]
+import { type Box, type Form, isBeside, type Label, neighbours, type Pair, pairBoxes } from './pair-boxes.ts'
+import { labelPattern, printedLabel } from './sheet-from-text.ts'
 
 /** Elsewhere, a label or two may stand alone in running text. */
 const fewestPairs = 6
 
-const abilities: ReadonlySet<string> = new Set(abilityKeys.map((key) => sheetAbilities[key].toLowerCase()))
+const abilities = new Map(
+  abilityKeys.flatMap((key) => [key, sheetAbilities[key].toLowerCase()].map((name) => [name, key])),
+)
+const skills: ReadonlySet<string> = new Set(skillNames.map((name) => name.toLowerCase()))
+const coins: ReadonlySet<string> = new Set([...Object.keys(coinWorth), ...Object.values(coinLabels)])
 
 /** What has a large box, whose text may begin far from its label. */
 const largeBoxes =
@@ -23,83 +24,98 @@ const largeBoxes =
 /** Further than anything on one page is from anything else. */
 const betweenPages = 10_000
 
+const labelOrNumber = new RegExp(
+  String.raw`(?<=^(?:${labelPattern}): ?).+$|(?:(?:${labelPattern})(?: \([a-z]+\))?:?|[+\-\u2212]?\d[\d.,'’]*(?: ?[csegp]p)?)(?: |$)`,
+  'gi',
+)
+const isBonus = (text: string) => /^[+\-\u2212]?\d{1,2}(?: ?[(/|] ?[+\-\u2212]?\d{1,2}\)?)?$/.test(text)
+
 /**
  * Reads a form that was printed into a file: its boxes are gone, and what somebody wrote stands above, below or beside
  * its label. Any other document gives nothing.
  */
-export function sheetFromPrintedForm(lines: readonly PageLine[]): SheetReading | undefined {
-  const hasFullName = lines.some(({ text }) => printedLabel(text) === 'character name')
-  const labels: Label[] = []
-  const free = new Set<PageLine>()
+export function sheetFromPrintedForm(printed: readonly PageLine[]): SheetReading | undefined {
+  const form = readForm(printed)
+  const { labels, free } = form
+  const named = (isOne: (name: string) => boolean) => labels.filter(({ name }) => isOne(name))
+  const numbers = (names: Pick<ReadonlySet<string>, 'has'>, isValue = isBonus) => ({
+    labels: named((name) => names.has(name)),
+    isValue,
+    reach: 120,
+    ways: 1,
+  })
+  const bonuses = pairBoxes(form, numbers(skills))
+  // What an ability saves with may stand on another side. Where it stands on a form twice, the number beside it is that.
+  const scores = pairBoxes(form, { ...numbers(abilities), ways: 2 })
+  const isSave = ({ label, side }: Pair) =>
+    isBeside(side) && labels.some((other) => other !== label && abilities.get(other.name) === abilities.get(label.name))
+  const boxed = scores.filter((score) => !isSave(score))
+  const second = { ...numbers(abilities), labels: boxed.map(({ label }) => label), first: boxed[0]?.side }
+  const modifiers = pairBoxes(form, second)
+  const counts = pairBoxes(
+    form,
+    numbers(coins, (text) => /^\d/.test(text)),
+  )
+  const isSingle = (name: string) =>
+    ![skills, coins, abilities].some((names) => names.has(name)) && !largeBoxes.test(name)
+  const singles = pairBoxes(form, { labels: named(isSingle), isValue: () => true, reach: 60, ways: Infinity })
+  // A sheet that was typed has "AC: 14" in one piece.
+  const isForm = ({ label, value }: Pair) => label.piece !== value.piece
+  if ([...bonuses, ...scores, ...counts, ...singles].filter(isForm).length < fewestPairs) return undefined
+
   const entries: [name: string, text: string][] = []
   const put = (name: string, text: string) => entries.push([name.charAt(0).toUpperCase() + name.slice(1), text])
-  // A number beside an ability is what it saves with; the ability itself has boxes above or below.
-  const putBeside = (name: string, text: string) => put(abilities.has(name) ? `${name} save` : name, text)
-  for (const line of lines.map((each) => ({ ...each, y: each.y - each.page * betweenPages }))) {
-    const name = printedLabel(line.text)
-    const [, before, number = before] = /^([+\-\u2212]?\d+)\s|\s([+\-\u2212]?\d+)$/.exec(line.text) ?? []
-    const numbered = number && printedLabel(line.text.replace(number, ''))
-    // An attack has one, too.
-    if (name === 'name' && hasFullName) continue
-    if (name) labels.push({ ...line, name })
-    else if (numbered) putBeside(numbered, number)
-    else free.add(line)
-  }
-  const take = (isOne: (label: Label) => boolean, values = free, side = 0) =>
-    nearestPairs(labels.filter(isOne), values, (label, value) => distance(label, value, labels, side))
+  for (const { label, value } of [...bonuses, ...counts, ...singles]) put(label.name, value.text)
+  for (const score of scores) put(`${abilities.get(score.label.name)}${isSave(score) ? ' save' : ''}`, score.value.text)
+  for (const { label, value } of modifiers) put(`${abilities.get(label.name)} mod`, value.text)
 
-  const small = take(({ name }) => !largeBoxes.test(name))
-  if (small.length < fewestPairs) return undefined
-  for (const [label, value] of small) (isLevel(label, value) ? putBeside : put)(label.name, value.text)
-  // An ability has a second box, near the first one.
-  const boxes = small.flatMap(([{ name }, value]) => (abilities.has(name) ? [{ ...value, name }] : []))
-  const numbers = new Set([...free].filter(({ text }) => /^[+\-\u2212]?\d{1,2}$/.test(text)))
-  const height = (box: Label, value: PageLine) => {
-    const far = Math.abs(box.y - value.y)
-    return isInColumn(box, value) && far < 60 ? far : Infinity
-  }
-  for (const [{ name }, value] of nearestPairs(boxes, numbers, height)) {
-    put(`${name} mod`, value.text)
-    free.delete(value)
-  }
   for (const attack of attacksAmong(free)) {
     put(`actions ${entries.length}`, textOf(attack))
     for (const line of attack) free.delete(line)
   }
   // All large boxes of a form have their labels on the same side.
-  const [above = [], below = []] = [1, -1].map((side) => take(({ name }) => largeBoxes.test(name), new Set(free), side))
-  for (const [label, value] of above.length > below.length ? above : below)
-    put(label.name, boxText(label, value, labels, free))
-  return sheetFromForm(entries)
+  const large = named((name) => largeBoxes.test(name))
+  const [above = [], below = []] = [1, -1].map((side) => large.flatMap((label) => boxText(label, side, form)))
+  for (const [name, lines] of above.length > below.length ? above : below) {
+    put(name, lines.map(({ text }) => text).join('\n'))
+    for (const line of lines) free.delete(line)
+  }
+  const loose = Array.from(free, ({ text }) => text)
+  const reading = sheetFromForm(entries, loose)
+  // What stands near the name of a coin without surely being its count.
+  const blank = numbers(coins, (text) => /\d/.test(text))
+  const near = neighbours(form, { ...blank, labels: blank.labels.filter((label) => !form.met.has(label)) })
+  const uncounted = near.map(({ label, value }) => `${label.text} ${value.text}`)
+  return reading && { ...reading, uncounted: [...(reading.uncounted ?? []), ...uncounted] }
 }
 
-/** Each label with the text that is nearest to it. No text belongs to two. */
-function nearestPairs(
-  labels: readonly Label[],
-  values: Set<PageLine>,
-  distanceOf: (label: Label, value: PageLine) => number,
-): Pair[] {
-  const met = new Set<Label>()
-  return labels
-    .flatMap((label) => Array.from(values, (value) => ({ label, value, distance: distanceOf(label, value) })))
-    .filter(({ distance: far }) => far < Infinity)
-    .toSorted((a, b) => a.distance - b.distance)
-    .flatMap(({ label, value }) => {
-      if (met.has(label) || !values.delete(value)) return []
-      met.add(label)
-      return [[label, value] as const]
-    })
+/** Boxes by their labels. What stands beside its label in one text is parted from it. */
+function readForm(printed: readonly PageLine[]): Form {
+  const hasFullName = printed.some(({ text }) => printedLabel(text) === 'character name')
+  const labels: Label[] = []
+  const free = new Set<Box>()
+  for (const box of printed.flatMap(withLabelsApart)) {
+    const name = printedLabel(box.text)
+    if (!name) free.add(box)
+    // An attack has one, too.
+    else if (name !== 'name' || !hasFullName) labels.push({ ...box, name })
+  }
+  return { labels, free, met: new Set() }
 }
 
-/** How far a text is from a label, or Infinity where it can't belong to it. `side` is 1 above the label and -1 below. */
-function distance(label: Label, value: PageLine, labels: readonly Label[], side: number): number {
-  const gap = gapBetween(label, value)
-  if (isLevel(label, value)) return side === 0 && gap < 30 ? Math.max(0, gap) : Infinity
-  const height = value.y - label.y
-  const reach = side === 0 ? (abilities.has(label.name) ? 60 : 3 * Math.max(label.size, value.size)) : betweenPages / 2
-  if (!isInColumn(label, value) || Math.abs(height) > reach || height * side < 0) return Infinity
-  // Between two labels, a text belongs to the upper one.
-  return isParted(label, value, labels) ? Infinity : Math.abs(height) + (height > 0 ? 1 : 0)
+const isCoinCount = (text: string) => readCoinCount(text, 'gp') !== undefined
+
+/** "GP 1,250", "Armor class Initiative" and "Race: Elf" as two boxes. */
+function withLabelsApart(line: PageLine): Box[] {
+  const piece = { ...line, y: line.y - line.page * betweenPages }
+  const parts = [...line.text.matchAll(labelOrNumber)]
+  const isAll = parts.map(([part]) => part).join('') === line.text
+  if (!isAll || isCoinCount(line.text)) return [{ ...piece, piece }]
+  const letter = line.width / line.text.length
+  return parts.map(({ 0: part, index }) => {
+    const text = part.trim()
+    return { ...piece, piece, text, x: line.x + letter * index, width: letter * text.length }
+  })
 }
 
 /** Whether another label stands between a label and a text. */
@@ -123,7 +139,7 @@ function isInColumn(one: PageLine, other: PageLine): boolean {
 const textOf = (row: readonly PageLine[]) => row.map(({ text }) => text).join(' ')
 
 /** Rows of an attack's name, its bonus and its damage. Other boxes may stand beside them. */
-function attacksAmong(lines: ReadonlySet<PageLine>): PageLine[][] {
+function attacksAmong(lines: ReadonlySet<Box>): Box[][] {
   return Array.from(lines).flatMap((damage) => {
     if (!/\d*d\d/.test(damage.text)) return []
     const before = [...lines]
@@ -136,16 +152,16 @@ function attacksAmong(lines: ReadonlySet<PageLine>): PageLine[][] {
   })
 }
 
-/** All that stands in a box, told by the line that is nearest to its label. */
-function boxText(label: Label, nearest: PageLine, labels: readonly Label[], free: ReadonlySet<PageLine>): string {
-  const side = nearest.y - label.y
-  const isInBox = (line: PageLine) =>
-    (line.y - label.y) * side > 0 &&
-    Math.abs(line.x - nearest.x) < 30 &&
-    !isParted(label, { ...nearest, y: line.y }, labels)
-  return [...free]
-    .filter(isInBox)
-    .toSorted((a, b) => b.y - a.y)
-    .map(({ text }) => text)
-    .join('\n')
+/** All lines of a large box, told by the one that is nearest above (1) or below (-1) its label. */
+function boxText(label: Label, side: number, { labels, free }: Form): [name: string, lines: Box[]][] {
+  const beside = [...free].find(({ piece }) => piece === label.piece)
+  if (beside) return [[label.name, [beside]]]
+  const isThere = (line: Box) => (line.y - label.y) * side > 3 && Math.abs(line.y - label.y) < betweenPages / 2
+  const lines = [...free].filter(isThere).toSorted((a, b) => b.y - a.y)
+  const isNearest = (line: Box) => isInColumn(label, line) && !isParted(label, line, labels)
+  const nearest = side > 0 ? lines.findLast(isNearest) : lines.find(isNearest)
+  if (!nearest) return []
+  const isInBox = (line: Box) =>
+    Math.abs(line.x - nearest.x) < 30 && !isParted(label, { ...nearest, y: line.y }, labels)
+  return [[label.name, lines.filter(isInBox)]]
 }

@@ -120,18 +120,18 @@ function sectionBelow(text: string, heading: string): string | undefined {
 
 /** What is printed on an empty sheet. Next to a label that nobody filled in, the next label isn't its value. */
 const printed =
-  'character name|name|class & level|class and level|class level|class|race|species|background|player name|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|actions|equipment|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|speed|inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|level|ac|hp|max hp|str|dex|con|int|wis|cha'
+  'character name|name|class & level|class and level|class level|class|race|species|background|player name|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|actions|equipment|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|speed|inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|copper|silver|electrum|gold|platinum|level|ac|hp|max hp|str|dex|con|int|wis|cha'
 
 const sheetLabels: ReadonlySet<string> = new Set([
   ...[...Object.values(sheetAbilities), ...sheetSkills.keys()].map((label) => label.toLowerCase()),
   ...printed.split('|'),
 ])
 
+/** The longest first: "Class & level" is no "Class". */
+export const labelPattern = [...sheetLabels].toSorted((a, b) => b.length - a.length).join('|')
+
 /** A label with its colon. */
-const nextLabel = new RegExp(
-  `(?:[^\\S\\n]|[,;|])+((?:${[...sheetLabels].toSorted((a, b) => b.length - a.length).join('|')}) ?:)`,
-  'gi',
-)
+const nextLabel = new RegExp(`(?:[^\\S\\n]|[,;|])+((?:${labelPattern}) ?:)`, 'gi')
 
 /** "Name: Ana  Race: Elf" as two lines. */
 function withLabelsApart(text: string): string {
