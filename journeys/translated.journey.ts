@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, phone, travel } from './travel.ts'
@@ -10,7 +12,11 @@ function translate() {
     const found: Text[] = []
     while (texts.nextNode()) found.push(texts.currentNode as Text)
     for (const text of found) {
-      if (!text.data.trim() || text.parentElement?.closest('font, script, style, textarea')) continue
+      if (
+        !text.data.trim() ||
+        text.parentElement?.closest('font, script, style, textarea, [translate=no], .notranslate')
+      )
+        continue
       const outer = document.createElement('font')
       outer.appendChild(document.createElement('font')).textContent = text.data.toUpperCase()
       text.replaceWith(outer)
@@ -42,4 +48,36 @@ test('in a browser that translates the pages, a room begins, somebody joins it, 
   await dialog.getByRole('button', { name: 'Close' }).click()
   await expect.poll(() => dm.getByRole('main').innerText()).toMatch(/347\s*GP/)
   expect(await dm.getByRole('main').innerText()).not.toMatch(/\b47\s*GP/)
+})
+
+test('in a browser that translates the pages, a list gives what was chosen, not how it reads', async () => {
+  const resources = [{ name: 'Focus', current: 1, max: 1, recovery: 'long' as const }]
+  const { page } = await travel('/characters', {
+    asDm: true,
+    before: translate,
+    campaign: campaign({ purses: [purse({ id: 'ada', name: 'Ada', sheet: { ...blankCharacterSheet(), resources } })] }),
+  })
+  await page.getByRole('link', { name: 'Ada' }).click()
+  await page.getByLabel('Initiative +0 mode').selectOption('ADVANTAGE')
+  await page.getByRole('button', { name: 'Initiative' }).click()
+  await page
+    .getByText(/^\d+, \d+ \+0 · advantage$/i)
+    .first()
+    .waitFor()
+
+  await page
+    .getByRole('button', { name: /^Manage/i })
+    .first()
+    .click()
+  const recovery = page.getByLabel('Focus recovery')
+  await recovery.selectOption('SHORT')
+  await page.getByRole('button', { name: 'Save character' }).click()
+  await page.getByText('Character saved to this campaign.').waitFor()
+  await page.reload()
+  await page.getByText('Focus').first().waitFor()
+  await page
+    .getByRole('button', { name: /^Manage/i })
+    .first()
+    .click()
+  expect(await recovery.inputValue()).toBe('short')
 })

@@ -54,7 +54,7 @@ export function RecoveryKeyPanel(props: RecoveryKeyPanelProps) {
       </p>
       <div className="account-key-shape">
         <KeyBow />
-        <code>
+        <code translate="no">
           {recoveryKey.split('-').map((tooth, index) => (
             // oxlint-disable-next-line react/no-array-index-key -- the key never changes
             <Fragment key={index}>

@@ -170,7 +170,7 @@ function CopiedName({ name }: { name: string }) {
     )
   return (
     <>
-      <code>{name}</code>
+      <code translate="no">{name}</code>
       <Button variant="secondary" onClick={() => void copy()}>
         {isCopied ? 'Copied' : 'Copy'}
       </Button>

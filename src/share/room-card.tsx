@@ -25,7 +25,9 @@ export function RoomCard() {
         </div>
         <div>
           <dt className="hint">Campaign ID</dt>
-          <dd className="font-semibold">{room.code}</dd>
+          <dd className="font-semibold" translate="no">
+            {room.code}
+          </dd>
         </div>
       </dl>
       <div className="actions">

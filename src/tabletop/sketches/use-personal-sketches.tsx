@@ -179,7 +179,8 @@ const Sketch = memo(function Sketch({ sketch, ...picture }: Drawn & { sketch: Pe
   const [first] = points
   if (!text || !first) return <polyline className="map-sketch" stroke={color} points={linePoints(points, picture)} />
   return (
-    <text className="map-sketch-text" fill={color} x={first.x * picture.width} y={first.y * picture.height}>
+    // What browsers put in the place of a translated text can't be seen in a drawing.
+    <text className="map-sketch-text notranslate" fill={color} x={first.x * picture.width} y={first.y * picture.height}>
       {text}
     </text>
   )
