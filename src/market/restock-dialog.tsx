@@ -1,3 +1,4 @@
+import { readNumber } from '#model/base/money/read-number.ts'
 import { type ReactNode, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -15,12 +16,13 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
 const usualAmount = '5'
+const amountRange = { min: 1, max: 100_000 }
 
 interface RestockDialogProps {
   shopId: string
@@ -39,9 +41,7 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
     done: 'Manual restock recorded.',
     failed: 'Restock failed. Your amount is retained.',
   })
-  const quantity = Number(amount)
-  const isAmount = Number.isSafeInteger(quantity) && quantity >= 1
-  const added = isAmount ? quantity : 0
+  const added = readNumber(amount, amountRange).number ?? 0
   const isChanged = amount !== usualAmount
   useDraftGuard(isChanged, 'manual restock')
 
@@ -56,9 +56,9 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
         className="grid gap-3"
         onSubmit={(event) => {
           event.preventDefault()
-          if (shop && isAmount)
+          if (shop && added > 0)
             void send(
-              () => ({ id: commandId, kind: 'restock', shopId, quantity }),
+              () => ({ id: commandId, kind: 'restock', shopId, quantity: added }),
               (_, told) => onDone(told),
             )
         }}
@@ -68,18 +68,7 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
           stock are preserved. Scheduled restock separately tops up to a target.
         </p>
         <FormField label="Add units to each finite stock line">
-          <TextInput
-            type="number"
-            min={1}
-            max={100_000}
-            step={1}
-            required
-            data-autofocus
-            className="w-28"
-            value={amount}
-            onChange={({ currentTarget }) => setAmount(currentTarget.value)}
-            onFocus={({ currentTarget }) => currentTarget.select()}
-          />
+          <NumberText {...amountRange} required data-autofocus className="w-28" value={amount} onChange={setAmount} />
         </FormField>
         <Disclosure variant="inline" summary="Manual add-units preview" open>
           <div ref={setPreview}>
@@ -104,7 +93,7 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
           <AppLink href="/features/shops" className="link mr-auto">
             Review scheduled top-up settings
           </AppLink>
-          <Button type="submit" disabled={isBusy || !shop || !isAmount}>
+          <Button type="submit" disabled={isBusy || !shop || added === 0}>
             Add units & restock
           </Button>
         </DialogFoot>

@@ -1,7 +1,7 @@
+import { readNumber } from '#model/base/money/read-number.ts'
 import { useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { readCoinCount } from '#model/base/money/read-money.ts'
 import { countOf } from '#model/base/text.ts'
 import { paymentsUnder } from '#model/rules/review/review-queue.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
@@ -10,15 +10,15 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 
 const limitKey = 'coinreckon.review.bulk-limit-gp.v1'
 const usualLimit = 10
+const limits = { min: 1, max: 1_000_000 }
 
 /** A whole number of gold pieces, or nothing while it isn't one. */
 function limitIn(text: string): number | undefined {
-  const limit = readCoinCount(text, 'gp') ?? 0
-  return limit >= 1 && limit <= 1_000_000 ? limit : undefined
+  return readNumber(text, limits).number
 }
 
 /** Below how many gold pieces payments are approved together. */
@@ -87,14 +87,12 @@ export function BulkPaymentApproval({ rows, onApprove, onDone }: BulkPaymentAppr
       <div role="group" aria-label="Approve payments in bulk" className="review-bulk">
         <label>
           Approve all payments under
-          <TextInput
-            // Not a number field: the wheel would change it in passing.
-            inputMode="numeric"
+          <NumberText
             className="input--count"
             aria-label="Payment limit in gold pieces"
-            aria-invalid={limit === undefined}
+            {...limits}
             value={typed}
-            onChange={({ currentTarget: { value } }) => {
+            onChange={(value) => {
               setTyped(value)
               const chosen = limitIn(value)
               if (chosen !== undefined) keepValue(limitKey, String(chosen))

@@ -69,14 +69,14 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
           <NumberInput max={100} value={ac} onChange={(value) => edit(() => ({ ac: value }))} />
         </FormEntry>
         <FormEntry label="Initiative">
-          <TextInput
-            type="number"
+          <NumberInput
+            nullable
+            min={-1000}
+            max={1000}
+            step="any"
             placeholder="Not rolled"
-            value={initiative ?? ''}
-            onChange={({ currentTarget: { value } }) =>
-              edit(() => ({ initiative: value === '' ? null : Number(value) }))
-            }
-            onWheel={({ currentTarget }) => currentTarget.blur()}
+            value={initiative ?? undefined}
+            onChange={(value) => edit(() => ({ initiative: value ?? null }))}
           />
         </FormEntry>
         <FormEntry label="Name" width="half">
@@ -127,7 +127,6 @@ function Scales({ name, hp, maxHp, edit }: Pick<Combatant, 'name' | 'hp' | 'maxH
           min={1}
           max={1_000_000}
           value={step}
-          onFocus={({ currentTarget }) => currentTarget.select()}
           onChange={(value) => setStep(clamp(Math.trunc(value), 1, 1_000_000))}
         />
       </FormEntry>

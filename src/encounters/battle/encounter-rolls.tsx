@@ -5,6 +5,7 @@ import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import '#shell/dice/rolls.css'
 import { Button } from '#ui/controls/button.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { FormEntry } from '../form-entry.tsx'
@@ -22,13 +23,13 @@ export function EncounterRolls({ open, isClosed }: EncounterRollsProps) {
   const isManual = prefs.rollMode === 'manual'
   const [label, setLabel] = useState('Encounter roll')
   const [formula, setFormula] = useState('1d20')
-  const [typed, setTyped] = useState('')
+  const [typed, setTyped] = useState<number>()
   const roll = async (event: FormEvent) => {
     event.preventDefault()
     if (isBusy || isRollPending) return
-    const total = typed.trim() === '' ? null : Number(typed)
+    const total = typed ?? null
     const isRecorded = await open.roll({ label, formula, manual: isManual, total: isManual ? total : null })
-    if (isRecorded) setTyped('')
+    if (isRecorded) setTyped(undefined)
   }
   return (
     <div className="content encounter-rolls">
@@ -58,7 +59,7 @@ export function EncounterRolls({ open, isClosed }: EncounterRollsProps) {
           </FormEntry>
           {isManual && (
             <FormEntry label="Manual total" width="half">
-              <TextInput type="number" value={typed} onChange={({ currentTarget }) => setTyped(currentTarget.value)} />
+              <NumberInput nullable min={-1_000_000} max={1_000_000} value={typed} onChange={setTyped} />
             </FormEntry>
           )}
         </fieldset>

@@ -8,6 +8,7 @@ import { SplitRecipientPicker } from '#party/split/split-recipient-picker.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { FormEntry } from '../form-entry.tsx'
@@ -130,22 +131,17 @@ function XpAmount({ encounter, choice, onChange, nameOf }: XpAmountProps) {
         <div role="group" aria-label="Each share (XP)" className="form-entries">
           {purseIds.map((id) => (
             <FormEntry key={id} label={nameOf(id)} width="half">
-              <TextInput
-                inputMode="numeric"
+              <NumberText
                 aria-label={`XP for ${nameOf(id)}`}
                 value={shares[id] ?? ''}
-                onChange={({ currentTarget }) => onChange({ shares: { ...shares, [id]: currentTarget.value } })}
+                onChange={(text) => onChange({ shares: { ...shares, [id]: text } })}
               />
             </FormEntry>
           ))}
         </div>
       ) : (
         <FormEntry label="Total XP">
-          <TextInput
-            inputMode="numeric"
-            value={total}
-            onChange={({ currentTarget }) => onChange({ total: currentTarget.value })}
-          />
+          <NumberText value={total} onChange={(text) => onChange({ total: text })} />
         </FormEntry>
       )}
       <div className="actions award-others">

@@ -121,23 +121,25 @@ function LootTableEditor({ open, table }: { open: OpenEncounter; table: Encounte
 
 function TableRoll({ open, table }: { open: OpenEncounter; table: EncounterLootTable }) {
   const { prefs } = usePreferences()
-  const [typed, setTyped] = useState('')
+  const [typed, setTyped] = useState<number>()
   const { id, name } = table
   const isManual = prefs.rollMode === 'manual'
-  const isUnready = open.isDirty || open.isRollPending || (isManual && typed.trim() === '')
+  const isUnready = open.isDirty || open.isRollPending || (isManual && typed === undefined)
   const roll = async () => {
-    const total = isManual ? Number(typed) : null
-    if (await open.roll({ tableId: id, manual: isManual, total })) setTyped('')
+    const total = isManual ? (typed ?? null) : null
+    if (await open.roll({ tableId: id, manual: isManual, total })) setTyped(undefined)
   }
   return (
     <>
       {isManual && (
         <FormEntry label={`Physical table total (1–${lootTableWeight(table)})`}>
-          <TextInput
-            inputMode="numeric"
+          <NumberInput
+            nullable
+            min={1}
+            max={lootTableWeight(table)}
             aria-label={`${name} physical table total`}
             value={typed}
-            onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+            onChange={setTyped}
           />
         </FormEntry>
       )}

@@ -1,3 +1,4 @@
+import { readNumber } from '#model/base/money/read-number.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
 import { cutText } from '#model/base/text.ts'
@@ -54,11 +55,7 @@ export function readXpChoice(choice: XpChoice): ReadXpChoice {
   return typeof plan === 'string' ? { problem: plan } : { input, plan, problem: '' }
 }
 
-/** "1,200" as people write it. */
-export function xpIn(text: string): number {
-  const digits = text.replaceAll(/[,\s]/g, '')
-  return /^\d+$/.test(digits) ? Number(digits) : Number.NaN
-}
+export const xpIn = (text: string): number => readNumber(text).number ?? Number.NaN
 
 function requestOf({ unit, total, shares, remainderTo, ...choice }: XpChoice): EncounterXpRequest | string {
   const purseIds = [...choice.purseIds]

@@ -1,3 +1,4 @@
+import { readNumber } from '#model/base/money/read-number.ts'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -14,7 +15,7 @@ import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { PartHead } from './quest-views.tsx'
 import { renownRewardText } from './renown-reward-text.ts'
@@ -41,10 +42,11 @@ const factionsOf = ({ journal }: CampaignTable) => (journal.factions ?? []).filt
 const whoOf = (target: QuestRenownReward['target']) =>
   target.kind === 'party' ? 'party' : JSON.stringify(target.purseIds)
 
+const changes = { min: -maxRenownChange, max: maxRenownChange }
+
 /** A whole number other than 0 that renown can change by. */
 function readChange(text: string): number | undefined {
-  const change = /^[+-]?\d+$/.test(text.trim()) ? Number(text) : 0
-  return change !== 0 && Math.abs(change) <= maxRenownChange ? change : undefined
+  return readNumber(text, changes).number || undefined
 }
 
 /** For which faction a quest is done, and what completing it changes. */
@@ -163,11 +165,11 @@ function RewardRows({ table, rows, onChange, giverId }: RewardRowsProps) {
               />
             </FormField>
             <FormField label="Renown change">
-              <TextInput
-                inputMode="numeric"
+              <NumberText
+                {...changes}
                 aria-label={`Reward ${index + 1} renown change`}
                 value={row.change}
-                onChange={({ currentTarget }) => change({ change: currentTarget.value })}
+                onChange={(text) => change({ change: text })}
               />
             </FormField>
             <FormField label="Who">
@@ -303,12 +305,7 @@ export function QuestRenownOffer({ table, quest }: QuestRenownProps) {
           />
         </FormField>
         <FormField label="Renown change">
-          <TextInput
-            inputMode="numeric"
-            aria-label="Offer renown change"
-            value={change}
-            onChange={({ currentTarget }) => setChange(currentTarget.value)}
-          />
+          <NumberText {...changes} aria-label="Offer renown change" value={change} onChange={setChange} />
         </FormField>
         <FormField label="Who">
           <WhoSelect

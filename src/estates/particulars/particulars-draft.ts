@@ -1,3 +1,4 @@
+import { readNumber } from '#model/base/money/read-number.ts'
 import { must } from '#model/base/refusal.ts'
 import type {
   PropertyCondition,
@@ -41,7 +42,8 @@ export function particularsFromDraft(draft: ParticularsDraft): PropertyParticula
   )
   const features = [...new Set(draft.features.split(',').map((feature) => feature.trim()))].filter(Boolean)
   const long = features.find((feature) => feature.length > 80)
-  must(!rooms || isRoomCount(Number(rooms)), 'Rooms: a whole number from 0 to 10,000.')
+  const count = rooms ? readNumber(rooms, { max: 10_000 }).number : undefined
+  must(!rooms || count !== undefined, 'Rooms: a whole number from 0 to 10,000.')
   must(!size || size.length <= 100, 'Size or grounds: at most 100 characters.')
   must(!address || address.length <= 160, 'Street or landmark: at most 160 characters.')
   must(!seller || seller.length <= 160, 'Seller or steward: at most 160 characters.')
@@ -50,7 +52,7 @@ export function particularsFromDraft(draft: ParticularsDraft): PropertyParticula
   return {
     type,
     ...(condition && { condition }),
-    ...(rooms && { rooms: Number(rooms) }),
+    ...(count !== undefined && { rooms: count }),
     ...(size && { size }),
     ...(address && { address }),
     ...(seller && { seller }),
@@ -58,5 +60,3 @@ export function particularsFromDraft(draft: ParticularsDraft): PropertyParticula
     images: draft.images.filter(Boolean),
   }
 }
-
-const isRoomCount = (rooms: number) => Number.isInteger(rooms) && rooms >= 0 && rooms <= 10_000

@@ -10,6 +10,7 @@ import { locationOptions } from '#shell/location-options.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import type { ParticularsDraft } from './particulars-draft.ts'
 import './particulars.css'
@@ -68,15 +69,7 @@ export function PropertyParticularsFieldset(props: ParticularsFieldsetProps) {
         />
       </FormField>
       <FormField label="Rooms">
-        <TextInput
-          type="number"
-          inputMode="numeric"
-          min={0}
-          max={10_000}
-          step={1}
-          value={draft.rooms}
-          onChange={({ currentTarget }) => change({ rooms: currentTarget.value })}
-        />
+        <NumberText min={0} max={10_000} step={1} value={draft.rooms} onChange={(text) => change({ rooms: text })} />
       </FormField>
       <FormField label="Size or grounds">{text('size', 100, 'Three floors · 2 acres')}</FormField>
       <FormField label="Street or landmark">{text('address', 160, 'Beside the western gate')}</FormField>

@@ -1,6 +1,6 @@
 import { readMoney } from '#model/base/money/read-money.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import { type Listing, listingSchema } from '#model/records/trade/listing.ts'
 import { draftFromParticulars, particularsFromDraft } from '../particulars/particulars-draft.ts'
 
@@ -23,7 +23,7 @@ export function listingOf(draft: ListingDraft, id: string, before: Listing | nul
   const { status, locationId, estateTemplateKey } = draft
   const name = draft.name.trim()
   const { copper } = readMoney(draft.price, 'gp')
-  const quantity = draft.quantity.trim() === '' ? null : wholeNumberIn(draft.quantity, 0)
+  const quantity = draft.quantity.trim() === '' ? null : readNumber(draft.quantity).number
   must(
     name && copper !== undefined && quantity !== undefined,
     'Enter a name, a valid coin price and a whole quantity, or leave quantity blank for unlimited.',

@@ -16,6 +16,7 @@ import { MoneyInput } from '#ui/money/money-input.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -173,14 +174,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
           />
         </FormField>
         <FormField label="Listing quantity" hint="Leave blank for unlimited.">
-          <TextInput
-            type="number"
-            inputMode="numeric"
-            min={0}
-            step={1}
-            value={draft.quantity}
-            onChange={({ currentTarget }) => change({ quantity: currentTarget.value })}
-          />
+          <NumberText min={0} step={1} value={draft.quantity} onChange={(text) => change({ quantity: text })} />
         </FormField>
         <div className="is-wide">
           <FormField label="Listing description">

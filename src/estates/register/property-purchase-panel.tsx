@@ -6,7 +6,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { reachObstacle } from '#model/rules/party/reach.ts'
@@ -20,7 +20,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
@@ -64,7 +64,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
   const { copper, quantity: left, status = 'available' } = listing
   const buyer = chosenOrOnly(purses, chosen)
   const away = useLedgerValue((table) => buyer && reachObstacle(table, seat, buyer.id, listing, 'This property'))
-  const units = left === 1 ? 1 : wholeNumberIn(typed, 1)
+  const units = left === 1 ? 1 : readNumber(typed, { min: 1 }).number
   const negotiator = negotiatorFor(buyer, sheets)
   const price = listingPriceBreakdown(copper, negotiator?.cha ?? null, units, { negotiator })
   const why = usePriceWhy({ breakdown: price, dm: isDm })
@@ -137,17 +137,15 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
             </FormField>
             {left !== 1 && (
               <FormField label="Property purchase quantity">
-                <TextInput
-                  type="number"
-                  inputMode="numeric"
+                <NumberText
                   min={1}
                   max={left ?? most}
                   step={1}
                   className="input--count"
                   value={typed}
                   disabled={isWaiting}
-                  onChange={({ currentTarget }) => {
-                    setTyped(currentTarget.value)
+                  onChange={(text) => {
+                    setTyped(text)
                     goBack()
                   }}
                 />

@@ -1,3 +1,4 @@
+import { readNumber } from '#model/base/money/read-number.ts'
 import { allDistinct } from '#model/records/fields.ts'
 import type { ShopSchedule } from '#model/records/shops/shop-schedule.ts'
 
@@ -22,13 +23,12 @@ export function draftFromSchedule(schedule: ShopSchedule | undefined): ScheduleD
 /** What is no number stays in the list as such: nothing typed is passed over. */
 export function readDays(days: string): number[] {
   if (days.trim() === '') return []
-  return days.split(',').map((day) => (day.trim() === '' ? Number.NaN : Number(day)))
+  return days.split(',').map((day) => readNumber(day).number ?? Number.NaN)
 }
 
 /** The days of the cycle; none while its length can't be one. */
 export function readCycle(cycle: string): number {
-  const length = cycle.trim() === '' ? 0 : Number(cycle)
-  return Number.isInteger(length) && length >= 1 && length <= 30 ? length : 0
+  return readNumber(cycle, { min: 1, max: 30 }).number ?? 0
 }
 
 /** Opening days that a cycle of this length doesn't have. */

@@ -1,3 +1,4 @@
+import { numberOrRefuse, readNumber } from '#model/base/money/read-number.ts'
 import { useRef } from 'react'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
@@ -8,7 +9,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useStoredDraft } from '../use-stored-draft.ts'
 import { OpeningDays } from './opening-days.tsx'
@@ -63,8 +64,8 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
         schedule: {
           cycleDays: readCycle(draft.cycle),
           openDays: readDays(draft.days),
-          restockEveryDays: Number(draft.interval),
-          restockQuantity: Number(draft.quantity),
+          restockEveryDays: numberOrRefuse(draft.interval),
+          restockQuantity: numberOrRefuse(draft.quantity),
           lastRestockDay: day,
         },
       }),
@@ -85,14 +86,12 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
   }
   const number = (label: string, field: keyof ScheduleDraft, [min, max]: readonly [number, number]) => (
     <FormField label={label}>
-      <TextInput
-        type="number"
-        inputMode="numeric"
+      <NumberText
         required
         step={1}
         {...{ min, max }}
         value={draft[field]}
-        onChange={({ currentTarget }) => change({ [field]: currentTarget.value })}
+        onChange={(text) => change({ [field]: text })}
       />
     </FormField>
   )
@@ -135,7 +134,7 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
               {line.name}:{' '}
               {line.quantity === null
                 ? 'Unlimited; unchanged'
-                : `${line.quantity} → ${Math.max(line.quantity, Number(draft.quantity))} on an eligible top-up`}
+                : `${line.quantity} → ${Math.max(line.quantity, readNumber(draft.quantity).number ?? 0)} on an eligible top-up`}
             </li>
           ))}
           {stock.length === 0 && <li className="hint">The shop has no stock.</li>}

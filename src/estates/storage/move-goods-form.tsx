@@ -1,3 +1,5 @@
+import { weightRange } from '#party/items/item-form.ts'
+import { numberOrRefuse } from '#model/base/money/read-number.ts'
 import { useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -9,7 +11,7 @@ import { toldWeight } from '#model/rules/items/told-holding.ts'
 import { isAtProperty } from '#model/rules/estates/property-storage.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberField, PurseField, RecordField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
@@ -80,7 +82,7 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
         purseId,
         override,
         donate: direction === 'deposit' && donate,
-        ...(asksWeight && { weight: Number(typedWeight) }),
+        ...(asksWeight && { weight: numberOrRefuse(typedWeight, weightRange) }),
         ...(approval && { approvalId: approval.id }),
       })}
     >
@@ -114,14 +116,7 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
           label="Weight per item"
           hint={`Nobody has said yet what one ${lot.name} weighs, and room is limited here.`}
         >
-          <TextInput
-            required
-            type="number"
-            inputMode="decimal"
-            {...{ min: 0, max: 9999, step: 'any' }}
-            value={typedWeight}
-            onChange={({ currentTarget }) => setWeight(currentTarget.value)}
-          />
+          <NumberText required {...weightRange} value={typedWeight} onChange={setWeight} />
         </FormField>
       )}
       {direction === 'deposit' && (

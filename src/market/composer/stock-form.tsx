@@ -1,5 +1,3 @@
-import { useState } from 'react'
-import { clamp } from '#model/base/clamp.ts'
 import { marketCategoryOptions, optionLabel, rarityOptions, wealthOptions } from '#model/records/option-lists.ts'
 import type { ShopWealth } from '#model/records/shops/shop.ts'
 import type { Rarity } from '#model/records/shops/stock-line.ts'
@@ -9,7 +7,7 @@ import { ChipGroup } from '#ui/controls/chips.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import type { StockDraft } from './use-shop-draft.ts'
 
 interface StockFormProps {
@@ -74,13 +72,9 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
         />
       </FormField>
       {selection === 'count' && (
-        <CountField
-          label="Number of item types"
-          value={itemCount}
-          least={1}
-          most={10_000}
-          onChange={(next) => onChange({ itemCount: next })}
-        />
+        <FormField label="Number of item types">
+          <NumberInput min={1} max={10_000} value={itemCount} onChange={(next) => onChange({ itemCount: next })} />
+        </FormField>
       )}
       <FormField label="Stock quantities">
         <Select
@@ -101,45 +95,10 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
         />
       )}
       {quantities === 'fixed' && (
-        <CountField
-          label="Units per item"
-          hint="Services remain unlimited."
-          value={units}
-          least={0}
-          most={100_000}
-          onChange={(next) => onChange({ units: next })}
-        />
+        <FormField label="Units per item" hint="Services remain unlimited.">
+          <NumberInput max={100_000} value={units} onChange={(next) => onChange({ units: next })} />
+        </FormField>
       )}
     </>
-  )
-}
-
-interface CountFieldProps {
-  label: string
-  hint?: string
-  value: number
-  least: number
-  most: number
-  onChange: (value: number) => void
-}
-
-/** A whole number. What is typed stays as it is until the field is left: it may be empty on the way to the next one. */
-function CountField({ label, hint, value, least, most, onChange }: CountFieldProps) {
-  const [typed, setTyped] = useState<string>()
-  return (
-    <FormField label={label} hint={hint}>
-      <TextInput
-        type="number"
-        min={least}
-        max={most}
-        step={1}
-        value={typed ?? value}
-        onChange={({ currentTarget }) => {
-          setTyped(currentTarget.value)
-          onChange(clamp(Math.floor(Number(currentTarget.value)), least, most))
-        }}
-        onBlur={() => setTyped(undefined)}
-      />
-    </FormField>
   )
 }

@@ -4,7 +4,9 @@ import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { typedPrice, typedQuantity } from './typed-stock.ts'
 
@@ -46,24 +48,28 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
     }
     setBusy(false)
   }
-  const input = (field: keyof typeof empty, label: string, rest: object = {}) => (
-    <TextInput
-      aria-label={label}
-      autoComplete="off"
-      value={draft[field]}
-      onChange={({ currentTarget }) => {
-        setDraft({ ...draft, [field]: currentTarget.value })
-        setError('')
-      }}
-      {...rest}
-    />
-  )
+  const type = (part: Partial<typeof empty>) => {
+    setDraft({ ...draft, ...part })
+    setError('')
+  }
   return (
     <form className="edit-stock edit-stock--new" onSubmit={(event) => void add(event)}>
       <Plus className="ico" aria-hidden />
-      {input('name', 'New item', { ref: nameField, placeholder: 'New item' })}
-      {input('price', 'New price', { placeholder: '2 gp' })}
-      {input('quantity', 'New quantity', { inputMode: 'numeric', placeholder: 'Unlimited' })}
+      <TextInput
+        ref={nameField}
+        aria-label="New item"
+        placeholder="New item"
+        autoComplete="off"
+        value={draft.name}
+        onChange={({ currentTarget }) => type({ name: currentTarget.value })}
+      />
+      <MoneyInput aria-label="New price" placeholder="2 gp" value={draft.price} onChange={(price) => type({ price })} />
+      <NumberText
+        aria-label="New quantity"
+        placeholder="Unlimited"
+        value={draft.quantity}
+        onChange={(quantity) => type({ quantity })}
+      />
       <Button type="submit" variant="secondary" disabled={isBusy}>
         Add item
       </Button>

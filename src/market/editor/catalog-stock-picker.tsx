@@ -3,7 +3,8 @@ import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { countOf, wholeNumberIn } from '#model/base/text.ts'
+import { countOf } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import { optionLabel, rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
@@ -15,7 +16,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
@@ -62,7 +63,7 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
       return next
     })
   const add = async () => {
-    const quantity = typed.trim() ? wholeNumberIn(typed, 0) : null
+    const quantity = typed.trim() ? readNumber(typed).number : null
     if (quantity === undefined)
       return setError('Enter a whole quantity of zero or more, or leave it blank for unlimited stock.')
     setBusy(true)
@@ -152,13 +153,12 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
         <ErrorLine>{error}</ErrorLine>
         <label className="catalog-quantity">
           <span className="label">Quantity for new items</span>
-          <TextInput
+          <NumberText
             aria-label="Catalog stock quantity"
             className="input--count"
-            inputMode="numeric"
             placeholder="Blank for unlimited"
             value={typed}
-            onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+            onChange={setTyped}
           />
         </label>
         <p role="status" className="read-aloud">

@@ -4,14 +4,14 @@ import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { must, refuse } from '#model/base/refusal.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { hasMerchantPurse, merchantWealthPresets } from '#model/rules/market/merchant-purse.ts'
 import { editOutcome } from '#rooms/command-outcome.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 
 const amountText = (copper: number | undefined) => (copper === undefined ? '' : formatCopper(copper))
@@ -42,7 +42,7 @@ export const purseFieldsOf = (shop: Shop): PurseFields => ({
 /** What was typed, as the shop keeps it; refuses what can't be read. */
 export function purseOf(shop: Shop, { purse, refill, limit, offList }: PurseFields, isPurseTyped: boolean) {
   const isLimited = hasMerchantPurse(shop)
-  const percent = offList.trim() ? wholeNumberIn(offList, 0, 100) : 0
+  const percent = offList.trim() ? readNumber(offList, { max: 100 }).number : 0
   must(percent !== undefined, 'Buys anything else at: enter a whole percentage from 0 to 100.')
   return {
     // Whoever traded here meanwhile changed what is in the purse: only an amount that was typed replaces it.
@@ -137,12 +137,7 @@ export function MerchantPurseForm({ shop, fields, onChange }: MerchantPurseFormP
           label="Buys anything else at (% of its buy rate)"
           hint="Blank or 0: refuses categories it doesn't buy."
         >
-          <TextInput
-            value={fields.offList}
-            inputMode="numeric"
-            autoComplete="off"
-            onChange={({ currentTarget }) => onChange({ offList: currentTarget.value })}
-          />
+          <NumberText max={100} value={fields.offList} onChange={(offList) => onChange({ offList })} />
         </FormField>
       </div>
       <FormMessages error={messages.error} notice={doneText} />

@@ -15,9 +15,10 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { shopAddress } from '../shop-address.ts'
-import { MarkupPreview } from './markup-preview.tsx'
+import { MarkupPreview, premiumRange } from './markup-preview.tsx'
 import { MerchantPurseForm } from './merchant-purse-form.tsx'
 import type { ShopDrafts } from './use-shop-drafts.ts'
 
@@ -120,14 +121,7 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
             onChange={(hidden) => change({ hidden })}
           />
           <FormField label="Price premium multiplier">
-            <TextInput
-              type="number"
-              min={1.01}
-              max={100}
-              step={0.01}
-              value={draft.premium}
-              onChange={({ currentTarget }) => change({ premium: currentTarget.value })}
-            />
+            <NumberText {...premiumRange} value={draft.premium} onChange={(premium) => change({ premium })} />
           </FormField>
           <MarkupPreview premium={draft.premium} />
           <p className="small hint">

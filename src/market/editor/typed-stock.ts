@@ -1,4 +1,4 @@
-import { wholeNumberIn } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 
 /** The copper of a price that was typed, plain numbers being gold pieces, or what to type instead. */
@@ -10,5 +10,5 @@ export function typedPrice(text: string): number | string {
 /** The quantity that was typed, null for one that never runs out, or what to type instead. */
 export function typedQuantity(text: string): number | null | string {
   if (!text.trim()) return null
-  return wholeNumberIn(text, 0) ?? 'Choose a whole quantity of zero or more, or leave blank for unlimited.'
+  return readNumber(text).number ?? 'Choose a whole quantity of zero or more, or leave blank for unlimited.'
 }

@@ -1,3 +1,5 @@
+import { readNumber } from '#model/base/money/read-number.ts'
+import { premiumRange } from './markup-preview.tsx'
 import { useEffect, useState } from 'react'
 import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
@@ -98,8 +100,8 @@ export function useShopDrafts(shop: Shop) {
       return { outcome: await command({ kind: 'shop-location', shopId: shop.id, before, ...after }) }
     },
     rules: async () => {
-      const premium = Number(draft.premium)
-      must(premium >= 1.01 && premium <= 100, 'Price premium multiplier: enter a number from 1.01 to 100.')
+      const { number: premium } = readNumber(draft.premium, premiumRange)
+      must(premium !== undefined, 'Price premium multiplier: enter a number from 1.01 to 100.')
       const before = { hidden: stored.hidden, premium: shopBlackMarketPremium(shop) }
       const change = { before, hidden: draft.hidden, premium }
       const outcome = await command({ kind: 'shop-black-market', shopId: shop.id, ...change })

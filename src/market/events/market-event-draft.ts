@@ -1,3 +1,4 @@
+import { numberText, readNumber } from '#model/base/money/read-number.ts'
 import { cutText } from '#model/base/text.ts'
 import { isMarketCategory } from '#model/records/trade/market-category.ts'
 import type { MarketEvent } from '#model/records/trade/market-event.ts'
@@ -17,6 +18,11 @@ export interface MarketEventFormValues {
   note: string
 }
 
+export const eventRanges = {
+  multiplier: { min: 0.1, max: 10, step: 'any' },
+  days: { min: 1, max: 3650 },
+} as const
+
 /** Null is for a new event. */
 export function marketEventFormValues(event: MarketEvent | null, today: number): MarketEventFormValues {
   const { name = '', scope, category = '', permille = 1100, startDay = today, secret = false, note = '' } = event ?? {}
@@ -26,7 +32,7 @@ export function marketEventFormValues(event: MarketEvent | null, today: number):
     locationId: scope?.kind === 'location' ? scope.locationId : '',
     shopId: scope?.kind === 'shop' ? scope.shopId : '',
     category,
-    multiplier: String(permille / 1000),
+    multiplier: numberText(permille / 1000),
     startDay: String(startDay),
     days: String(event ? event.endDay - event.startDay : 7),
     secret,
@@ -38,13 +44,13 @@ export function marketEventFormValues(event: MarketEvent | null, today: number):
 export function marketEventFromDraft(values: MarketEventFormValues, id: string): MarketEvent | string {
   const { where, locationId, shopId, category, secret } = values
   const [name, note] = [values.name.trim(), values.note.trim()]
-  const multiplier = Number(values.multiplier)
-  const startDay = Number(values.startDay)
-  const days = Number(values.days)
+  const { number: multiplier } = readNumber(values.multiplier, eventRanges.multiplier)
+  const { number: startDay } = readNumber(values.startDay)
+  const { number: days } = readNumber(values.days, eventRanges.days)
   if (!name) return 'Name the event.'
-  if (!(multiplier >= 0.1 && multiplier <= 10)) return 'Choose a multiplier from 0.1 to 10.'
-  if (!Number.isSafeInteger(startDay) || startDay < 0) return 'Choose a start day of 0 or later.'
-  if (!Number.isSafeInteger(days) || days < 1 || days > 3650) return 'Choose a length of 1 to 3,650 days.'
+  if (multiplier === undefined) return 'Choose a multiplier from 0.1 to 10.'
+  if (startDay === undefined) return 'Choose a start day of 0 or later.'
+  if (days === undefined) return 'Choose a length of 1 to 3,650 days.'
   if (where === 'location' && !locationId) return 'Choose a location.'
   if (where === 'shop' && !shopId) return 'Choose a shop.'
   return {

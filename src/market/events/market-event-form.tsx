@@ -1,3 +1,4 @@
+import { readNumber } from '#model/base/money/read-number.ts'
 import { useEffect, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -16,8 +17,14 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { marketEventFormValues, marketEventFromDraft, type MarketEventFormValues } from './market-event-draft.ts'
+import {
+  eventRanges,
+  marketEventFormValues,
+  marketEventFromDraft,
+  type MarketEventFormValues,
+} from './market-event-draft.ts'
 import { useMarketEventData } from './use-market-event-data.ts'
 
 interface MarketEventFormProps {
@@ -124,25 +131,17 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
           />
         </FormField>
         <FormField label="Price multiplier" hint={multiplierHint(values.multiplier)}>
-          <TextInput
-            inputMode="decimal"
+          <NumberText
+            {...eventRanges.multiplier}
             value={values.multiplier}
-            onChange={(typed) => set({ multiplier: typed.currentTarget.value })}
+            onChange={(multiplier) => set({ multiplier })}
           />
         </FormField>
         <FormField label="Start day" hint={`Today is day ${today}.`}>
-          <TextInput
-            inputMode="numeric"
-            value={values.startDay}
-            onChange={(typed) => set({ startDay: typed.currentTarget.value })}
-          />
+          <NumberText value={values.startDay} onChange={(startDay) => set({ startDay })} />
         </FormField>
         <FormField label="Lasts (days)">
-          <TextInput
-            inputMode="numeric"
-            value={values.days}
-            onChange={(typed) => set({ days: typed.currentTarget.value })}
-          />
+          <NumberText {...eventRanges.days} value={values.days} onChange={(days) => set({ days })} />
         </FormField>
         <div className="event-wide">
           <CheckboxRow
@@ -171,8 +170,8 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
 }
 
 function multiplierHint(typed: string): string {
-  const multiplier = Number(typed)
-  return multiplier >= 0.1 && multiplier <= 10
+  const { number: multiplier } = readNumber(typed, eventRanges.multiplier)
+  return multiplier !== undefined
     ? `${permilleText(Math.round(multiplier * 1000))} on shop prices and payouts.`
     : 'From 0.1 to 10: 1.8 is +80%, 0.9 is −10%.'
 }

@@ -9,6 +9,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { parseShopListRows, shopListEditorRow, type ShopListRow } from './shop-list-rows.ts'
@@ -115,12 +116,11 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
                 />
               </FormField>
               <FormField label="Quantity">
-                <TextInput
+                <NumberText
                   aria-label={`${place} quantity`}
-                  inputMode="numeric"
                   placeholder="Unlimited"
                   value={row.quantity}
-                  onChange={({ currentTarget }) => changeRow(row.key, { quantity: currentTarget.value })}
+                  onChange={(text) => changeRow(row.key, { quantity: text })}
                 />
               </FormField>
               <Button

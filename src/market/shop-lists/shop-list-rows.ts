@@ -1,6 +1,7 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
-import { countOf, wholeNumberIn } from '#model/base/text.ts'
+import { countOf } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import type { ShopListItem } from '#model/records/shops/shop-lists.ts'
 
 /** An item of a list while it is being edited. */
@@ -35,7 +36,7 @@ export function parseShopListRows(rows: readonly ShopListRow[]): ShopListItem[] 
     if (!name) return 'Every item needs a name.'
     const { copper } = readMoney(row.price, 'gp')
     if (copper === undefined) return `Enter a price for ${name}, such as 2 gp or 15 cp.`
-    const quantity = typed ? wholeNumberIn(typed, 0) : null
+    const quantity = typed ? readNumber(typed).number : null
     if (quantity === undefined)
       return `Choose a whole quantity of zero or more for ${name}, or leave it blank for unlimited.`
     const { base = { notes: '', rarity: 'common' } as const } = row

@@ -8,14 +8,14 @@ import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import type { PriceBreakdown } from '#model/rules/prices/price-breakdown.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
@@ -50,7 +50,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   const nameId = useId()
   const { buy, undoPurchase } = useLedgerActions()
   const [typed, setTyped] = useState('1')
-  const quantity = isSale ? 1 : wholeNumberIn(typed, 1)
+  const quantity = isSale ? 1 : readNumber(typed, { min: 1 }).number
   const [isExplained, setExplained] = useState(false)
   const { price, fault, lack } =
     useLedgerValue((table) => offerOf(table, line, payerId, quantity, isExplained)) ?? noOffer
@@ -107,8 +107,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
       {isSale ? (
         <span />
       ) : (
-        <TextInput
-          inputMode="numeric"
+        <NumberText
           autoComplete="off"
           className="input--count input--blank"
           aria-label={`Quantity of ${line.name}`}
@@ -118,8 +117,8 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
             setBill(true)
             onActivate(line.id)
           }}
-          onChange={({ currentTarget }) => {
-            setTyped(currentTarget.value)
+          onChange={(text) => {
+            setTyped(text)
             setResult({})
           }}
         />

@@ -9,7 +9,7 @@ import { byName } from '#ledger/whole-ledger.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { merchantBuysFault } from '#model/rules/market/merchant-buys.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
@@ -18,7 +18,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
 import { useAddressed } from '#ui/use-addressed.ts'
@@ -41,7 +41,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   const [chosenId, setChosenId] = useState(findById(lots, initialHoldingId)?.id)
   const lot = chosenId === undefined ? inOrder()[0] : findById(lots, chosenId)
   const [typed, setTyped] = useState('1')
-  const quantity = wholeNumberIn(typed, 1)
+  const quantity = readNumber(typed, { min: 1 }).number
   const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, seat }))
   // What comes in meanwhile must not take its place, unless the shop refuses what nobody chose.
   if (lot && lot.id !== chosenId && !sale?.isRefused) setChosenId(lot.id)
@@ -109,14 +109,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
       ))}
       <div className="sell-line">
         <FormField label="Quantity to sell">
-          <TextInput
-            inputMode="numeric"
-            autoComplete="off"
-            className="input--count"
-            value={typed}
-            onFocus={({ currentTarget }) => currentTarget.select()}
-            onChange={({ currentTarget }) => setTyped(currentTarget.value)}
-          />
+          <NumberText autoComplete="off" className="input--count" value={typed} onChange={setTyped} />
         </FormField>
         <Button type="submit" variant="primary" aria-disabled={!canSell}>
           Sell

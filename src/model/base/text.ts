@@ -62,9 +62,3 @@ export function utf8Length(text: string): number {
   }
   return bytes
 }
-
-/** The whole number that somebody typed, or undefined where it is none within these bounds. */
-export function wholeNumberIn(text: string, least: number, most: number = Number.MAX_SAFE_INTEGER): number | undefined {
-  const value = /^\s*\d+\s*$/.test(text) ? Number(text) : Number.NaN
-  return value >= least && value <= most ? value : undefined
-}

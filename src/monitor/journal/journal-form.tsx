@@ -1,3 +1,5 @@
+import { NumberText } from '#ui/controls/number-input.tsx'
+import { numberOrRefuse } from '#model/base/money/read-number.ts'
 import { Fragment, type ReactNode, useState } from 'react'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -47,4 +49,18 @@ export function JournalForm({ journal, subject, submitLabel, version, onSend, ch
   )
 }
 
-export const minutesIn = (field: string) => Number(field) * 60_000
+/** Minutes, in a form that reads its fields when it is sent. */
+export function MinutesInput({
+  start = '',
+  ...rest
+}: {
+  name: string
+  min?: number
+  required?: boolean
+  start?: string
+}) {
+  const [text, setText] = useState(start)
+  return <NumberText {...rest} max={10_080} value={text} onChange={setText} />
+}
+
+export const minutesIn = (field: string) => (field.trim() === '' ? 0 : numberOrRefuse(field, { max: 10_080 }) * 60_000)

@@ -7,7 +7,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { JournalForm, minutesIn } from './journal-form.tsx'
+import { JournalForm, MinutesInput, minutesIn } from './journal-form.tsx'
 import { LogLine } from './log-line.tsx'
 import { type Journal, readLogs } from './use-journal.ts'
 
@@ -89,15 +89,7 @@ function SettingsForm({ journal, settings }: FormProps & { settings: MonitorSett
       </FormField>
       {thresholds.map(([name, label]) => (
         <FormField key={name} label={label}>
-          <TextInput
-            name={name}
-            type="number"
-            inputMode="numeric"
-            required
-            min={1}
-            max={10_080}
-            defaultValue={settings[name] / 60_000}
-          />
+          <MinutesInput name={name} required min={1} start={`${settings[name] / 60_000}`} />
         </FormField>
       ))}
     </JournalForm>
@@ -138,7 +130,7 @@ function RegisterForm({ journal }: FormProps) {
         <Select name="mode" options={{ external: 'External scheduled source', event: 'Explicit events' }} />
       </FormField>
       <FormField label="Expected interval (minutes; 0 for events)">
-        <TextInput name="expected" type="number" inputMode="numeric" required min={0} max={10_080} defaultValue={30} />
+        <MinutesInput name="expected" required start="30" />
       </FormField>
     </JournalForm>
   )

@@ -11,7 +11,7 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
 import { EvidenceLinks } from '../outside-link.tsx'
-import { JournalForm, minutesIn } from './journal-form.tsx'
+import { JournalForm, MinutesInput, minutesIn } from './journal-form.tsx'
 import type { Journal } from './use-journal.ts'
 
 const sendOnce = sendsOnce<SentTo<'owner/monitor/task'>>()
@@ -132,7 +132,7 @@ function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask |
         <TextArea name="nextAction" maxLength={600} defaultValue={current?.nextAction} />
       </FormField>
       <FormField label="Expected stage duration (minutes, optional)">
-        <TextInput name="expected" type="number" inputMode="numeric" min={0} max={10_080} />
+        <MinutesInput name="expected" />
       </FormField>
     </JournalForm>
   )

@@ -5,7 +5,7 @@ import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
@@ -20,6 +20,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -83,7 +84,7 @@ export function AddLootForm(props: LinkedActionProps) {
 
   const name = draft.name.trim()
   const { copper: unitCopper } = readMoney(draft.value, 'gp')
-  const quantity = wholeNumberIn(draft.quantity, 1)
+  const quantity = readNumber(draft.quantity, { min: 1 }).number
   const coins = useFoundCoins(owner?.id ?? '', (unitCopper ?? 0) * (quantity ?? 0))
   const faults = [!name && 'name', unitCopper === undefined && 'value', quantity === undefined && 'quantity']
   // Merchants buy by category: what has none could never be sold.
@@ -217,7 +218,11 @@ export function AddLootForm(props: LinkedActionProps) {
           />
         </FormField>
         <FormField label="Quantity">
-          <TextInput inputMode="numeric" {...text('quantity', 'Holding quantity')} />
+          <NumberText
+            min={1}
+            {...named('quantity', 'Holding quantity')}
+            onChange={(quantity) => setDraft({ ...draft, quantity })}
+          />
         </FormField>
       </div>
       <FormField

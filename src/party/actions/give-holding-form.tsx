@@ -8,7 +8,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
@@ -26,7 +26,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const [chosenTo, setTo] = useState('')
   const [coins, setCoins] = useState('')
   const [chosenItem, setItem] = useState(holdingId ?? '')
-  const [quantity, setQuantity] = useState(String(preset?.quantity ?? 1))
+  const [quantity, setQuantity] = useState(preset?.quantity ?? 1)
   const [isBusy, setBusy] = useState(false)
 
   const away = useMemo(() => (table && isDm ? giversAway(table) : []), [table, isDm])
@@ -46,13 +46,13 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
     const copper = coins.trim() === '' ? 0 : readMoney(coins, 'gp').copper
     if (isBusy || copper === undefined || !from || !to) return
     setBusy(true)
-    const units = item ? Math.max(1, Math.floor(Number(quantity)) || 1) : 0
+    const units = item ? quantity : 0
     const fields = { fromId: from.id, toId: to.id, copper, holdingId: item?.id ?? null, quantity: units }
     if (await give(fields, { commandId })) {
       renew()
       setCoins('')
       setItem('')
-      setQuantity('1')
+      setQuantity(1)
     }
     setBusy(false)
   }
@@ -85,7 +85,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
                 onChange={(id) => {
                   setFrom(id)
                   setItem('')
-                  setQuantity('1')
+                  setQuantity(1)
                 }}
               />
             </FormField>
@@ -124,11 +124,12 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
             </FormField>
             {item && (
               <FormField label="Quantity">
-                <TextInput
+                <NumberInput
                   aria-label="Quantity to give"
-                  inputMode="numeric"
+                  min={1}
+                  max={Number.MAX_SAFE_INTEGER}
                   value={quantity}
-                  onChange={({ currentTarget }) => setQuantity(currentTarget.value)}
+                  onChange={setQuantity}
                 />
               </FormField>
             )}

@@ -8,7 +8,7 @@ import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { shopKeeperName } from '#model/rules/market/merchant-purse.ts'
 import { quoteSaleToShop } from '#model/rules/market/quote-sale.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { CountField } from './count-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 
 interface SaleItemProps {
   table: CampaignTable
@@ -49,7 +49,14 @@ export function SaleItem({ table, holding, shop, count, onCount }: SaleItemProps
         onChange={(isTicked) => onCount(isTicked ? quantity : 0)}
       />
       {isChosen && quantity > 1 && (
-        <CountField label={`How many ${name} to sell`} count={count} most={quantity} onCount={onCount} />
+        <NumberInput
+          className="input--count"
+          aria-label={`How many ${name} to sell`}
+          min={1}
+          max={quantity}
+          value={count}
+          onChange={onCount}
+        />
       )}
     </div>
   )

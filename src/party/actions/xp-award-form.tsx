@@ -13,6 +13,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { SplitRecipientPicker } from '../split/split-recipient-picker.tsx'
@@ -26,12 +27,6 @@ export function XpAwardForm({ onDone }: PartyActionProps) {
   return <AwardForm table={table} onDone={onDone} />
 }
 
-/** A number as people write it: "1,200". */
-function amountIn(text: string): number {
-  const digits = text.replaceAll(/[,\s]/g, '')
-  return /^\d+$/.test(digits) ? Number(digits) : Number.NaN
-}
-
 function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void }) {
   const { awardXp } = useLedgerActions()
   const eligible = eligibleSplitRecipients(table, 'dm')
@@ -40,7 +35,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
   )
   const [unit, setUnit] = useState<'xp' | 'milestone'>('xp')
   const [chosenRule, setRule] = useState<'split' | 'each'>('split')
-  const [amount, setAmount] = useState('')
+  const [amount, setAmount] = useState<number>()
   const [remainderId, setRemainderId] = useState('')
   const [reason, setReason] = useState('')
   const [isBusy, setBusy] = useState(false)
@@ -52,14 +47,14 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
   const award = {
     unit,
     rule,
-    amount: amountIn(amount),
+    amount: amount ?? Number.NaN,
     purseIds,
     ...(remainderTo && { remainderTo }),
     ...(reason.trim() && { reason: reason.trim() }),
   }
   const { commandId, renew } = useCommandId(JSON.stringify(award))
   const missing = isXp ? 'Enter the XP to award.' : 'Enter how many milestones.'
-  const plan = amount.trim() ? attempt(() => planXpAward(table, award)) : missing
+  const plan = amount !== undefined ? attempt(() => planXpAward(table, award)) : missing
 
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
@@ -90,14 +85,15 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
             : 'Each milestone is one level (the usual milestone rule).'
         }
       >
-        <TextInput
+        <NumberInput
+          nullable
+          min={1}
+          max={maxXpAward}
           data-autofocus
           aria-label={isXp ? 'XP to award' : 'Milestones to award'}
-          inputMode="numeric"
-          autoComplete="off"
           placeholder={isXp ? 'For example 1,200' : '1'}
           value={amount}
-          onChange={({ currentTarget }) => setAmount(currentTarget.value)}
+          onChange={setAmount}
         />
       </FormField>
       {isXp && (

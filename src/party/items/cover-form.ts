@@ -1,3 +1,5 @@
+import { numberText, readNumber } from '#model/base/money/read-number.ts'
+import { weightRange } from './item-form.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import type { UnidentifiedCover } from '#model/records/items/unidentified-cover.ts'
@@ -19,7 +21,7 @@ export function coverForm(cover: UnidentifiedCover | undefined): CoverForm {
     value: cover?.value === undefined ? '' : formatCopper(cover.value),
     category: cover?.category ?? '',
     requiresAttunement: cover?.requiresAttunement ?? '',
-    weight: cover?.weight === undefined ? '' : String(cover.weight),
+    weight: numberText(cover?.weight),
   }
 }
 
@@ -29,9 +31,8 @@ export function readCoverForm(form: CoverForm): UnidentifiedCover | string {
   if (!name) return 'Enter the name players see.'
   const { copper: value, fault } = form.value.trim() ? readMoney(form.value, 'gp') : {}
   if (fault) return fault
-  const weight = form.weight.trim() === '' ? undefined : Number(form.weight)
-  if (weight !== undefined && !(weight >= 0 && weight <= 9999))
-    return "Enter a weight from 0 to 9,999, or leave it empty to keep the item's weight."
+  const { number: weight, fault: doubt } = form.weight.trim() ? readNumber(form.weight, weightRange) : {}
+  if (doubt) return "Enter a weight from 0 to 9,999, or leave it empty to keep the item's weight."
   const [description, category, requiresAttunement] = [form.description, form.category, form.requiresAttunement].map(
     (text) => text.trim(),
   )

@@ -4,10 +4,11 @@ import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { ItemDetailsFields } from './item-details-fields.tsx'
-import { type ItemForm, itemForm, readItemForm } from './item-form.ts'
+import { type ItemForm, itemForm, readItemForm, weightRange } from './item-form.ts'
 import { ItemFormFoot } from './item-form-foot.tsx'
 
 export const notSaved = 'Not saved. Your changes are still here.'
@@ -65,12 +66,7 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
       </FormField>
       {shown.kind === 'item' && (
         <FormField label="Weight" hint="Of one, in pounds. Ships and stores with limited room ask for it.">
-          <TextInput
-            inputMode="decimal"
-            autoComplete="off"
-            value={form.weight}
-            onChange={({ currentTarget }) => change({ weight: currentTarget.value })}
-          />
+          <NumberText {...weightRange} value={form.weight} onChange={(text) => change({ weight: text })} />
         </FormField>
       )}
       {shown.kind === 'item' && (

@@ -1,3 +1,5 @@
+import { NumberText } from '#ui/controls/number-input.tsx'
+import { weightRange } from './item-form.ts'
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
@@ -36,11 +38,6 @@ const fields: readonly TextFieldSpec[] = [
     label: 'Attunement players see (optional)',
     hint: "Such as Requires attunement. Empty: players can't attune it until it is identified.",
     maxLength: 200,
-  },
-  {
-    key: 'weight',
-    label: 'Weight players see (optional)',
-    hint: "Empty: the item's own weight, which the holder can feel.",
   },
 ]
 
@@ -113,6 +110,9 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
           />
         </FormField>
       ))}
+      <FormField label="Weight players see (optional)" hint="Empty: the item's own weight, which the holder can feel.">
+        <NumberText {...weightRange} value={form.weight} onChange={(weight) => change({ weight })} />
+      </FormField>
       <ItemFormFoot
         fault={fault}
         isSaving={isSaving}

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import type { Holding } from '#model/records/items/holding.ts'
 import { type ItemUses, maxItemUses } from '#model/records/items/item-uses.ts'
 import type { ItemDetails } from '#model/rules/items/item-details.ts'
@@ -125,16 +125,10 @@ interface UsesFieldsProps {
 function UsesFields({ uses, onTrack, onChange, itemName, held }: UsesFieldsProps) {
   /** The uses before a new maximum is typed: on the way to 10 it is 1, which must leave no trace. */
   const [start, setStart] = useState(uses)
-  const setMax = (text: string) => {
-    // What is saved with a button is judged there, and said.
-    const max = held ? Number(text) || 0 : wholeNumberIn(text, 1, maxItemUses)
-    if (max === undefined || !start) return
+  const setMax = (max: number) => {
+    if (!start) return
     const wasFull = !held?.uses && start.current === start.max
     onChange({ max, current: wasFull ? max : Math.min(start.current, max) })
-  }
-  const setLeft = (text: string) => {
-    const current = wholeNumberIn(text, 0, maxItemUses)
-    if (current !== undefined) onChange({ current })
   }
   return (
     <>
@@ -147,15 +141,19 @@ function UsesFields({ uses, onTrack, onChange, itemName, held }: UsesFieldsProps
       {uses && (
         <>
           <div className="grid grid-cols-2 gap-3">
-            <TypedField
-              label="Maximum uses"
-              hint={`1 to ${maxItemUses} each.`}
-              value={String(uses.max)}
-              onFocus={() => setStart(held?.uses ?? uses)}
-              onText={setMax}
-            />
+            <FormField label="Maximum uses" hint={`1 to ${maxItemUses} each.`}>
+              <NumberInput
+                min={1}
+                max={maxItemUses}
+                value={uses.max}
+                onFocus={() => setStart(held?.uses ?? uses)}
+                onChange={setMax}
+              />
+            </FormField>
             {!held?.uses && (
-              <TypedField label="Uses left" hint={`0 to ${uses.max}.`} value={String(uses.current)} onText={setLeft} />
+              <FormField label="Uses left" hint={`0 to ${uses.max}.`}>
+                <NumberInput max={uses.max} value={uses.current} onChange={(current) => onChange({ current })} />
+              </FormField>
             )}
           </div>
           {held?.uses && (
@@ -191,13 +189,12 @@ interface TypedFieldProps {
   hint?: string
   value: string
   maxLength?: number
-  onFocus?: () => void
   /** Takes over what it can read; the rest stays a text until the field is left. */
   onText: (text: string) => void
 }
 
 /** A value that is never written anew under the cursor: while somebody types, the field shows what was typed. */
-function TypedField({ label, hint, value, onFocus, onText, ...rest }: TypedFieldProps) {
+function TypedField({ label, hint, value, onText, ...rest }: TypedFieldProps) {
   const [typed, setTyped] = useState<string>()
   return (
     <FormField label={label} hint={hint}>
@@ -205,10 +202,7 @@ function TypedField({ label, hint, value, onFocus, onText, ...rest }: TypedField
         {...rest}
         autoComplete="off"
         value={typed ?? value}
-        onFocus={() => {
-          setTyped(value)
-          onFocus?.()
-        }}
+        onFocus={() => setTyped(value)}
         onBlur={() => setTyped(undefined)}
         onChange={({ currentTarget }) => {
           setTyped(currentTarget.value)

@@ -1,6 +1,10 @@
+import { numberText, readNumber } from '#model/base/money/read-number.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { maxItemUses } from '#model/records/items/item-uses.ts'
 import { type ItemDetails, itemDetails } from '#model/rules/items/item-details.ts'
+
+/** In pounds. */
+export const weightRange = { max: 9999, step: 'any' } as const
 
 /** What the item editor holds. */
 export interface ItemForm {
@@ -15,16 +19,15 @@ export interface ItemForm {
 /** `category` is the one that the inventory sorts it under. */
 export function itemForm(holding: Holding, category: string): ItemForm {
   const { name, notes, weight } = holding
-  return { name, category, notes, weight: weight === undefined ? '' : String(weight), details: itemDetails(holding) }
+  return { name, category, notes, weight: numberText(weight), details: itemDetails(holding) }
 }
 
 /** The item as the form has it, or what is wrong with the form. */
 export function readItemForm(holding: Holding, { notes, details, ...form }: ItemForm): Holding | string {
   const name = form.name.trim()
   if (!name) return 'Enter a name.'
-  const weight = form.weight.trim() === '' ? undefined : Number(form.weight)
-  if (weight !== undefined && !(weight >= 0 && weight <= 9999))
-    return 'Enter a weight from 0 to 9,999, or leave it empty.'
+  const { number: weight, fault } = form.weight.trim() ? readNumber(form.weight, weightRange) : {}
+  if (fault) return 'Enter a weight from 0 to 9,999, or leave it empty.'
   const { uses, requiresAttunement } = details
   if (uses && !(Number.isInteger(uses.max) && uses.max >= 1 && uses.max <= maxItemUses))
     return `Enter maximum uses from 1 to ${maxItemUses}.`

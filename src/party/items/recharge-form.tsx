@@ -1,16 +1,15 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { ItemFormFoot } from './item-form-foot.tsx'
 
 /** Refills an item's charges. */
 export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: () => void }) {
   const { name, quantity, uses = { current: 0, max: 0 } } = holding
-  const [typed, setTyped] = useState(String(uses.max))
+  const [next, setNext] = useState(uses.max)
   const [fault, setFault] = useState('')
   const [isSaving, setSaving] = useState(false)
   const { commandId, renew } = useCommandId()
@@ -19,8 +18,6 @@ export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: 
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
     if (isSaving) return
-    const next = wholeNumberIn(typed, 0, uses.max)
-    if (next === undefined) return setFault(`Enter uses left from 0 to ${uses.max}.`)
     if (next === uses.current) return setFault(`${name} already has ${next} of ${uses.max} uses.`)
     setSaving(true)
     if (await rechargeItem(holding, next, { commandId })) onClose()
@@ -39,12 +36,7 @@ export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: 
         .
       </p>
       <FormField label="Uses left" hint={`0 to ${uses.max}. Activity records the change.`}>
-        <TextInput
-          data-autofocus
-          inputMode="numeric"
-          value={typed}
-          onChange={({ currentTarget }) => setTyped(currentTarget.value)}
-        />
+        <NumberInput data-autofocus max={uses.max} value={next} onChange={setNext} />
       </FormField>
       <ItemFormFoot fault={fault} isSaving={isSaving} saveLabel="Recharge" onCancel={onClose} />
     </form>

@@ -13,6 +13,7 @@ import type { ButtonVariant } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { PlaceField } from './place-field.tsx'
 
@@ -89,11 +90,11 @@ const units = {
 }
 
 /** The form as it is filled in before anybody touches it. */
-function usualDowntime(last: Downtime | undefined): { name: string; unit: keyof typeof units; amount: string } {
-  if (!last) return { name: '', unit: 'days', amount: '1' }
+function usualDowntime(last: Downtime | undefined): { name: string; unit: keyof typeof units; amount: number } {
+  if (!last) return { name: '', unit: 'days', amount: 1 }
   const hours = (last.finishMinute - last.startedMinute) / 60
   const isDays = hours % 24 === 0
-  return { name: last.name, unit: isDays ? 'days' : 'hours', amount: String(isDays ? hours / 24 : hours) }
+  return { name: last.name, unit: isDays ? 'days' : 'hours', amount: isDays ? hours / 24 : hours }
 }
 
 function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void }) {
@@ -106,8 +107,7 @@ function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void 
   const locationId = chosen === undefined ? props.locationId : chosen
   const { label, ...limits } = units[unit]
   const length = () => {
-    const count = Number(amount)
-    return unit === 'days' ? { days: count } : { days: Math.ceil(count / 24), durationMinutes: count * 60 }
+    return unit === 'days' ? { days: amount } : { days: Math.ceil(amount / 24), durationMinutes: amount * 60 }
   }
   return (
     <WorldActionForm
@@ -132,18 +132,12 @@ function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void 
             value={unit}
             onChange={(value) => {
               setUnit(value)
-              setAmount('1')
+              setAmount(1)
             }}
           />
         </FormField>
         <FormField label={label}>
-          <TextInput
-            type="number"
-            required
-            {...limits}
-            value={amount}
-            onChange={({ currentTarget }) => setAmount(currentTarget.value)}
-          />
+          <NumberInput key={unit} required {...limits} value={amount} onChange={setAmount} />
         </FormField>
         <PlaceField
           label="Downtime location"

@@ -17,7 +17,7 @@ import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { takeOver } from '#ui/take-over.ts'
-import { CountField } from '../actions/count-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { planReturn, type ReturnChoices } from './plan-return.ts'
 import { ReturnReview } from './return-review.tsx'
 
@@ -205,7 +205,14 @@ function ReturnItem({ holding, count, onCount }: ReturnItemProps) {
         onChange={(isTicked) => onCount(isTicked ? quantity : undefined)}
       />
       {count !== undefined && quantity > 1 && (
-        <CountField label={`How many ${name}`} count={Math.min(count, quantity)} most={quantity} onCount={onCount} />
+        <NumberInput
+          className="input--count"
+          aria-label={`How many ${name}`}
+          min={1}
+          max={quantity}
+          value={Math.min(count, quantity)}
+          onChange={onCount}
+        />
       )}
     </div>
   )

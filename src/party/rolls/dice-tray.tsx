@@ -7,9 +7,10 @@ import { RollSlip } from '#shell/dice/roll-slip.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { readManualTotal, useSheetRoll } from './sheet-rolls.tsx'
+import { manualTotals, readManualTotal, useSheetRoll } from './sheet-rolls.tsx'
 import './rolls.css'
 
 interface DiceTrayProps {
@@ -60,13 +61,7 @@ export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
       </p>
       {isManual && (
         <FormField label="Manual roll total" hint="Final total, including modifiers.">
-          <TextInput
-            inputMode="numeric"
-            required
-            disabled={!manualAllowed}
-            value={typed}
-            onChange={({ currentTarget }) => setTyped(currentTarget.value)}
-          />
+          <NumberText {...manualTotals} required disabled={!manualAllowed} value={typed} onChange={setTyped} />
         </FormField>
       )}
       <CheckboxRow

@@ -12,9 +12,9 @@ import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { RollSlip } from '#shell/dice/roll-slip.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { readManualTotal, useSheetRoll } from './sheet-rolls.tsx'
+import { manualTotals, readManualTotal, useSheetRoll } from './sheet-rolls.tsx'
 import './rolls.css'
 
 interface QuickRollProps {
@@ -61,13 +61,13 @@ export function QuickRoll({ open, label, kind, rollKey, isLine = false, isDisabl
             <RollName label={label} kind={kind} />
             <span className={isLine ? 'read-aloud' : undefined}> · final total</span>
           </span>
-          <TextInput
-            inputMode="numeric"
+          <NumberText
+            {...manualTotals}
             aria-label={`${label} manual total`}
             placeholder={isLine ? 'Total' : undefined}
             disabled={isDisabled || isClosed}
             value={typed}
-            onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+            onChange={setTyped}
             onKeyDown={(event) => isEnter(event) && canRoll && void roll()}
           />
         </label>

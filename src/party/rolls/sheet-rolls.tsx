@@ -1,3 +1,4 @@
+import { readNumber } from '#model/base/money/read-number.ts'
 import { createContext, type ReactNode, use, useEffect, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { onWaitingOver } from '#ledger/guards.ts'
@@ -73,8 +74,7 @@ export function useSheetRoll(open: OpenSheet, { place, ask, onDone }: SheetRoll)
   return { result: shared.byPlace[place], last: shared.last, isRolling, fault, setFault, roll: () => onePress(rollNow) }
 }
 
+export const manualTotals = { min: -largestManualTotal, max: largestManualTotal }
+
 /** What somebody read off their own dice; undefined unless it is a whole number that can be recorded. */
-export function readManualTotal(typed: string): number | undefined {
-  const total = /^[-−+]?\d+$/.test(typed.trim()) ? Number(typed.replace('−', '-')) : Number.NaN
-  return Math.abs(total) <= largestManualTotal ? total : undefined
-}
+export const readManualTotal = (typed: string) => readNumber(typed, manualTotals).number

@@ -1,8 +1,9 @@
 import { type SubmitEvent, useState } from 'react'
-import { countOf, wholeNumberIn } from '#model/base/text.ts'
+import { countOf } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
@@ -22,7 +23,7 @@ interface DowntimeQuestionProps {
 export function DowntimeQuestion(props: DowntimeQuestionProps) {
   const { usual, passed, isBusy, error, returnFocus, onAnswer, onClose } = props
   const [text, setText] = useState(passed > 0 ? '0' : `${usual}`)
-  const days = wholeNumberIn(text, 0, 3650)
+  const days = readNumber(text, { max: 3650 }).number
   const answer = (event: SubmitEvent) => {
     event.preventDefault()
     // A dialog's events also reach the form that opened it.
@@ -50,16 +51,7 @@ export function DowntimeQuestion(props: DowntimeQuestionProps) {
           </p>
         )}
         <FormField label="Downtime days">
-          <TextInput
-            data-autofocus
-            type="number"
-            inputMode="numeric"
-            min={0}
-            max={3650}
-            value={text}
-            aria-invalid={days === undefined}
-            onChange={({ currentTarget }) => setText(currentTarget.value)}
-          />
+          <NumberText data-autofocus max={3650} value={text} onChange={setText} />
         </FormField>
         <ErrorLine>{error}</ErrorLine>
         <DialogFoot>

@@ -1,3 +1,4 @@
+import { numberText, readNumber } from '#model/base/money/read-number.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { scaleDistance } from '#model/rules/maps/measure.ts'
 
@@ -14,11 +15,11 @@ export function pictureWidth({ grid, scale }: Measured): { width: number; unit: 
 
 /** The radius as it is typed, to one decimal. */
 export function radiusText(map: Measured, r: number): string {
-  return String(Math.round(r * pictureWidth(map).width * 10) / 10)
+  return numberText(Math.round(r * pictureWidth(map).width * 10) / 10)
 }
 
 /** What was typed as a share of the picture's width; nothing, unless it is a number above 0. */
 export function readRadius(map: Measured, text: string): number | undefined {
-  const r = Number(text) / pictureWidth(map).width
+  const r = (readNumber(text, { step: 'any' }).number ?? 0) / pictureWidth(map).width
   return r > 0 ? Math.min(widestArea, r) : undefined
 }

@@ -5,6 +5,7 @@ import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { pictureWidth, radiusText, readRadius } from './area-radius.ts'
 import type { SaveQuest } from './use-quest-saves.ts'
@@ -67,16 +68,11 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
         label={`Radius (${unit ?? '% of the map width'})`}
         hint={r === undefined && <span className="error">Enter a number above 0.</span>}
       >
-        <TextInput
-          type="number"
-          inputMode="decimal"
-          min={0}
+        <NumberText
           step="any"
           aria-invalid={r === undefined}
           value={radius}
-          onChange={({ currentTarget }) => type({ radius: currentTarget.value })}
-          // Scrolling past a field must not change it.
-          onWheel={({ currentTarget }) => currentTarget.blur()}
+          onChange={(text) => type({ radius: text })}
         />
       </FormField>
       <FormField label="For objective">

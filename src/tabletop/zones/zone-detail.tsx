@@ -32,6 +32,7 @@ import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { changeZone, joinToZone, setAdjacent, type ZoneChange } from './zone-draft.ts'
 import { splitQuestion, splitRuleLabels, splitRuleSummary, travelWord, zoneKindLabels } from './zone-words.ts'
@@ -197,18 +198,14 @@ function ZoneSettings({ draft, places, place, change, set }: PartProps) {
           />
         </FormField>
         <FormField label="Size (miles across)" hint="Used to estimate trips only.">
-          <TextInput
-            type="number"
-            inputMode="decimal"
-            min={0}
+          <NumberInput
+            nullable
             max={5000}
             step="any"
             placeholder="About … miles"
-            value={sizeMiles ?? ''}
-            onChange={({ currentTarget: { valueAsNumber: miles } }) =>
-              set(({ sizeMiles: _, ...old }) =>
-                Number.isNaN(miles) ? old : { ...old, sizeMiles: Math.min(5000, Math.max(0, miles)) },
-              )
+            value={sizeMiles}
+            onChange={(miles) =>
+              set(({ sizeMiles: _, ...old }) => ({ ...old, ...(miles !== undefined && { sizeMiles: miles }) }))
             }
           />
         </FormField>

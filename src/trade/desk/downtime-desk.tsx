@@ -1,6 +1,7 @@
 import { useId, useLayoutEffect, useRef, useState } from 'react'
 import { tellOutcome } from '#ledger/run.ts'
-import { countOf, wholeNumberIn } from '#model/base/text.ts'
+import { countOf } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
@@ -15,6 +16,7 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { focusFirst } from '#ui/focus-around.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -83,7 +85,7 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
     setKept({ ...kept, saved, draft: { ...draft, ...changes } })
   }
   useDraftGuard(isDirty, deskSubject)
-  const days = wholeNumberIn(draft.days, 1, 3650)
+  const days = readNumber(draft.days, { min: 1, max: 3650 }).number
   const { enabled: isReminded = true } = table.journal.downtimePrompt ?? {}
   return (
     <form
@@ -107,15 +109,7 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
         />
       </FormField>
       <FormField label="In-game days">
-        <TextInput
-          type="number"
-          inputMode="numeric"
-          required
-          min={1}
-          max={3650}
-          value={draft.days}
-          onChange={({ currentTarget }) => change({ days: currentTarget.value })}
-        />
+        <NumberText required min={1} max={3650} value={draft.days} onChange={(text) => change({ days: text })} />
       </FormField>
       <Button type="submit" variant={pending ? 'secondary' : 'primary'} disabled={isBusy}>
         {pending ? 'Recalculate downtime' : 'Preview downtime'}

@@ -1,17 +1,17 @@
 import { type SubmitEvent, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { readCoinCount } from '#model/base/money/read-money.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { srdStartingGoldCopper, wealthComparison } from '#model/rules/finance/health/wealth-by-level.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { CheckedInput } from '#ui/controls/checked-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 
 const targetKey = 'velto.economy-health.target.v1'
 
-const asTarget = (text: string | null) => readCoinCount(text ?? '', 'gp') || null
+const asTarget = (text: string | null) => readNumber(text ?? '').number || null
 
 /** What the party owns beside what characters of its levels are expected to, or the DM expects. */
 export function WealthByLevel({ table }: { table: CampaignTable }) {
@@ -60,12 +60,7 @@ export function WealthByLevel({ table }: { table: CampaignTable }) {
       </p>
       <form className="by-level-target" onSubmit={submit}>
         <FormField label="Your own target (gp per character level, this device)">
-          <CheckedInput
-            inputMode="numeric"
-            fault={text.trim() !== '' && asTarget(text) === null && 'Enter whole gold pieces.'}
-            value={text}
-            onChange={setText}
-          />
+          <NumberText min={1} value={text} onChange={setText} />
         </FormField>
         <Button type="submit" variant="secondary">
           Use target

@@ -5,7 +5,7 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
@@ -16,7 +16,7 @@ import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { Select } from '#ui/controls/select.tsx'
@@ -44,7 +44,7 @@ export function ListingBuyForm({ listing, purses, sheets, onBuy }: ListingBuyFor
   })
   if (purses.length === 0) return <p className="small hint listing-buy">There is no account that can pay.</p>
 
-  const units = wholeNumberIn(text, 1)
+  const units = readNumber(text, { min: 1 }).number
   const negotiator = negotiatorFor(payer, sheets)
   const price = listingPriceBreakdown(copper, negotiator?.cha ?? null, units, { negotiator })
   const funds = payer && coinsToCopper(payer.coins)
@@ -70,16 +70,14 @@ export function ListingBuyForm({ listing, purses, sheets, onBuy }: ListingBuyFor
           }}
         />
         {left !== 1 && (
-          <TextInput
-            type="number"
-            inputMode="numeric"
+          <NumberText
             min={1}
             aria-label={`Quantity of ${name}`}
             className="input--count"
             value={text}
-            onChange={({ currentTarget }) => {
+            onChange={(next) => {
               hush()
-              setText(currentTarget.value)
+              setText(next)
             }}
           />
         )}

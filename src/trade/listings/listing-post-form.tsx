@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { must } from '#model/base/refusal.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -10,6 +10,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 
@@ -26,7 +27,7 @@ const blank = { name: '', price: '', quantity: '1', notes: '' }
 function listingOf({ name, price, quantity, notes }: typeof blank, kind: Listing['kind']): NewListing {
   const { copper } = readMoney(price, 'gp')
   must(name.trim() && copper !== undefined, 'Enter a name and a valid coin price.')
-  const units = quantity.trim() === '' ? null : wholeNumberIn(quantity, 0)
+  const units = quantity.trim() === '' ? null : readNumber(quantity).number
   must(units !== undefined, 'Choose a whole quantity of zero or more, or leave blank for unlimited.')
   return { name: name.trim(), kind, copper, quantity: units, notes: notes.trim() }
 }
@@ -83,7 +84,11 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
         />
       </FormField>
       <FormField label="Quantity" hint="Blank if unlimited">
-        <TextInput aria-label="Listing quantity" inputMode="numeric" {...field('quantity')} />
+        <NumberText
+          aria-label="Listing quantity"
+          value={draft.quantity}
+          onChange={(quantity) => change({ quantity })}
+        />
       </FormField>
       <div className="listing-note">
         <FormField label="Note, optional">

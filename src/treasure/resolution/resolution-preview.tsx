@@ -5,13 +5,13 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { lootClaimLabels } from '#model/rules/treasure/pool-lots.ts'
 import type { PlannedLot, ResolutionPlan } from '#model/rules/treasure/resolution/plan-resolution.ts'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { RollTally } from '../pool/pool-history.tsx'
 import { purseNameOr } from '../pool/pool-texts.ts'
 import { FavourComparison } from './favour.tsx'
-import { type Resolution, totalKey } from './use-resolution.ts'
+import { d100, type Resolution, totalKey } from './use-resolution.ts'
 
 interface ResolutionPreviewProps {
   table: CampaignTable
@@ -151,12 +151,12 @@ function DiceFields({ table, resolution, lot, claimants }: DiceFieldsProps) {
                 <label key={round}>
                   {firstName(who)}
                   {round > 1 && ' again'}
-                  <TextInput
-                    inputMode="numeric"
+                  <NumberText
+                    {...d100}
                     placeholder="d100"
                     aria-label={`${who}'s ${round > 1 ? 'tie-break ' : ''}d100 for ${name}`}
                     value={choices.totals[totalKey(holdingId, purseId, round)] ?? ''}
-                    onChange={({ currentTarget: { value } }) =>
+                    onChange={(value) =>
                       change({ totals: { ...choices.totals, [totalKey(holdingId, purseId, round)]: value } })
                     }
                   />

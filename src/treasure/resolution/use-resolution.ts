@@ -1,3 +1,4 @@
+import { readNumber } from '#model/base/money/read-number.ts'
 import { useLocation } from '@tanstack/react-router'
 import { useMemo, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -40,7 +41,9 @@ export const totalKey = (holdingId: string, purseId: string, round: number) =>
   JSON.stringify([holdingId, purseId, round])
 
 const notWhole = 'Each d100 total must be a whole number from 1 to 100.'
-const isTotal = (text: string) => /^\s*0*(?:[1-9]\d?|100)\s*$/.test(text)
+export const d100 = { min: 1, max: 100 }
+
+const totalIn = (text: string) => readNumber(text, d100).number
 
 /** Keeps what the DM chooses, and works out anew what would come of it whenever something changes. */
 export function useResolution(table: CampaignTable) {
@@ -92,9 +95,8 @@ export function useResolution(table: CampaignTable) {
     Object.entries(totals).filter(([key, text]) => key.startsWith(`["${holdingId}"`) && text.trim() !== ''),
   )
   const rollOf = (holdingId: string, purseId: string, round: number) => {
-    const text = totals[totalKey(holdingId, purseId, round)] ?? ''
     // What can't be a roll is told below; the field must stay to be corrected.
-    return isTotal(text) ? Number(text) : undefined
+    return totalIn(totals[totalKey(holdingId, purseId, round)] ?? '')
   }
   const request = { method, lots: requested }
   const options = isByHand ? { rollOf } : {}
@@ -104,7 +106,7 @@ export function useResolution(table: CampaignTable) {
       : undefined
   const plan = typeof planned === 'object' ? planned : undefined
   const plain = favour && plan ? attempt(() => planLootResolution(table, request, options)) : undefined
-  const isWrong = isByHand && entries.some(([, text]) => !isTotal(text))
+  const isWrong = isByHand && entries.some(([, text]) => totalIn(text) === undefined)
   const expected =
     requested.length > 0 ? resolutionExpect(table, request, favour && { basis, totals: favour.shown }) : ''
 

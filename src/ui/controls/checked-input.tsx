@@ -1,17 +1,15 @@
-import { type ComponentPropsWithRef, useId } from 'react'
+import { useId } from 'react'
 import { clsx } from 'clsx'
-import type { Tone } from '../tone.ts'
 import { reportFault } from './report-fault.ts'
-import { TextInput } from './text-input.tsx'
+import { TextInput, type TextInputProps } from './text-input.tsx'
 
-export interface CheckedInputProps extends Omit<ComponentPropsWithRef<'input'>, 'ref' | 'value' | 'onChange'> {
+export interface CheckedInputProps extends Omit<TextInputProps, 'ref' | 'value' | 'onChange'> {
   value: string
   onChange: (text: string) => void
   /** What is wrong with the text, in a sentence. */
   fault?: string | false | undefined
   /** Nobody has typed yet: what is wrong is told when the form is sent. */
   isFresh?: boolean
-  tone?: Tone
 }
 
 /** A field that leaves its text as it was typed, and says below it what is wrong with it. */

@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type SyntheticEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import type { ReadNumber } from '#model/base/money/read-number.ts'
 import { CheckedInput, type CheckedInputProps } from './checked-input.tsx'
+import { selectOnArrival } from './select-on-arrival.ts'
 
 /** How figures of a kind are read and shown: plain numbers, money, coins. */
 export interface FigureKind {
@@ -19,7 +20,6 @@ export interface FigureTextProps extends CheckedInputProps {
  * counts as nothing else. This one is for forms that keep the text, and read it as the field does.
  */
 export function FigureText({ kind, fault, value, onChange, ...rest }: FigureTextProps) {
-  const selection = useSelectedContent()
   const isBlank = value.trim() === ''
   const read = isBlank ? undefined : kind.read(value)
   const count = (event: KeyboardEvent<HTMLInputElement>) => {
@@ -34,7 +34,7 @@ export function FigureText({ kind, fault, value, onChange, ...rest }: FigureText
       {...(rest.role === 'spinbutton' && { 'aria-valuenow': read?.number })}
       onKeyDown={count}
       {...rest}
-      {...selection}
+      {...selectOnArrival(rest)}
       fault={fault || read?.fault}
       value={value}
       onChange={onChange}
@@ -86,21 +86,4 @@ export function FigureInput(props: FigureAttributes & FigureValue & { kind: Figu
       }}
     />
   )
-}
-
-/** Who taps a number and types replaces it, wherever the thumb came down. A second tap places the caret. */
-function useSelectedContent() {
-  const isArriving = useRef(false)
-  return {
-    onPointerDown: ({ currentTarget }: SyntheticEvent<HTMLInputElement>) => {
-      isArriving.current = document.activeElement !== currentTarget
-    },
-    onFocus: ({ currentTarget }: SyntheticEvent<HTMLInputElement>) => currentTarget.select(),
-    // Browsers place the caret after the focus.
-    onClick: ({ currentTarget }: SyntheticEvent<HTMLInputElement>) => {
-      const isDragged = currentTarget.selectionStart !== currentTarget.selectionEnd
-      if (isArriving.current && !isDragged) currentTarget.select()
-      isArriving.current = false
-    },
-  }
 }

@@ -1,6 +1,7 @@
 import { useId, useState } from 'react'
 import { isComposing, isEnter } from '#platform/is-enter.ts'
 import { ErrorLine } from '../messages/error-line.tsx'
+import { selectOnArrival } from './select-on-arrival.ts'
 import { TextInput } from './text-input.tsx'
 
 interface InlineEditFieldProps<Value> {
@@ -36,6 +37,8 @@ export function InlineEditField<Value>({ ariaLabel, shown, value, placeholder, s
     <>
       <TextInput
         className="input--blank"
+        // A price or a count is written anew, a name mostly mended.
+        {...(typeof value !== 'string' && selectOnArrival({}))}
         aria-label={ariaLabel}
         aria-invalid={edit?.fault !== undefined}
         aria-describedby={edit?.fault && faultId}

@@ -1,9 +1,8 @@
 import { Search } from 'lucide-react'
-import type { ComponentPropsWithRef } from 'react'
-import { TextInput } from './text-input.tsx'
+import { TextInput, type TextInputProps } from './text-input.tsx'
 
 /** Filters what stands below it. */
-export function SearchField({ label, ...rest }: ComponentPropsWithRef<'input'> & { label: string }) {
+export function SearchField({ label, ...rest }: TextInputProps & { label: string }) {
   return (
     <span className="search">
       <Search className="ico" aria-hidden />

@@ -4,7 +4,13 @@ import type { Tone } from '../tone.ts'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
 import { visibleText } from './visible-text.ts'
 
-export function TextInput({ tone, className, onChange, ...rest }: ComponentPropsWithRef<'input'> & { tone?: Tone }) {
+export interface TextInputProps extends ComponentPropsWithRef<'input'> {
+  /** Browsers make other numbers of what people write: figures have `NumberInput`. */
+  type?: 'text' | 'password' | 'email' | 'search' | 'url' | 'date' | 'time' | 'datetime-local'
+  tone?: Tone
+}
+
+export function TextInput({ tone, className, onChange, ...rest }: TextInputProps) {
   const names = useFieldNames(rest)
   return (
     <input

@@ -354,7 +354,7 @@ function Things() {
         <a href="#market" className="link">
           <span className="arrow arrow--back">←</span> Market
         </a>
-        <TextInput type="number" aria-label="Quantity" defaultValue={3} className="input--blank input--count" />
+        <NumberInput aria-label="Quantity" value={3} onChange={() => {}} className="input--blank input--count" />
         <a href="#review" className="link">
           Review <span className="arrow">→</span>
         </a>

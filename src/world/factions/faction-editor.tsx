@@ -1,3 +1,4 @@
+import { readNumber } from '#model/base/money/read-number.ts'
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { countOf } from '#model/base/text.ts'
@@ -14,8 +15,15 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { type FactionFormDraft, factionFormDraft, type TierDraft, validateFactionForm } from './faction-form.ts'
+import {
+  factionRanges,
+  type FactionFormDraft,
+  factionFormDraft,
+  type TierDraft,
+  validateFactionForm,
+} from './faction-form.ts'
 import { ShopPriceFields, TierFields } from './tier-fields.tsx'
 import { useFactionData } from './use-faction-data.ts'
 import { useFactionDraft } from './use-faction-draft.ts'
@@ -124,10 +132,10 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
               label="Favor per 100 renown gained"
               hint="100: each renown point gained earns 1 Favor. Losing renown never removes Favor."
             >
-              <TextInput
-                inputMode="numeric"
+              <NumberText
+                {...factionRanges.favorRate}
                 value={draft.favorRatePercent}
-                onChange={(event) => set({ favorRatePercent: event.currentTarget.value })}
+                onChange={(favorRatePercent) => set({ favorRatePercent })}
               />
             </FormField>
           </FoldSection>
@@ -156,7 +164,7 @@ function controlsHint({ locationIds, shopIds }: FactionFormDraft, market: Market
 function tiersHint(tiers: readonly TierDraft[]): string {
   const told = [tiers[0], tiers.at(-1)].flatMap((tier) => tier ?? [])
   return told
-    .map(({ name, percent }) => `${name} ${signedPercentText(Number(percent.replace('−', '-')) || 0)}`)
+    .map(({ name, percent }) => `${name} ${signedPercentText(readNumber(percent, factionRanges.percent).number ?? 0)}`)
     .join(' … ')
 }
 

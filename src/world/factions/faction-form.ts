@@ -1,7 +1,14 @@
+import { type NumberRange, readNumber } from '#model/base/money/read-number.ts'
 import { cutText } from '#model/base/text.ts'
 import { type Faction, maxRenown, minRenown } from '#model/records/factions/faction.ts'
 import { blankFaction, type FactionFields } from '#model/rules/factions/blank-faction.ts'
 import { renownText } from '#model/rules/factions/party-standing.ts'
+
+export const factionRanges = {
+  favorRate: { max: 1000 },
+  renown: { min: minRenown, max: maxRenown },
+  percent: { min: -90, max: 500 },
+}
 
 /** What the form for a faction holds: numbers as they are typed. */
 export interface FactionFormDraft {
@@ -63,7 +70,7 @@ interface Known {
  */
 export function validateFactionForm(draft: FactionFormDraft, known: Known): FactionFields | string {
   const [name, note] = [draft.name.trim(), cutText(draft.note.trim(), 1000)]
-  const favorRatePercent = wholeNumber(draft.favorRatePercent, 0, 1000)
+  const favorRatePercent = wholeNumber(draft.favorRatePercent, factionRanges.favorRate)
   if (!name) return 'Name the faction.'
   if (favorRatePercent === undefined) return 'Choose a Favor rate from 0 to 1,000%.'
 
@@ -71,8 +78,8 @@ export function validateFactionForm(draft: FactionFormDraft, known: Known): Fact
   const priceByTier: Faction['priceByTier'] = {}
   for (const { id, name: typed, ...numbers } of draft.tiers) {
     const tier = typed.trim()
-    const min = tiers.length === 0 ? minRenown : wholeNumber(numbers.min, minRenown, maxRenown)
-    const percent = wholeNumber(numbers.percent, -90, 500)
+    const min = tiers.length === 0 ? minRenown : wholeNumber(numbers.min, factionRanges.renown)
+    const percent = wholeNumber(numbers.percent, factionRanges.percent)
     if (!tier) return 'Name every tier.'
     if (min === undefined) return `${tier}: choose a start from \u22121000 to 1000.`
     if (percent === undefined) return `${tier}: choose a price change from \u221290% to +500%.`
@@ -85,7 +92,7 @@ export function validateFactionForm(draft: FactionFormDraft, known: Known): Fact
   const shopPriceByTier: NonNullable<Faction['shopPriceByTier']> = {}
   for (const { shopId, percents } of draft.overrides.filter((prices) => known.shopIds.has(prices.shopId))) {
     const typed = tiers.flatMap(({ id }) => (percents[id]?.trim() ? [[id, percents[id]] as const] : []))
-    const prices = typed.map(([id, text]) => [id, wholeNumber(text, -90, 500)] as const)
+    const prices = typed.map(([id, text]) => [id, wholeNumber(text, factionRanges.percent)] as const)
     if (prices.some(([, percent]) => percent === undefined)) return 'Shop prices run from \u221290% to +500%.'
     if (prices.length > 0) shopPriceByTier[shopId] = Object.fromEntries(prices) as Record<string, number>
   }
@@ -105,9 +112,4 @@ export function validateFactionForm(draft: FactionFormDraft, known: Known): Fact
 }
 
 /** A blank field reads as 0. */
-function wholeNumber(text: string, least: number, most: number): number | undefined {
-  // Whoever copies a number from the screen copies its minus sign too.
-  const value = Number(text.replace('\u2212', '-'))
-  // Adding nought makes the negative nought an ordinary one, which JSON can tell.
-  return Number.isSafeInteger(value) && value >= least && value <= most ? value + 0 : undefined
-}
+const wholeNumber = (text: string, range: NumberRange) => readNumber(text.trim() || '0', range).number

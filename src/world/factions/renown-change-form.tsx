@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import type { Purse } from '#model/records/characters/purse.ts'
-import type { Faction } from '#model/records/factions/faction.ts'
+import { type Faction, maxRenown, minRenown } from '#model/records/factions/faction.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 
@@ -22,7 +23,7 @@ const wholeParty = ''
 export function RenownChangeForm({ faction, party, characters }: RenownChangeFormProps) {
   const [mode, setMode] = useState<'renown' | 'favor'>('renown')
   const [who, setWho] = useState(wholeParty)
-  const [amount, setAmount] = useState('10')
+  const [amount, setAmount] = useState(10)
   const [reason, setReason] = useState('')
   const [fault, setFault] = useState('')
   const inputs = JSON.stringify([faction.id, mode, who, amount, reason])
@@ -31,15 +32,14 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
   useDraftGuard(reason.trim() !== '', 'renown change')
 
   const change = async () => {
-    const delta = Number(amount.replace('−', '-'))
     const targets = who === wholeParty ? party : characters.filter(({ id }) => id === who)
-    const found = faultOf(delta, reason, targets)
+    const found = faultOf(amount, reason, targets)
     setFault(found)
     if (found) return
     const command = {
       kind: isRenown ? ('faction-renown' as const) : ('faction-favor-grant' as const),
       factionId: faction.id,
-      characters: targets.map(({ id }) => ({ characterId: id, delta })),
+      characters: targets.map(({ id }) => ({ characterId: id, delta: amount })),
       reason: reason.trim(),
     }
     if (await send(command, isRenown ? 'Renown changed.' : 'Favor changed.')) setReason('')
@@ -73,7 +73,7 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
           />
         </FormField>
         <FormField label="Amount">
-          <TextInput value={amount} className="figure" onChange={(event) => setAmount(event.currentTarget.value)} />
+          <NumberInput min={minRenown} max={maxRenown} value={amount} className="figure" onChange={setAmount} />
         </FormField>
         <FormField label="Reason">
           <TextInput maxLength={200} value={reason} onChange={(event) => setReason(event.currentTarget.value)} />
@@ -87,7 +87,7 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
 }
 
 function faultOf(delta: number, reason: string, targets: readonly Purse[]): string {
-  if (!Number.isSafeInteger(delta) || delta === 0) return 'Choose a whole number other than 0.'
+  if (delta === 0) return 'Choose a whole number other than 0.'
   if (!reason.trim()) return 'Give a reason; it goes in the campaign history.'
   return targets.length === 0 ? 'Nobody is travelling with the party.' : ''
 }

@@ -2,8 +2,9 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import type { ShopPricesDraft, TierDraft } from './faction-form.ts'
+import { factionRanges, type ShopPricesDraft, type TierDraft } from './faction-form.ts'
 
 interface TierFieldsProps {
   tiers: readonly TierDraft[]
@@ -31,20 +32,20 @@ export function TierFields({ tiers, onChange }: TierFieldsProps) {
               />
             </FormField>
             <FormField label="Starts at">
-              <TextInput
-                inputMode="numeric"
+              <NumberText
                 className="figure"
                 value={place === 0 ? '−1000' : min}
                 disabled={place === 0}
-                onChange={(event) => set(id, { min: event.currentTarget.value })}
+                {...factionRanges.renown}
+                onChange={(text) => set(id, { min: text })}
               />
             </FormField>
             <FormField label="Price %">
-              <TextInput
-                inputMode="numeric"
+              <NumberText
                 className="figure"
                 value={percent}
-                onChange={(event) => set(id, { percent: event.currentTarget.value })}
+                {...factionRanges.percent}
+                onChange={(text) => set(id, { percent: text })}
               />
             </FormField>
           </div>
@@ -87,12 +88,12 @@ export function ShopPriceFields({ tiers, overrides, shops, onChange }: ShopPrice
             <div className="faction-percents">
               {tiers.map(({ id, name, percent }) => (
                 <FormField key={id} label={`${name} %`}>
-                  <TextInput
-                    inputMode="numeric"
+                  <NumberText
                     className="figure"
                     placeholder={percent}
                     value={percents[id] ?? ''}
-                    onChange={(event) => set(shopId, id, event.currentTarget.value)}
+                    {...factionRanges.percent}
+                    onChange={(text) => set(shopId, id, text)}
                   />
                 </FormField>
               ))}

@@ -4,14 +4,14 @@ import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 
 const fields = { hoursPerDay: 'Usable hours per downtime day', trainingHoursPerDay: 'Hours per training day' } as const
 
 /** The DM says how many hours a day has for activities. */
 export function DowntimeHourSettingsForm({ settings, locked }: { settings: DowntimeSettings; locked: boolean }) {
   const { hoursPerDay, trainingHoursPerDay } = settings
-  const draft = useFormDraft({ hoursPerDay: `${hoursPerDay}`, trainingHoursPerDay: `${trainingHoursPerDay}` })
+  const draft = useFormDraft({ hoursPerDay, trainingHoursPerDay })
   return (
     <FoldSection
       look="plain"
@@ -26,23 +26,18 @@ export function DowntimeHourSettingsForm({ settings, locked }: { settings: Downt
         submit={() => ({
           kind: 'downtime-settings',
           before: settings,
-          settings: {
-            hoursPerDay: Number(draft.value.hoursPerDay),
-            trainingHoursPerDay: Number(draft.value.trainingHoursPerDay),
-          },
+          settings: draft.value,
         })}
       >
         <div className="training-pair">
           {(['hoursPerDay', 'trainingHoursPerDay'] as const).map((name) => (
             <FormField key={name} label={fields[name]}>
-              <TextInput
-                type="number"
-                inputMode="numeric"
+              <NumberInput
                 required
                 min={1}
                 max={24}
                 value={draft.value[name]}
-                onChange={({ currentTarget }) => draft.set({ ...draft.value, [name]: currentTarget.value })}
+                onChange={(hours) => draft.set({ ...draft.value, [name]: hours })}
               />
             </FormField>
           ))}

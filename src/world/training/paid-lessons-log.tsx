@@ -16,12 +16,12 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
 import { HoursForm } from './hours-form.tsx'
 import { LessonsCard } from './lessons-card.tsx'
-import { formatHours, formatHundredths, trainingDaysText, typedMinutes, windowOptions } from './words.ts'
+import { formatHours, formatHundredths, hoursRange, trainingDaysText, windowOptions } from './words.ts'
 
 interface PaidLessonsLogProps {
   table: CampaignTable
@@ -84,14 +84,14 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
   const activities = parseDowntimeActivities(table.journal.downtimeActivities)
   const [lessonId, setLessonId] = useState(initialLessonId)
   const [windowId, setWindowId] = useState('')
-  const [hours, setHours] = useState(`${activities.settings.trainingHoursPerDay}`)
+  const [hours, setHours] = useState(activities.settings.trainingHoursPerDay)
   const [practised, setPractised] = useState('')
   const order = findById(active, lessonId) ?? first
   const window = findById(activities.windows, windowId) ?? newest
   const { lessons, npcId, npcName } = order.terms
   const { pupilId, category, topic, dayCopper } = lessons
   const { trainingHoursPerDay } = window.settings
-  const minutes = typedMinutes(hours)
+  const minutes = hours * 60
   const priced = attempt(() => ({ copper: minutes && lessonFeeCopper(minutes, dayCopper, trainingHoursPerDay) }))
   const fee = typeof priced === 'string' ? 0 : priced.copper
   const pupil = findById(table.purses, pupilId)
@@ -101,7 +101,7 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
       label={`Send for review · ${formatHours(minutes)} h · ${formatCopper(fee)} on approval`}
       draft="lesson"
       dirty={practised !== ''}
-      disabled={locked || minutes === 0 || typeof priced === 'string'}
+      disabled={locked || typeof priced === 'string'}
       onDone={() => setPractised('')}
       submit={() => ({
         kind: 'downtime-training',
@@ -155,17 +155,7 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
           />
         </FormField>
         <FormField label="Hours">
-          <TextInput
-            type="number"
-            inputMode="decimal"
-            aria-label="Lesson hours"
-            required
-            min={0.25}
-            max={87_600}
-            step={0.25}
-            value={hours}
-            onChange={({ currentTarget }) => setHours(currentTarget.value)}
-          />
+          <NumberInput aria-label="Lesson hours" required {...hoursRange} value={hours} onChange={setHours} />
         </FormField>
       </div>
       <FormField label="What you practised (optional)">

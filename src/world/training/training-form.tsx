@@ -11,9 +11,10 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { HoursForm } from './hours-form.tsx'
-import { formatHundredths, trainingCategoryLabels, trainingDaysText, typedMinutes } from './words.ts'
+import { formatHundredths, trainingCategoryLabels, hoursRange, trainingDaysText } from './words.ts'
 
 interface TrainingFormProps {
   table: CampaignTable
@@ -27,7 +28,7 @@ interface TrainingFormProps {
 }
 
 const told = { topic: '', description: '', className: '', isHistorical: false, context: '' }
-export const blankTraining = { ...told, trainerId: '', npcId: '', category: 'martial' as const, hours: '8' }
+export const blankTraining = { ...told, trainerId: '', npcId: '', category: 'martial' as const, hours: 8 }
 
 export interface TrainingDraft extends Omit<typeof blankTraining, 'category'> {
   category: keyof typeof trainingCategoryLabels
@@ -46,7 +47,7 @@ export function TrainingForm(props: TrainingFormProps) {
   const options = (purses: readonly Purse[]) =>
     purses.toSorted((a, b) => compareNames(a.name, b.name)).map(({ id, name }) => ({ value: id, label: name }))
   const npcs = table.purses.filter((purse) => isNpcCharacter(table, purse) && !isExchangeTreasury(table, purse.id))
-  const minutes = typedMinutes(hours)
+  const minutes = hours * 60
   return (
     <HoursForm
       label="Request NPC training"
@@ -73,9 +74,8 @@ export function TrainingForm(props: TrainingFormProps) {
         <>
           <p role="status">
             <strong className="training-great">
-              {minutes > 0
-                ? `${countOf(formatHundredths(Number(hours)), 'hour')} = ${trainingDaysText(minutes / 60 / window.settings.trainingHoursPerDay)}`
-                : 'Enter training hours'}
+              {countOf(formatHundredths(hours), 'hour')} ={' '}
+              {trainingDaysText(hours / window.settings.trainingHoursPerDay)}
             </strong>
             <span className="block small hint">
               <span className="read-aloud"> · </span>
@@ -135,16 +135,7 @@ export function TrainingForm(props: TrainingFormProps) {
             <Select options={trainingCategoryLabels} value={category} onChange={(category) => change({ category })} />
           </FormField>
           <FormField label="Hours to allocate">
-            <TextInput
-              type="number"
-              inputMode="decimal"
-              required
-              min={0.25}
-              max={87_600}
-              step={0.25}
-              value={hours}
-              onChange={({ currentTarget }) => change({ hours: currentTarget.value })}
-            />
+            <NumberInput required {...hoursRange} value={hours} onChange={(next) => change({ hours: next })} />
           </FormField>
           <FormField label="Class to compare (optional)">
             <TextInput

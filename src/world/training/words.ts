@@ -17,11 +17,8 @@ export const trainingCategoryLabels: Readonly<Record<TrainingRequest['category']
   profession: 'Skill / Profession',
 }
 
-/** Hours as somebody typed them; none while there is no number. */
-export function typedMinutes(hours: string): number {
-  const minutes = Math.round(Number(hours) * 60)
-  return Number.isSafeInteger(minutes) && minutes > 0 ? minutes : 0
-}
+/** Training is counted in quarters of an hour. */
+export const hoursRange = { min: 0.25, max: 87_600, step: 0.25 }
 
 /** The newest approved downtime first. */
 export function windowOptions(windows: readonly { id: string; name: string; fromDay: number; days: number }[]) {

@@ -1,3 +1,4 @@
+import { readNumber } from '#model/base/money/read-number.ts'
 import { useLocation } from '@tanstack/react-router'
 import { useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -21,7 +22,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { QuickTimes } from './quick-times.tsx'
 import { TimeHistory } from './time-history.tsx'
 import { TimePreview } from './time-preview.tsx'
@@ -30,6 +31,8 @@ import './time.css'
 type Rest = SessionTimeReceipt['rest']
 
 const rests: Record<Rest, string> = { none: 'No rest', short: 'Short rest', long: 'Long rest' }
+
+const hoursRange = { min: 1, max: 24 }
 
 const submitLabel = 'Approve & advance session time'
 
@@ -47,7 +50,8 @@ interface SessionTimeAdvanceProps {
 
 /** Lets hours of an evening pass in the campaign, once the DM has seen what they bring. */
 function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
-  const [hours, setHours] = useState(initialHours)
+  const [typed, setHours] = useState(initialHours)
+  const hours = readNumber(typed, hoursRange).number ?? Number.NaN
   const [rest, setRest] = useState<Rest>('none')
   const [resting, setResting] = useState<readonly string[]>([])
   const [allowDowntime, setAllowDowntime] = useState(false)
@@ -56,7 +60,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
   const party = table.purses.filter((purse) => purse.kind === 'character' && isInParty(table, purse))
   const recipients = party.flatMap(({ id }) => (resting.includes(id) ? id : []))
   const quote = useMemo(
-    () => attempt(() => quoteSessionTime(table, Number(hours), { allowDowntime })),
+    () => attempt(() => quoteSessionTime(table, hours, { allowDowntime })),
     [table, hours, allowDowntime],
   )
 
@@ -71,7 +75,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
   const heard =
     chosenAt === now && typeof quote !== 'string' ? `Until ${campaignTimeLabel(quote.toDay, quote.toMinute)}` : ''
 
-  const draft = JSON.stringify([hours, rest, allowDowntime, note])
+  const draft = JSON.stringify([typed, rest, allowDowntime, note])
   const [kept, setKept] = useState(draft)
   useDraftGuard(draft !== kept, submitLabel)
 
@@ -84,7 +88,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         return {
           kind: 'session-time',
           before: economyFingerprint(table),
-          hours: Number(hours),
+          hours,
           rest,
           purseIds: rest === 'none' ? [] : recipients,
           allowDowntime,
@@ -108,7 +112,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         <Clock table={table} sessionName={session?.name} />
         <QuickTimes
           minute={now % minutesOfDay}
-          hours={Number(hours)}
+          hours={hours}
           rest={rest}
           onChoose={(choice) => {
             hush()
@@ -123,15 +127,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         </p>
         <div className="session-time-choices">
           <FormField label="Hours to advance">
-            <TextInput
-              type="number"
-              inputMode="numeric"
-              required
-              min={1}
-              max={24}
-              value={hours}
-              onChange={({ currentTarget }) => choose(currentTarget.value)}
-            />
+            <NumberText required {...hoursRange} value={typed} onChange={choose} />
           </FormField>
           <FormField label="Award rest">
             <Select options={rests} value={rest} onChange={setRest} />

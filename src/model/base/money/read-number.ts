@@ -1,3 +1,5 @@
+import { refuse } from '../refusal.ts'
+
 /** Thousands in groups of three that are all parted alike, perhaps with a fraction: "1,250", "1.250,50", "1'000'000". */
 const grouped = /^([1-9]\d{0,2}([.,' ])\d{3}(?:\2\d{3})*)(?:(?!\2)[.,](\d+))?$/
 
@@ -38,9 +40,12 @@ export function readNumber(text: string, range: NumberRange = {}): ReadNumber {
   const readings = readingsOf(figure)
   const isWhole = Number.isInteger(step)
   const meant = isWhole ? readings.filter(({ fraction }) => /^0*$/.test(fraction)).slice(0, 1) : readings
-  const [number, other] = meant.map(
+  const numbers = meant.map(
     ({ whole, fraction }) => Number(`${whole}.${fraction}`) * (sign === '' || sign === '+' ? 1 : -1) || 0,
   )
+  // A price factor up to 10 can't be a thousand and more.
+  const possible = numbers.filter((each) => each >= min && each <= max)
+  const [number, other] = possible.length > 0 ? possible : numbers
   if (number === undefined) return { fault: readings.length > 0 ? 'Enter a whole number.' : 'Enter a number.' }
   if (other !== undefined && other !== number)
     return { fault: `${text.trim()} can mean ${numberText(number, true)} or ${numberText(other, true)}: write which.` }
@@ -48,6 +53,12 @@ export function readNumber(text: string, range: NumberRange = {}): ReadNumber {
   if (number > max) return { fault: `Enter at most ${numberText(max, true)}.` }
   const isInSteps = step === 'any' || isWhole || number === tidySum(Math.round(number / step) * step)
   return isInSteps ? { number } : { fault: `Enter a number in steps of ${step}.` }
+}
+
+/** The same for what is about to be sent, where the form has no sentence of its own. */
+export function numberOrRefuse(text: string, range?: NumberRange): number {
+  const { number, fault } = readNumber(text, range)
+  return number ?? refuse(fault)
 }
 
 /** A number as fields show it: `readNumber` reads the same one again. */

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { readNumber } from '#model/base/money/read-number.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import { type FavorMarketEntry, mostFavor } from '#model/records/factions/favor-market.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
@@ -9,6 +9,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { useFactionDraft } from '../use-faction-draft.ts'
 import { favorKindLabels } from './favor-request-line.tsx'
@@ -83,7 +84,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
   const save = async () => {
     const { secret, note, ...fields } = draft
     const name = draft.name.trim()
-    const cost = wholeNumberIn(draft.cost, 0, mostFavor)
+    const cost = readNumber(draft.cost, { max: mostFavor }).number
     if (!name) return setFault('Name the entry.')
     if (cost === undefined) return setFault('Cost is a whole number of Favor, 0 or more.')
     setFault('')
@@ -134,11 +135,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
           <TextInput maxLength={80} value={draft.name} onChange={(event) => set({ name: event.currentTarget.value })} />
         </FormField>
         <FormField label="Cost (Favor)">
-          <TextInput
-            inputMode="numeric"
-            value={draft.cost}
-            onChange={(event) => set({ cost: event.currentTarget.value })}
-          />
+          <NumberText max={mostFavor} value={draft.cost} onChange={(cost) => set({ cost })} />
         </FormField>
         <FormField label="Kind">
           <Select options={favorKindLabels} value={draft.kind} onChange={(kind) => set({ kind })} />
