@@ -123,7 +123,7 @@ test('an encounter is built from the index and a picture, fought for three round
   await page.getByRole('region', { name: 'Roll history' }).getByText('Saving throw').waitFor()
   await atEachWidth(page, expectUsable)
   await tab(page, 'Battle tracker')
-  await page.getByRole('spinbutton', { name: 'Round' }).fill('4')
+  await page.getByRole('textbox', { name: 'Round' }).fill('4')
   await turns.getByText('Round 4').waitFor()
 
   const download = page.waitForEvent('download')

@@ -7,7 +7,7 @@ test('the DM describes a house, and a shop keeps its hours as the days pass', as
   const house = page.getByRole('article', { name: 'Rooms above the tannery' })
   await house.getByRole('tab', { name: 'Deed' }).click()
   await house.getByLabel('Property features').fill('Lock, Shared pump, Lock')
-  await house.getByRole('spinbutton', { name: 'Rooms' }).fill('2')
+  await house.getByRole('textbox', { name: 'Rooms' }).fill('2')
   await atEachWidth(page, expectUsable)
   await house.getByRole('button', { name: 'Save property particulars' }).click()
   await house.getByText('Other property · 2 rooms').waitFor()

@@ -194,7 +194,7 @@ test.each([
 test('a number field keeps what is being typed, and blows stay within what somebody has', async () => {
   await open([{ combatants: goblins(1) }])
   const [hp, step, initiative] = ['HP', 'HP adjustment', 'Initiative'].map((name) =>
-    screen.findByRole('spinbutton', { name }),
+    screen.findByRole('textbox', { name }),
   ) as [Promise<HTMLInputElement>, Promise<HTMLInputElement>, Promise<HTMLInputElement>]
   await userEvent.clear(await hp)
   expect((await hp).value).toBe('')

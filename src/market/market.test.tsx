@@ -104,7 +104,7 @@ describe('a restock by hand', () => {
       shops: [shop({ merchantPurse: 100, merchantPurseRefill: 500 })],
       stock: [stockLine({ quantity }), stockLine({ id: 'room', name: 'Room', quantity: null })],
     })
-  const amount = () => screen.getByLabelText('Add units to each finite stock line')
+  const amount = () => screen.getByRole('textbox', { name: 'Add units to each finite stock line' })
 
   test('is shown before, and told in the shop’s row', async () => {
     await open(MarketShops, table(3))
@@ -119,6 +119,7 @@ describe('a restock by hand', () => {
     await userEvent.type(amount(), '0')
     expect(lines()[0]).toBe('Lantern: 3 → 3')
     expect(screen.getByRole('button', { name: 'Add units & restock' })).toHaveProperty('disabled', true)
+    await userEvent.clear(amount())
     await userEvent.type(amount(), '4{Enter}')
     const row = await screen.findByRole('listitem')
     await within(row).findByText('Manual restock recorded.')

@@ -98,7 +98,7 @@ test('items are made up as many as fit, and a failure is told', async () => {
   vi.spyOn(ledgerActions, 'invent').mockRejectedValueOnce(new Error('The disk is full.'))
   open()
   await press(/^Generate items/)
-  const count = screen.getByRole<HTMLInputElement>('spinbutton', { name: 'How many' })
+  const count = screen.getByRole<HTMLInputElement>('textbox', { name: 'How many' })
   fireEvent.change(count, { target: { value: '30' } })
   await press('Generate')
   expect(ledgerActions.invent).not.toHaveBeenCalled()

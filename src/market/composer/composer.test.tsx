@@ -126,12 +126,10 @@ test('what the DM chose to pay stays when the wealth changes', async () => {
   expect(slider(/^Buys at/).value).toBe('0.8')
 })
 
-test('a count may be empty on the way to the next one; without any goods there is no shop', async () => {
+test('a count changes the shelf as it is typed; without any goods there is no shop', async () => {
   await open()
   await userEvent.selectOptions(screen.getByRole('combobox', { name: /^Item variety/ }), 'count')
-  const count = screen.getByRole('spinbutton', { name: 'Number of item types' })
-  await userEvent.clear(count)
-  await waitFor(() => expect(shelf()).toHaveLength(1))
+  const count = screen.getByRole('textbox', { name: 'Number of item types' })
   await userEvent.type(count, '3')
   await waitFor(() => expect(shelf()).toHaveLength(3))
   await userEvent.click(screen.getByRole('checkbox', { name: 'Common' }))

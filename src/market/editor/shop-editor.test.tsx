@@ -189,12 +189,14 @@ test('a hasty second press on “Save changes” doesn’t copy the shop, whose 
   expect(getSnapshot().table?.shops).toHaveLength(1)
 })
 
-test('a premium out of bounds is told by the field’s name', async () => {
+test('a premium out of bounds is told at its field', async () => {
   await editShop()
   await unfold(/^Black-market vendor rules/)
   await retype('Price premium multiplier', '0.5')
   await user.click(screen.getByRole('button', { name: 'Save changes' }))
-  await screen.findByText(/Price premium multiplier: enter a number from 1\.01 to 100\.$/)
+  expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'Price premium multiplier' }).validationMessage).toBe(
+    'Enter at least 1.01.',
+  )
 })
 
 test('what was done with the whole shop is told on the screen that follows', async () => {

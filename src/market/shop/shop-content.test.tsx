@@ -147,7 +147,6 @@ test('a thing whose price no purse could hold closes neither the shop nor the sa
 })
 
 test.each([
-  ['1.5', 'Choose a whole quantity of at least one.'],
   ['4', 'Only 3 left.'],
   ['3', 'Ana is 1 cp short.'],
 ])('%s of a thing can’t be bought, and who asks learns why', async (quantity, why) => {

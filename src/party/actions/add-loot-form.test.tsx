@@ -88,19 +88,14 @@ test('what is taken from the open rules is looked over first, and asks for its o
   expect(added()[0]).toMatchObject({ name, category, notes, unitCopper: 5000, requiresAttunement: notes })
 })
 
-test.each([
-  ['value', ''],
-  ['quantity', '1e3'],
-  ['quantity', '1.5'],
-])('a %s of “%s” is told where it stands, and the draft stays', async (wrong, typed) => {
+test.each(['value', 'quantity'])('a missing %s is told where it stands, and the draft stays', async (missing) => {
   await describeWand()
-  const input = field(`Holding ${wrong}`)
+  const input = field(`Holding ${missing}`)
   await user.clear(input)
-  if (typed) await user.type(input, typed)
   await add()
   await screen.findByText('Enter a name, value, recipient, and a positive whole-number quantity.')
   expect(screen.getAllByRole('textbox').filter((box) => box.matches('[aria-invalid=true]'))).toEqual([input])
-  expect([input.value, document.activeElement, added().length]).toEqual([typed, input, 0])
+  expect([input.value, document.activeElement, added().length]).toEqual(['', input, 0])
 })
 
 test('what has no category gets one that merchants buy, and the next thing can be typed at once', async () => {

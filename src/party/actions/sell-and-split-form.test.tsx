@@ -44,7 +44,7 @@ test('as many are sold as are typed in place of the whole stack', async () => {
   await user.clear(count)
   await user.type(count, '9')
   expect(count.value).toBe('9')
-  await screen.findByText('Type a whole number from 1 to 5. Until then, it counts as 5.')
+  await screen.findByText('Enter at most 5.')
 })
 
 test('a vendor whom the DM hides is no place to sell at', async () => {

@@ -33,7 +33,7 @@ test.each([
   ['a new one takes no maximum of 0', uses(3, 5), false, '0', uses(3, 5)],
   ['what somebody has gains none', uses(5, 5), true, '12', uses(5, 12)],
   ['what somebody has loses what is too much', uses(4, 5), true, '3', uses(3, 3)],
-  ['what somebody has is judged when it is saved', uses(4, 5), true, '', uses(0, 0)],
+  ['what somebody has stays while none is typed', uses(4, 5), true, '', uses(4, 5)],
 ])('with another maximum, %s', async (_, before, isHeld, typed, after) => {
   const kept = open({ uses: before }, isHeld ? holding({ uses: before }) : undefined)
   await retype('Maximum uses', typed)

@@ -47,7 +47,7 @@ const manyGoods = (askCopper = 30) =>
 
 const quotes = () =>
   within(screen.getByRole('list', { name: 'Commodity quotes' })).getAllByRole('button', { name: /^View/ })
-const quantity = () => screen.getByRole<HTMLInputElement>('spinbutton', { name: 'Trade quantity' })
+const quantity = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Trade quantity' })
 
 test('a half-filled order outlives a look around, and ends with the terms that it was meant for', async () => {
   await open(manyGoods())

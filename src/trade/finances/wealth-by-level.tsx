@@ -1,22 +1,22 @@
 import { type SubmitEvent, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { readNumber } from '#model/base/money/read-number.ts'
+import { readCoinCount } from '#model/base/money/read-money.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { srdStartingGoldCopper, wealthComparison } from '#model/rules/finance/health/wealth-by-level.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { NumberText } from '#ui/controls/number-input.tsx'
+import { CoinCountInput } from '#ui/money/money-input.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 
 const targetKey = 'velto.economy-health.target.v1'
 
-const asTarget = (text: string | null) => readNumber(text ?? '').number || null
+const asTarget = (text: string | null) => readCoinCount(text ?? '', 'gp') || null
 
 /** What the party owns beside what characters of its levels are expected to, or the DM expects. */
 export function WealthByLevel({ table }: { table: CampaignTable }) {
   const [target, setTarget] = useState(() => asTarget(readValue(targetKey)))
-  const [text, setText] = useState(String(target ?? ''))
+  const [typed, setTyped] = useState(target ?? undefined)
   const guide = target === null ? srdStartingGoldCopper : (level: number) => level * target * 100
   const { characters, guideCopper, worthCopper } = wealthComparison(table, guide)
   const levels = characters.map(({ level }) => level).join(', ')
@@ -26,7 +26,7 @@ export function WealthByLevel({ table }: { table: CampaignTable }) {
   }
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
-    apply(asTarget(text))
+    apply(typed || null)
   }
   return (
     <section className="by-level" role="note" aria-label="Wealth by level (advisory)">
@@ -60,7 +60,7 @@ export function WealthByLevel({ table }: { table: CampaignTable }) {
       </p>
       <form className="by-level-target" onSubmit={submit}>
         <FormField label="Your own target (gp per character level, this device)">
-          <NumberText min={1} value={text} onChange={setText} />
+          <CoinCountInput coin="gp" nullable required={false} value={typed} onChange={setTyped} />
         </FormField>
         <Button type="submit" variant="secondary">
           Use target
@@ -69,7 +69,7 @@ export function WealthByLevel({ table }: { table: CampaignTable }) {
           <Button
             variant="ghost"
             onClick={() => {
-              setText('')
+              setTyped(undefined)
               apply(null)
             }}
           >

@@ -31,7 +31,6 @@ export function FigureText({ kind, fault, value, onChange, ...rest }: FigureText
   }
   return (
     <CheckedInput
-      {...(rest.role === 'spinbutton' && { 'aria-valuenow': read?.number })}
       onKeyDown={count}
       {...rest}
       {...selectOnArrival(rest)}

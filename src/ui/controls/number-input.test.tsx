@@ -4,7 +4,7 @@ import { type ComponentProps, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { NumberInput, NumberText } from './number-input.tsx'
 
-const field = () => screen.getByRole<HTMLInputElement>('spinbutton', { name: 'Figure' })
+const field = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Figure' })
 
 function Figure({
   start = 6500,

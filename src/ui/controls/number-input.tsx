@@ -30,5 +30,5 @@ function numberField(range: NumberRange) {
   }
   const pad = Number.isInteger(step) ? 'numeric' : 'decimal'
   // The phone's number pad has no minus.
-  return { kind, role: 'spinbutton', inputMode: min < 0 ? 'text' : pad } as const
+  return { kind, inputMode: min < 0 ? 'text' : pad } as const
 }

@@ -46,12 +46,7 @@ function moneyKind({
   }
 }
 
-interface CoinCountInputProps extends Omit<FigureAttributes, 'max'> {
-  coin: Coin
-  value: number
-  onChange: (count: number) => void
-  max?: number
-}
+type CoinCountInputProps = Omit<FigureAttributes, 'max'> & FigureValue & { coin: Coin; max?: number }
 
 /** How many coins of one kind there are. */
 export function CoinCountInput({ coin, max = Number.MAX_SAFE_INTEGER, ...rest }: CoinCountInputProps) {

@@ -55,11 +55,6 @@ test('each period counts by its own hours, and odd ones are sent as whole minute
   await runCommand({ kind: 'downtime-settings', id: 's', before: settings, settings: longer })
   await rest('Second', 1)
   const hours = await screen.findByLabelText('Lesson hours')
-  await userEvent.clear(hours)
-  expect(screen.getByRole('button', { name: 'Send for review · 0 h · 0 cp on approval' })).toHaveProperty(
-    'disabled',
-    true,
-  )
   await userEvent.type(hours, '8')
   await screen.findByRole('button', { name: 'Send for review · 8 h · 6 gp, 6 sp, 7 cp on approval' })
   await userEvent.selectOptions(screen.getByLabelText('Paid lesson downtime period'), 'First · day 12 · 1 day')
