@@ -15,6 +15,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { plainText } from '#model/base/plain-text.ts'
 import { FormEntry } from '../form-entry.tsx'
+import { lootFromCatalog, useLootNaming } from './catalog-loot.ts'
 import { lootNameFieldId, LootRow } from './loot-row.tsx'
 import { recipientChoices } from './recipient-select.tsx'
 
@@ -36,6 +37,7 @@ interface LootListProps {
 /** Everything that was found but the coins, and who gets what. */
 export function LootList({ encounter, purses, pool, isInReview, change }: LootListProps) {
   const { loot } = encounter
+  const nameLoot = useLootNaming()
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
   const [notice, setNotice] = useState('')
   const selected = loot.filter(({ id }) => chosen.has(id))
@@ -123,6 +125,7 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
             isSelected={chosen.has(line.id)}
             onSelect={select}
             isInReview={isInReview}
+            nameLoot={nameLoot}
             change={change}
           />
         ))}
@@ -212,10 +215,14 @@ function CatalogSearch({ onAdd }: { onAdd: (fields: Partial<EncounterLoot>) => v
         this catalog.
       </p>
       <div className="actions">
-        {found.map(({ id, name, baseCopper: unitCopper, notes }) => (
-          <Button key={id} variant="secondary" onClick={() => onAdd({ name, unitCopper, notes, catalogId: id })}>
-            <FantasyIcon entry={{ kind: 'items', name, catalogId: id }} size={20} className="fantasy-icon--plain" /> Add{' '}
-            {name}
+        {found.map((good) => (
+          <Button key={good.id} variant="secondary" onClick={() => onAdd(lootFromCatalog(good))}>
+            <FantasyIcon
+              entry={{ kind: 'items', name: good.name, catalogId: good.id }}
+              size={20}
+              className="fantasy-icon--plain"
+            />{' '}
+            Add {good.name}
           </Button>
         ))}
       </div>

@@ -35,6 +35,7 @@ interface LootRowProps {
   onSelect: (id: string, isSelected: boolean) => void
   /** It has to be decided by now who receives it. */
   isInReview: boolean
+  nameLoot: (line: EncounterLoot, name: string) => EncounterLoot
   change: OpenEncounter['change']
 }
 
@@ -42,7 +43,7 @@ type Edit = (next: (line: EncounterLoot) => EncounterLoot) => void
 
 /** One thing that the party finds, and who gets it. */
 export const LootRow = memo(function LootRow(props: LootRowProps) {
-  const { line, place, purses, poolFund, isSelected, onSelect, isInReview, change } = props
+  const { line, place, purses, poolFund, isSelected, onSelect, isInReview, nameLoot, change } = props
   const { id, name, quantity, unitCopper, purseId, pool, catalogId, notes } = line
   const edit: Edit = (next) =>
     change((now) => ({ ...now, loot: now.loot.map((other) => (other.id === id ? next(other) : other)) }))
@@ -66,7 +67,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
           id={lootNameFieldId(id)}
           maxLength={120}
           value={name}
-          onChange={({ currentTarget }) => edit((now) => ({ ...now, name: currentTarget.value }))}
+          onChange={({ currentTarget }) => edit((now) => nameLoot(now, currentTarget.value))}
         />
       </FormEntry>
       <FormEntry label="Quantity" className="award-many">

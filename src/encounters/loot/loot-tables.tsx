@@ -9,6 +9,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { lootFromCatalog, useLootNaming } from './catalog-loot.ts'
 import { FormEntry } from '../form-entry.tsx'
 
 /** What is left to chance: each table gives one more thing when the encounter concludes. */
@@ -42,6 +43,7 @@ type Entry = EncounterLootTable['entries'][number]
 function LootTableEditor({ open, table }: { open: OpenEncounter; table: EncounterLootTable }) {
   const { id, name, entries, selected } = table
   const catalog = useDeviceGoods()?.catalog.filter(({ service }) => !service) ?? []
+  const nameLoot = useLootNaming()
   const set = (fields: Partial<EncounterLootTable>) =>
     open.change((now) => ({
       ...now,
@@ -64,7 +66,7 @@ function LootTableEditor({ open, table }: { open: OpenEncounter; table: Encounte
             <TextInput
               maxLength={120}
               value={loot.name}
-              onChange={({ currentTarget }) => edit(index, { loot: { ...loot, name: currentTarget.value } })}
+              onChange={({ currentTarget }) => edit(index, { loot: nameLoot(loot, currentTarget.value) })}
             />
           </FormEntry>
           <FormEntry label="Weight">
@@ -99,7 +101,7 @@ function LootTableEditor({ open, table }: { open: OpenEncounter; table: Encounte
           value=""
           onChange={(value) => {
             const good = catalog.find((item) => item.id === value)
-            if (good) add({ name: good.name, unitCopper: good.baseCopper, notes: good.notes, catalogId: good.id })
+            if (good) add(lootFromCatalog(good))
           }}
         />
       </div>

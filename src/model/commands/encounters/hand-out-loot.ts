@@ -8,10 +8,9 @@ import type { Encounter } from '../../records/encounters/encounter.ts'
 import type { EncounterAward } from '../../records/encounters/kept-encounter.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { lootTableNote } from '../../rules/encounters/change-encounter.ts'
-import { itemDetails } from '../../rules/items/item-details.ts'
 import { toldHolding, toldValue } from '../../rules/items/told-holding.ts'
 import { splitEncounterCoins } from '../../rules/splits/split-encounter-coins.ts'
-import { encounterLootToPool } from '../../rules/treasure/encounter-pool.ts'
+import { encounterLootToPool, lootAsItem } from '../../rules/treasure/encounter-pool.ts'
 import type { CommandContext } from '../command-context.ts'
 import { tellOfMoves } from '../write-news.ts'
 
@@ -74,12 +73,12 @@ function handOutItems(context: CommandContext, { name: encounterName, loot }: En
   const receiptId = context.run.command.id
   const goods = new Map<string, string[]>()
   for (const [index, line] of loot.entries()) {
-    const { name, quantity, unitCopper, notes, purseId, pool } = line
+    const { purseId, pool, quantity } = line
     if (pool) continue
     must(context.find('purses', purseId), noRecipient)
     const suffix = `-item-${index}`
     const id = derivedId(receiptId, suffix)
-    const holding: Holding = { id, purseId, name, kind: 'item', quantity, unitCopper, notes, ...itemDetails(line) }
+    const holding: Holding = { id, purseId, ...lootAsItem(line) }
     const value = toldValue(holding)
     const known = { quantity, ...(value !== undefined && { unitCopper: value }), holdingId: id }
     const told = toldHolding(holding).name

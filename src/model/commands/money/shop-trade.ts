@@ -2,7 +2,7 @@ import { must } from '../../base/refusal.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
-import { toldCategory } from '../../rules/items/told-holding.ts'
+import { tradeCategory } from '../../rules/market/merchant-buys.ts'
 import { merchantShortfall, showsMerchantPurse, spendMerchantPurse } from '../../rules/market/merchant-purse.ts'
 import { type PurchaseOffer, quotePurchase } from '../../rules/market/quote-purchase.ts'
 import { quoteSaleToShop, type SaleToShop } from '../../rules/market/quote-sale.ts'
@@ -106,7 +106,7 @@ export function assertPayoutShown(context: CommandContext, sale: SaleToShop, { t
 /** The same for a sale that is shared at once, when it fetches something else than the client showed. */
 export function assertProceedsShown({ actor, options, before }: CommandContext, shop: Shop, sold: readonly Holding[]) {
   const { eventsFor, factions, saleLimit } = shopRules(before, shop)
-  const hasEvents = sold.some((holding) => eventsFor(toldCategory(holding)).length > 0)
+  const hasEvents = sold.some((holding) => eventsFor(tradeCategory(holding)).length > 0)
   must(!options.marketEventsUnsupported || !hasEvents, unseenPrice)
   must(!options.settlementLimitsUnsupported || actor.role === 'dm' || !saleLimit, unseenLimit)
   must(!options.factionsUnsupported || factions.length === 0, unseenPrice)

@@ -12,6 +12,8 @@ export const encounterLootSchema = z.object({
   unitCopper: between(0, 1_000_000),
   notes: encounterNotes,
   catalogId: encounterId,
+  /** As what merchants buy it; without one, it is general goods. */
+  category: z.string().max(80).optional(),
   /** The loot table that it was rolled on. */
   sourceTableId: encounterId.default(''),
   /** Who receives it; empty until that is decided. */

@@ -2,7 +2,8 @@ import type { Actor } from '../../records/actor.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
-import { toldCategory, toldValue } from '../items/told-holding.ts'
+import { isMarketCategory } from '../../records/trade/market-category.ts'
+import { defaultItemCategory, toldCategory, toldValue } from '../items/told-holding.ts'
 
 /** A service is done, not owned: it makes no holding and can't be sold again. */
 export function isServiceHolding(goods: Pick<Holding, 'service' | 'notes'>): boolean {
@@ -17,11 +18,18 @@ export function offListPercent(shop: Pick<Shop, 'offListPercent'>): number {
 
 type BuyList = Pick<Shop, 'acceptAnyCategory' | 'acceptedCategories'> & { category?: string }
 
-export function merchantBuysCategory(holding: Pick<Holding, 'category' | 'unidentified'>, shop: BuyList): boolean {
+export function merchantBuysCategory(holding: Goods, shop: BuyList): boolean {
   if (shop.acceptAnyCategory || shop.category === 'mixed') return true
-  const category = toldCategory(holding)
-  if (!category) return false
-  return shop.acceptedCategories ? shop.acceptedCategories.includes(category) : category === shop.category
+  const bought: readonly (string | undefined)[] = shop.acceptedCategories ?? [shop.category]
+  return bought.includes(toldCategory(holding)) || bought.includes(tradeCategory(holding))
+}
+
+type Goods = Pick<Holding, 'kind' | 'category' | 'unidentified'>
+
+/** As what merchants know it. An item of no kind of theirs, such as loot that nobody sorted, counts as general goods. */
+export function tradeCategory(goods: Goods): string | undefined {
+  const category = toldCategory(goods)
+  return goods.kind === 'property' || isMarketCategory(category ?? '') ? category : defaultItemCategory
 }
 
 /** Why a merchant doesn't buy such goods at all, if so; `role` is whose question it is. */

@@ -4,12 +4,11 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { assertItemMovable } from '../items/item-movable.ts'
-import { toldCategory } from '../items/told-holding.ts'
 import { charismaScore } from '../prices/negotiator.ts'
 import type { PriceBreakdown } from '../prices/price-breakdown.ts'
 import { sellPayoutBreakdown } from '../prices/sell-payout-breakdown.ts'
 import { rulesAtRates, type ShopRates, type ShopRules, shopRules } from '../prices/shop-rules.ts'
-import { merchantBuysFault } from './merchant-buys.ts'
+import { merchantBuysFault, tradeCategory } from './merchant-buys.ts'
 
 /** Some of a holding, offered to a shop. */
 export interface SaleToShop {
@@ -36,7 +35,7 @@ function payout(
   { eventsFor, factions, saleLimit }: ShopRules,
 ): PriceBreakdown {
   return sellPayoutBreakdown(shop, holding.unitCopper, quantity, holding, {
-    events: eventsFor(toldCategory(holding)),
+    events: eventsFor(tradeCategory(holding)),
     factions,
     settlementLimit: saleLimit,
     settlementExempt: role === 'dm',

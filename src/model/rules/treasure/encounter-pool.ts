@@ -14,7 +14,7 @@ import { poolFundFor } from './pool-lots.ts'
 /** Something that an encounter leaves behind, and where it goes. */
 type EncounterLoot = Pick<
   Holding,
-  'name' | 'quantity' | 'unitCopper' | 'notes' | 'unidentified' | 'uses' | 'requiresAttunement'
+  'name' | 'quantity' | 'unitCopper' | 'notes' | 'category' | 'unidentified' | 'uses' | 'requiresAttunement'
 > & { pool?: boolean | undefined; purseId?: string | undefined }
 
 interface PoolAward {
@@ -31,6 +31,12 @@ interface PooledLoot {
   ledger: LedgerLine[]
   events: ActivityEvent[]
   note: ChatNote
+}
+
+/** What lies there after a fight, as somebody holds it. */
+export function lootAsItem(line: EncounterLoot): Omit<Holding, 'id' | 'purseId'> {
+  const { name, quantity, unitCopper, notes, category } = line
+  return { name, kind: 'item', quantity, unitCopper, notes, ...(category && { category }), ...itemDetails(line) }
 }
 
 /**
@@ -52,10 +58,9 @@ export function encounterLootToPool(
   must(!pooled.some(({ purseId }) => purseId), 'A treasure-pool item has no other recipient.')
 
   const holdings = pooled.map((line, index): Holding => {
-    const { name, quantity, unitCopper, notes } = line
     const pool = { at, source: 'encounter', encounterId, receiptId } as const
     const id = derivedId(receiptId, `-pool-${index}`)
-    return { id, purseId: fundId, name, kind: 'item', quantity, unitCopper, notes, pool, ...itemDetails(line) }
+    return { id, purseId: fundId, ...lootAsItem(line), pool }
   })
   const shown = holdings.map((holding) => toldHolding(holding))
   return {

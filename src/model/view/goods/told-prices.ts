@@ -3,6 +3,7 @@ import type { StockLine } from '../../records/shops/stock-line.ts'
 import type { FactionAdjustment } from '../../records/factions/faction.ts'
 import { isMarketCategory, marketCategories, type MarketCategory } from '../../records/trade/market-category.ts'
 import type { MarketAdjustment, MarketEvent } from '../../records/trade/market-event.ts'
+import { defaultItemCategory } from '../../rules/items/told-holding.ts'
 import { offListPercent, stockCategory } from '../../rules/market/merchant-buys.ts'
 import { stockOfShop } from '../../rules/market/stock-of-shop.ts'
 import { activeMarketEvents } from '../../rules/prices/market-events.ts'
@@ -49,7 +50,11 @@ function tradedCategories(shop: Shop, lines: readonly StockLine[]): ReadonlySet<
   const sold = lines.map((line) => known(stockCategory(line, shop)))
   if (shop.acceptAnyCategory || shop.category === 'mixed' || offListPercent(shop) > 0)
     return new Set([...sold, undefined, ...marketCategories])
-  return new Set([...sold, ...(shop.acceptedCategories ?? [shop.category]).map(known)])
+  // Items of a category that no merchant knows are priced as general goods.
+  const bought = (shop.acceptedCategories ?? [shop.category]).flatMap(
+    (category) => known(category) ?? ([undefined, defaultItemCategory] as const),
+  )
+  return new Set([...sold, ...bought])
 }
 
 /** What events do to prices where the viewer doesn't know all of them: one rate for all, so that prices come out right. */
