@@ -4,7 +4,8 @@ import { formatGoldDecimal } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { EncounterLoot } from '#model/records/encounters/encounter-loot.ts'
-import { lootValueEcho, reassignLoot } from '#model/rules/encounters/loot-review.ts'
+import { lootAsCoins, lootValueEcho, reassignLoot } from '#model/rules/encounters/loot-review.ts'
+import { namesMoney } from '#model/rules/items/names-money.ts'
 import { itemDetails, itemDetailsLabel } from '#model/rules/items/item-details.ts'
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -109,6 +110,14 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
         </p>
         <Details line={line} place={place} edit={edit} change={change} />
       </div>
+      {unitCopper > 0 && namesMoney(name) && (
+        <p className="award-doubt small">
+          Is it money? An item has to be sold first, for less.{' '}
+          <Button variant="ghost" onClick={() => change((now) => lootAsCoins(now, id))}>
+            Add as coins
+          </Button>
+        </p>
+      )}
     </li>
   )
 })

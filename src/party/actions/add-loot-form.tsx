@@ -9,6 +9,7 @@ import { readNumber } from '#model/base/money/read-number.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
+import { namesMoney } from '#model/rules/items/names-money.ts'
 import { defaultItemCategory } from '#model/rules/items/told-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { onePress } from '#platform/one-press.ts'
@@ -37,13 +38,6 @@ const Open5eBrowser = lazy(async () => ({
 }))
 
 const empty = { name: '', value: '', quantity: '1', category: '', notes: '' }
-
-/** Whether a thing goes by a name that coins have, too: “Gold”, “500 gold pieces”, “20 gp”. */
-function namesMoney(name: string): boolean {
-  return /^[\d.,\s]*(?:(?:copper|silver|electrum|gold|platinum)(?: coins?| pieces?)?|coins?|money|[csegp]p)$/i.test(
-    name,
-  )
-}
 
 /** Puts what the party found into a purse, or into the treasure pool for everybody to claim. */
 export function AddLootForm(props: LinkedActionProps) {

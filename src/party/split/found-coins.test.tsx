@@ -59,10 +59,10 @@ const roads: [string, ComponentType<LinkedActionProps>, () => Promise<unknown>][
     },
   ],
   [
-    'an item called Gold',
+    'an item called Dragon hoard',
     AddLootForm,
     async () => {
-      await type('Holding name', 'Gold pieces')
+      await type('Holding name', 'Dragon hoard')
       await type('Holding value', '12 gp 3 cp{Enter}')
       await press('Add as coins')
     },

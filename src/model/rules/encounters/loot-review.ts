@@ -1,4 +1,5 @@
-import { type Coins, coinsToCopper, copperToCoins } from '../../base/money/coins.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { addCoins, type Coins, coinsToCopper, copperToCoins } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { attempt } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -16,6 +17,18 @@ export function lootValueEcho(unitCopper: number, quantity: number): string {
 
 export function lootTotalCopper(loot: readonly Pick<EncounterLoot, 'quantity' | 'unitCopper'>[]): number {
   return loot.reduce((sum, { quantity, unitCopper }) => sum + quantity * unitCopper, 0)
+}
+
+/** Counts a line that was money all along among the coins. */
+export function lootAsCoins(encounter: Encounter, lootId: string): Encounter {
+  const line = findById(encounter.loot, lootId)
+  if (!line) return encounter
+  const found = copperToCoins(line.unitCopper * line.quantity)
+  return {
+    ...encounter,
+    loot: encounter.loot.filter((other) => other !== line),
+    coins: addCoins(encounter.coins, found),
+  }
 }
 
 /** Gives the lines with these ids to somebody, or into the treasure pool. */

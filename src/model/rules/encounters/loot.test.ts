@@ -8,7 +8,8 @@ import { purse } from '../../testing/campaign.ts'
 import { lootAwardReadiness } from './award-readiness.ts'
 import { encounterXp, planEncounterXpSplit } from './encounter-xp.ts'
 import { encounterLootJournalNote } from './loot-journal-note.ts'
-import { previewLootRecipients, recipientSummary } from './loot-review.ts'
+import { namesMoney } from '../items/names-money.ts'
+import { lootAsCoins, previewLootRecipients, recipientSummary } from './loot-review.ts'
 
 const review = {
   status: 'review',
@@ -115,4 +116,22 @@ test('the journal tells of an award without names or amounts', () => {
   ])
   const long = { ...award, receiptId: 'r'.repeat(121) }
   expect(encounterLootJournalNote({ id: 'local-a', status: 'awarded', award: long, body })).toBeNull()
+})
+
+test.each([
+  [
+    true,
+    ['Gold', '500 gold pieces', '12,5 gp', 'Dragon hoard', 'Treasure', 'Bag of gold', 'Pouch with 20 gp', 'Coins'],
+  ],
+  [false, ['Gold ring', 'Silver dagger', 'Gem (50 gp)', 'Ruby worth 500 gp', 'Horn of Valhalla (Silver)', 'Goldfish']],
+])('whether a name says money is %s of these', (isMoney, names) =>
+  expect(names.filter((name) => namesMoney(name) !== isMoney)).toEqual([]),
+)
+
+test('a hoard that was entered as a thing is counted among the coins, once', () => {
+  const loot = [piece('hoard', { unitCopper: 61_703, quantity: 2 }), piece('gem')]
+  const found = { ...newEncounter(), loot, ...some({ sp: 4, pp: 1 }) }
+  const counted = lootAsCoins(found, 'hoard')
+  expect(counted).toMatchObject({ loot: [{ id: 'gem' }], coins: { cp: 6, sp: 4, gp: 1234, pp: 1 } })
+  expect(lootAsCoins(counted, 'hoard')).toBe(counted)
 })
