@@ -65,7 +65,10 @@ export function tapped(draft: SheetDraft, sheet: CharacterSheet, by: number): Sh
 
 /** The draft as it was sent, when it couldn't be saved, with what the user did meanwhile. */
 export function rejoined(sent: SheetDraft, since: SheetDraft, sheet: CharacterSheet): SheetDraft {
-  return since.taps.reduce((draft, by) => tapped(draft, sheet, by), edited(sent, sheet, since.to))
+  // What was written before goes on from where it began; the hit points are none but those on the sheet.
+  const { hp: _, tempHp: _t, ...begun } = since.from
+  const draft = edited({ ...sent, from: { ...begun, ...sent.from } }, sheet, since.to)
+  return since.taps.reduce((next, by) => tapped(next, sheet, by), draft)
 }
 
 /** What an earlier page left; what the sheet has by now is no change. What was done since is newer. */

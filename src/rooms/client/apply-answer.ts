@@ -1,4 +1,3 @@
-import { countOf } from '#model/base/text.ts'
 import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { RoomResponse } from '#contract/rooms/room-answers.ts'
@@ -24,7 +23,7 @@ import { type SeatEntry, sameValue } from '#storage/state/room-state.ts'
 import { acknowledgeMessages } from '../chat/chat-outbox.ts'
 import { mergeLoadedHistory, recordRoomHistory } from '../history/record-history.ts'
 import { noteArrived } from '../command-outcome.ts'
-import { getRoomState, markAttention, publishRoomState } from '../room-state-store.ts'
+import { getRoomState, hasRoomCampaign, markAttention, publishRoomState } from '../room-state-store.ts'
 import { heldRevision, holdRevision, standingConflict } from './held-revision.ts'
 import { inlineAnswerImages } from './inline-images.ts'
 import { afterChange, type SavedChange } from './saved-change.ts'
@@ -45,9 +44,8 @@ export async function applyRoomResponse(answer: RoomResponse, settled?: readonly
   const pending = pendingAfter(seat, { remote, draft }, settled)
   const isNewBatch = settled || pending !== seat.pending || (isStale && pending.length === 0)
   const { revision, purseIds, userId, sessionId } = remote
-  const { unsent = [], ...kept } = seat
   const next: RoomSeat = {
-    ...kept,
+    ...seat,
     ...(userId !== undefined && { userId }),
     sessionId: remote.playSession ?? sessionId,
     purseIds,
@@ -69,7 +67,6 @@ export async function applyRoomResponse(answer: RoomResponse, settled?: readonly
   holdRevision(next, { revision, userId, sessionId, ...(conflict && { conflict }) })
   if (next.role === 'player') followPlayerSeat(next, remote)
   else warnOfSize(remote)
-  tellLost(unsent, { remote, draft })
   acknowledgeMessages(remote.acknowledged)
   // More may have been done here by now.
   publishAnswer(readRoomSeat() ?? next, { remote, draft }, { error: isSolved ? '' : error, notify: rewrites })
@@ -157,10 +154,14 @@ async function rewriteOrConflict(remote: Remote) {
     await replaceDeviceTable(() => withPending(expectRoomSeat(), remote))
     return undefined
   } catch (error) {
-    const { pending, batchId } = expectRoomSeat()
+    const seat = expectRoomSeat()
+    const { pending, batchId } = seat
     // With nothing pending it is no conflict: the device has no room, say, and the answer counts as not taken over.
     if (pending.length === 0) throw error
     const message = markAttention(error)
+    // A player who has just come back would see nothing at all.
+    if (!hasRoomCampaign(await readCampaign()))
+      await replaceDeviceTable(() => withPending({ ...seat, pending: [] }, remote))
     // Messages keep coming meanwhile.
     await editCampaign(appendMessages(remote.table.notes))
     return { batchId, message }
@@ -174,18 +175,6 @@ function followPlayerSeat(roomSeat: RoomSeat, { purseIds, shopIds, table, campai
   if (!sameValue(seat, next)) setSeat(next)
   const [characterId = ''] = purseIds
   updateLastSeat(roomSeat, { character: findById(table.purses, characterId)?.name, campaignName })
-}
-
-/** A player's unsent actions end with the page: whoever left it too early hears of it. */
-function tellLost(unsent: readonly string[], { remote, draft }: RoomAnswer): void {
-  const known = new Set([...remote.acknowledged, ...draft.map(({ id }) => id)])
-  const count = unsent.filter((id) => !known.has(id)).length
-  if (count === 0) return
-  const [what, again] = [countOf(count, 'action'), count === 1 ? 'it' : 'them']
-  toast.warning(`${what} didn’t reach the room before you left its page. Do ${again} again if you still want to.`, {
-    // Whoever goes on in another tab is led to the campaign with this answer.
-    duration: Infinity,
-  })
 }
 
 function warnOfSize({ code, storageWarning, table }: Remote): void {

@@ -5,7 +5,8 @@ import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { closeCampaignDb } from '#storage/db/campaign-db.ts'
-import { forgetLastSeat, holdSeat, type LastSeat } from '#storage/device/room/last-seats.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
+import { forgetLastSeat, holdSeat, type LastSeat, readLastSeat } from '#storage/device/room/last-seats.ts'
 import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
@@ -21,8 +22,10 @@ import { ensureFullHistory } from './full-history.ts'
 import { readInvitation } from './look-up-room.ts'
 import { startRoomPolling } from './follow-room.ts'
 import { stopRoomPolling } from './poll-loop.ts'
+import { createRecoveryCopy } from './recoveries.ts'
 import { isAccessEnded, refreshRoomState } from './refresh-room.ts'
 import { emptyRoomTable } from './return-to-local.ts'
+import { submitWithRetry } from './submit.ts'
 import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 interface NewPlayer {
@@ -40,6 +43,8 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
     await prepareToLeave(codeInput)
     const room = readInvitation(codeInput, sessionId)
     const joined = await guardedRoomJoin({ ...room, purseId, name, invitation })
+    const last = readLastSeat(room.code)
+    if (last && last.seatId !== joined.seatId) await settleLast(last)
     await sitDown(holdSeat(newSeat({ ...joined, code: room.code })))
     // The seat is taken: whoever tried again would find the character gone.
     await refreshRoomState().catch(markAttention)
@@ -55,12 +60,30 @@ export function goOnInRoom({ character, campaignName, at: _, holder: __, ...last
     try {
       answer = await sectionedRoomRead({ code, token })
     } catch (error) {
-      if (isAccessEnded(error)) forgetLastSeat(last)
+      if (isAccessEnded(error)) {
+        await keepLast(last)
+        forgetLastSeat(last)
+      }
       throw error
     }
-    await sitDown(holdSeat(newSeat(last), { character, campaignName }))
+    const { waiting: _w, ...seat } = last
+    await sitDown(holdSeat(newSeat(seat), { character, campaignName }))
     await applyRoomResponse(answer)
   })
+}
+
+type LeftSeat = Omit<LastSeat, 'character' | 'campaignName' | 'at' | 'holder'>
+
+/** Another seat takes this one's place in the browser: what it still had to send goes first. */
+async function settleLast(last: LeftSeat): Promise<void> {
+  const { code, token, waiting = [] } = last
+  if (waiting.length === 0) return
+  await submitWithRetry({ code, token, batchId: randomId(), commands: [...waiting] }).catch(() => keepLast(last))
+}
+
+/** What nobody can send any more stays in this window, to be looked at and done again. */
+async function keepLast({ waiting = [], ...last }: LeftSeat): Promise<void> {
+  if (waiting.length > 0) createRecoveryCopy({ ...newSeat(last), pending: waiting }, true, await readCampaign())
 }
 
 function newSeat(seat: Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' | 'userId'>): RoomSeat {

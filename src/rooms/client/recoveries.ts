@@ -1,6 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import {
@@ -14,6 +15,7 @@ import {
   registerRecovery,
   removeRecoveryCopy,
 } from '#storage/device/room/recovery-copies.ts'
+import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import type { RoomSeat } from '#storage/device/room/room-seat.ts'
 import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { getRoomState, publishRoomState, republishRoomState } from '../room-state-store.ts'
@@ -21,12 +23,16 @@ import { guardLeaving } from './poll-loop.ts'
 
 export const exportUnsent = 'Export the unsent recovery copy before closing this document.'
 
-/** Keeps what a seat did and the room never took, now that the seat is gone; gives the copy's id. */
-export function createRecoveryCopy(seat: RoomSeat, guestSession: boolean): string {
+/**
+ * Keeps what a seat did and the room never took, now that the seat is gone; gives the copy's id. The campaign has the names
+ * for those who do it again.
+ */
+export function createRecoveryCopy(seat: RoomSeat, guestSession: boolean, table?: CampaignTable): string {
   const { code, seatId, batchId, pending: commands, userId } = seat
   const id = randomId()
   const owner = userId === undefined ? {} : { userId }
-  const made = { id, code, seatId, batchId, commands, exportedAt: Date.now(), ...owner }
+  const lines = table && commands.map((command) => describeRecoveryCommand(command, [table]))
+  const made = { id, code, seatId, batchId, commands, exportedAt: Date.now(), ...owner, ...(lines && { lines }) }
   const value: RecoveryCopy = { ...made, separateSeat: true, revoked: true }
   const key =
     userId === undefined

@@ -1,3 +1,4 @@
+import { readCampaign } from '#storage/db/change-table.ts'
 import { noteUnsentChange } from '#storage/db/room-copy.ts'
 import type { RoomResponse, UnchangedResponse } from '#contract/rooms/room-answers.ts'
 import { readValue } from '#platform/device-values.ts'
@@ -56,8 +57,9 @@ export async function refreshRoomState(asPoll = false): Promise<void> {
     return
   }
   if (isSeatTakenOver(seat)) {
-    const next = await giveUpSeat(seat, getRoomState().staged < seat.pending.length)
-    return publishRoomState({ error: `You went on with this character in another tab. ${next}`.trim() })
+    // That one sends what waits here.
+    await giveUpSeat(seat, false)
+    return publishRoomState({ error: 'You went on with this character in another tab.' })
   }
   const key = roomSeatKey()
   const isLeft = () => key !== roomSeatKey() || readRoomSeat()?.token !== seat.token
@@ -134,7 +136,7 @@ async function giveUpSeat(seat: RoomSeat, hasUnsent: boolean): Promise<string> {
   actAlone()
   // A player's copy is emptied next, which takes forms away before the room's end does.
   handBackHalfWritten()
-  if (hasUnsent) createRecoveryCopy(seat, isGuestSession())
+  if (hasUnsent) createRecoveryCopy(seat, isGuestSession(), await readCampaign())
   const isPlayer = seat.role === 'player'
   if (!isPlayer) {
     if (hasUnsent) await noteUnsentChange()

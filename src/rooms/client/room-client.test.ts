@@ -343,26 +343,27 @@ test('a message is sent until it is heard, on any turn and beside what waits, an
   expect((await tableOf(ana)).notes.map(({ id }) => id).toSorted()).toEqual(['first', 'second'])
 })
 
-test('whoever reloads or closes the page too early hears what was lost with it, and nothing else', async () => {
+test('what a player did on a broken line outlives the page, and counts once', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')
   const buyThrough = (line: Line, id: string, window = ana) => {
     window.line = (operation) => (operation === 'submitCloudBatch' ? line : 'up')
     return buy(window, 'torch', 'ana', id)
   }
-  await buyThrough('answer lost', 'arrived')
-  await buyThrough('cut', 'never')
-  const returned = async () => {
-    await ana.reload()
-    await ana.run(({ setGuestSession, resumeRoomOnLoad }) => {
-      setGuestSession(true)
-      return resumeRoomOnLoad()
-    })
-    return toldOnce()
+  const isSettled = async (window: TestWindow, left: number) => {
+    window.line = 'up'
+    await expect.poll(() => state(window)).toMatchObject({ pending: 0, status: 'synced' })
+    await refresh(dm)
+    for (const each of [window, dm]) expect(money(await tableOf(each), 'ana')).toBe(left)
   }
-  expect(await returned()).toEqual([expect.stringMatching(/^1 action didn’t reach the room/)])
-  expect([state(ana).pending, money(await tableOf(ana), 'ana')]).toEqual([0, 1999])
-  expect(await returned()).toEqual([])
+  await buyThrough('answer lost', 'arrived')
+  await buyThrough('cut', 'on the way')
+  await ana.reload()
+  await ana.run(({ setGuestSession, resumeRoomOnLoad }) => {
+    setGuestSession(true)
+    return resumeRoomOnLoad()
+  })
+  await isSettled(ana, 1998)
 
   const goOn = async () => {
     const next = await openWindow(server.app, undefined, ana.device)
@@ -370,16 +371,55 @@ test('whoever reloads or closes the page too early hears what was lost with it, 
     return next
   }
   await buyThrough('answer lost', 'arrived too')
-  await buyThrough('cut', 'forgotten')
   await buyThrough('cut', 'left behind')
   const next = await goOn()
-  expect(toldOnce()).toEqual([expect.stringMatching(/^2 actions didn’t reach the room/)])
-  // What was told as lost doesn't get there after all, whatever is pressed in the tab that was left.
+  await isSettled(next, 1996)
+  // The tab that was left has nothing to send any more, and takes nothing new.
   await expect(buyThrough('up', 'too late')).rejects.toThrow()
-  await refresh(next)
-  expect(money(await tableOf(next), 'ana')).toBe(1998)
-  await goOn()
-  expect(toldOnce()).toEqual([])
+  expect(state(ana)).toMatchObject({ joined: false, recoveries: [] })
+  await isSettled(await goOn(), 1996)
+})
+
+test('a player who comes back with something that no longer fits sees the campaign, and hears what it was', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  ana.line = 'cut'
+  await buy(ana, 'sword', 'ana')
+  await buy(dm, 'sword', 'ben')
+  await ana.reload()
+  ana.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
+  await ana.run(({ setGuestSession, resumeRoomOnLoad }) => {
+    setGuestSession(true)
+    return resumeRoomOnLoad()
+  })
+  expect([money(await tableOf(ana), 'ana'), state(ana).pending]).toEqual([2000, 1])
+  toast.dismiss()
+  ana.line = 'up'
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced' })
+  expect(toldOnce()).toEqual([expect.stringMatching(/^The room refused an action.* Sword: This is sold out/)])
+})
+
+test('what a player did is never lost with the seat: another character’s goes first, a released one’s can be exported', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  const { code, inviteSession } = state(dm)
+  ana.line = 'cut'
+  await buy(ana, 'torch', 'ana')
+  // The phone has dropped the page.
+  const asBen = await openWindow(server.app, undefined, ana.device)
+  await asBen.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ben', name: 'Ben' }))
+  await refresh(dm)
+  expect(money(await tableOf(dm), 'ana')).toBe(1999)
+
+  asBen.line = 'cut'
+  await buy(asBen, 'torch', 'ben')
+  const { seats } = state(dm)
+  const seatId = seats.find(({ name }) => name === 'Ben')?.id ?? ''
+  await dm.run(({ seatAction }) => seatAction('release', seatId))
+  const later = await openWindow(server.app, undefined, ana.device)
+  const goOn = later.run(({ goOnInRoom, listLastSeats }) => Promise.all(listLastSeats().map(goOnInRoom)))
+  await expect(goOn).rejects.toThrow()
+  expect(state(later).recoveries).toMatchObject([{ code, pending: 1, lines: ['Purchase 1 unit'] }])
 })
 
 test('in turns, actions wait for the end of the turn', async () => {

@@ -11,6 +11,7 @@ import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { listPendingCommands } from '#rooms/room-state-store.ts'
 import { canSendAgain, isRoomFullySynced, roomStatusLines, roomSyncWarning } from '#rooms/status/room-status.ts'
+import type { RoomState } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -117,7 +118,7 @@ function DockLine({ text }: { text: string }) {
   )
 }
 
-function RecoveryCopy({ id, code, pending }: { id: string; code: string; pending: number }) {
+function RecoveryCopy({ id, code, pending, lines = [] }: RoomState['recoveries'][number]) {
   const discard = async () => {
     const isSure = await askConfirm({
       title: 'Discard unsent recovery?',
@@ -133,6 +134,15 @@ function RecoveryCopy({ id, code, pending }: { id: string; code: string; pending
         Campaign access ended. {countOf(pending, 'unsent action remains', 'unsent actions remain')} in this document for
         room {code}. Export before closing or reloading.
       </p>
+      {lines.length > 0 && (
+        <Disclosure variant="inline" summary="What to do again">
+          <ol className="pending-commands">
+            {lines.map((line, index) => (
+              <li key={index}>{line}</li>
+            ))}
+          </ol>
+        </Disclosure>
+      )}
       <div className="actions">
         <Button variant="secondary" onClick={() => run((room) => room.exportRecoveryCopy(id))}>
           Export unsent recovery

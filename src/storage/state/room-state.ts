@@ -38,7 +38,7 @@ export interface RoomState {
   error: string
   /** When the room last answered; 0 for never. */
   lastSync: number
-  recoveries: readonly { id: string; code: string; pending: number }[]
+  recoveries: readonly { id: string; code: string; pending: number; lines?: readonly string[] }[]
   /** Older recovery copies that no account has been found for. */
   unverifiedRecoveries: number
   legacyRecoveryChecked: boolean

@@ -13,6 +13,8 @@ test('whoever signs out takes the seats off the device, and finds their unsent w
   keep('account-ann-AAAA', { ...seat, pending, userId: 'ann' })
   keep('account-ben-AAAA', { ...seat, pending: [] })
   keep('account-cat-b-AAAA', { ...seat, pending })
+  const asPlayer = { ...seat, code: 'BBBB', character: 'Dee', userId: 'dee', waiting: pending }
+  localStorage.setItem('coinreckon.player.last-seat.v1.BBBB', JSON.stringify(asPlayer))
   forgetAccountSeats()
   expect(Object.keys(localStorage).filter((key) => key.startsWith('velto.cloud'))).toEqual(['velto.cloud.v2.main'])
   expect(JSON.stringify(localStorage).match(/secret/g)).toHaveLength(1)
@@ -24,4 +26,6 @@ test('whoever signs out takes the seats off the device, and finds their unsent w
   expect(readDeviceCopy(key, 'ann')).toMatchObject({ code: 'AAAA', seatId: 's', commands: pending })
   keepVerifiedAccount('cat-b')
   expect(deviceCopyKeys('cat-b')).toHaveLength(1)
+  keepVerifiedAccount('dee')
+  expect(deviceCopyKeys('dee').map((key) => readDeviceCopy(key, 'dee').commands)).toEqual([pending])
 })

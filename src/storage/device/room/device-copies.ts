@@ -33,7 +33,13 @@ export function archivedTurn(
 
 /** Takes the seats of all accounts off this device: whoever uses it next would get in with them. */
 export function forgetAccountSeats(): void {
-  for (const seat of listLastSeats()) if (seat.userId) forgetLastSeat(seat)
+  for (const seat of listLastSeats()) {
+    const { code, userId, waiting: pending = [] } = seat
+    if (!userId) continue
+    forgetLastSeat(seat)
+    const left = { ...seat, role: 'player' as const, revision: 0, pending, batchId: randomId() }
+    if (pending.length > 0) keepValue(...archivedTurn(left, { campaignId: `account-${userId}-${code}`, userId }))
+  }
   const start = roomSeatKey('')
   for (const key of valueKeys(`${start}account-`)) {
     const campaignId = key.slice(start.length)

@@ -1,4 +1,5 @@
 import { randomId } from '#contract/cryptography.ts'
+import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import type { RoomSeat } from './room-seat.ts'
 
@@ -13,8 +14,9 @@ interface Names {
   campaignName: string
 }
 
-export interface LastSeat
-  extends Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' | 'userId' | 'unsent'>, Names {
+export interface LastSeat extends Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' | 'userId'>, Names {
+  /** What its tabs did and the room doesn't have yet: whoever goes on in the seat sends it. */
+  waiting?: readonly Command[]
   /** The tab that plays in it, until another one goes on there. */
   holder: string
   at: number
@@ -38,9 +40,11 @@ export function listLastSeats(): LastSeat[] {
   return seats.toSorted((one, other) => other.at - one.at)
 }
 
-/** Makes this tab the one that plays in the seat. */
+/** Makes this tab the one that plays in the seat, with what waits of earlier ones. */
 export function holdSeat(seat: RoomSeat, names: Names = { character: '', campaignName: '' }): RoomSeat {
-  const held = { ...seat, unsent: unsentOf(seat), holder: randomId() }
+  const waiting = waitingOf(seat)
+  const isNew = ({ id }: Command) => waiting.every((command) => command.id !== id)
+  const held = { ...seat, pending: [...waiting, ...seat.pending.filter(isNew)], holder: randomId() }
   remember(held, names)
   return held
 }
@@ -48,24 +52,23 @@ export function holdSeat(seat: RoomSeat, names: Names = { character: '', campaig
 /** Lets this tab play in the seat beside those that do already. */
 export function shareSeat(seat: RoomSeat): RoomSeat {
   const { seatId, holder } = readKept(seat.code)
-  // What is told here as lost, another tab must not send after all.
-  const isShared = holder && seatId === seat.seatId && unsentOf(seat) === undefined
+  // What waits must have one tab that sends it.
+  const isShared = holder && seatId === seat.seatId && waitingOf(seat).length === 0
   return isShared ? { ...seat, holder } : holdSeat(seat)
 }
 
-function unsentOf({ code, seatId }: Pick<RoomSeat, 'code' | 'seatId'>): readonly string[] | undefined {
-  const kept = readKept(code)
-  return kept.seatId === seatId ? kept.unsent : undefined
+function waitingOf({ code, seatId }: Pick<RoomSeat, 'code' | 'seatId'>): readonly Command[] {
+  const { waiting = [], ...kept } = readKept(code)
+  return kept.seatId === seatId ? waiting : []
 }
 
-/** Remembers what would be lost with the tab: `ids` instead of those that it had waiting `before`. */
-export function keepUnsent({ code, holder }: RoomSeat, ids: readonly string[], before: readonly string[]): void {
-  const kept = readKept(code)
-  if (!holder || kept.holder !== holder) return
-  const { unsent = [] } = kept
-  const next = [...new Set([...unsent.filter((id) => !before.includes(id)), ...ids])]
-  if (next.join() === unsent.join()) return
-  keepValue(keyStart + code, JSON.stringify({ ...kept, unsent: next.length > 0 ? next : undefined }))
+/** Remembers what would be lost with the tab: what it has waiting now, instead of what it had `before`. */
+export function keepWaiting(seat: RoomSeat, before: readonly Command[] = []): void {
+  const kept = readKept(seat.code)
+  if (!seat.holder || kept.seatId !== seat.seatId || (before.length === 0 && seat.pending.length === 0)) return
+  const isOthers = ({ id }: Command) => ![...before, ...seat.pending].some((command) => command.id === id)
+  const waiting = [...waitingOf(seat).filter(isOthers), ...seat.pending]
+  keepValue(keyStart + seat.code, JSON.stringify({ ...kept, waiting: waiting.length > 0 ? waiting : undefined }))
 }
 
 /** Takes over what the room tells of the seat, as long as it is this tab's. */
@@ -80,7 +83,7 @@ export function updateLastSeat(seat: RoomSeat, { character = '', campaignName = 
 
 function remember(seat: RoomSeat, names: Names): void {
   const { code, token, seatId, purseIds, userId, holder } = seat
-  const kept = { code, token, seatId, purseIds, userId, holder, unsent: unsentOf(seat) }
+  const kept = { code, token, seatId, purseIds, userId, holder, waiting: waitingOf(seat) }
   const text = JSON.stringify({ ...kept, ...names, at: Date.now() })
   // What is left of an earlier one would say that another tab has the seat.
   if (!keepValue(keyStart + code, text)) keepValue(keyStart + code, null)

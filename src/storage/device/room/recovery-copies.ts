@@ -20,6 +20,8 @@ export interface RecoveryCopy {
   userId?: string
   separateSeat: true
   revoked: true
+  /** What they were, by name: the campaign is gone from here. */
+  lines?: readonly string[]
 }
 
 interface RecoveryEntry {
@@ -33,7 +35,7 @@ interface RecoveryEntry {
 }
 
 interface RecoveryState {
-  readonly recoveries: readonly { id: string; code: string; pending: number }[]
+  readonly recoveries: readonly { id: string; code: string; pending: number; lines?: readonly string[] }[]
   readonly unverifiedRecoveries: number
   readonly legacyRecoveryChecked: boolean
 }
@@ -118,9 +120,12 @@ export function removeRecoveryCopy(id: string): void {
 
 function listRecoveries(): RecoveryState['recoveries'] {
   loadRecoveryCopies()
-  return entries
-    .filter(isOwnRecovery)
-    .map(({ value: { id, code, commands } }) => ({ id, code, pending: commands.length }))
+  return entries.filter(isOwnRecovery).map(({ value: { id, code, commands, lines } }) => ({
+    id,
+    code,
+    pending: commands.length,
+    ...(lines && { lines }),
+  }))
 }
 
 /** Whether closing the window would lose commands for good. */

@@ -44,7 +44,7 @@ test('a seat that the browser has no room for is not taken for saved', () => {
   expect(() => saveRoomSeat(seat)).toThrow('could not save its seat')
 })
 
-test('a player’s seat survives a reload without its commands, and leaves nothing on the device', async () => {
+test('a player’s seat survives a reload with what waits, and leaves nothing on the device', async () => {
   setGuestSession(true)
   saveRoomSeat({ ...seat, role: 'player', purseIds: ['ana'] })
   expect(readRoomSeat()?.pending).toEqual([message])
@@ -54,7 +54,7 @@ test('a player’s seat survives a reload without its commands, and leaves nothi
   const reloaded = await import('./room-seat.ts')
   const session = await import('../../state/guest-session.ts')
   session.setGuestSession(true)
-  const left = { token: 'secret', purseIds: ['ana'], revision: 0, pending: [], unsent: ['c'] }
+  const left = { token: 'secret', purseIds: ['ana'], revision: 0, pending: [message], batchId: 'b1' }
   expect(reloaded.readRoomSeat()).toMatchObject(left)
 })
 

@@ -6,7 +6,7 @@ import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { getActiveCampaignId } from '../../state/active-campaign.ts'
 import { isGuestSession } from '../../state/guest-session.ts'
 import { ownerOf } from '../../state/campaign-owner.ts'
-import { keepUnsent } from './last-seats.ts'
+import { keepWaiting } from './last-seats.ts'
 
 /** This device's place in a shared room. */
 export interface RoomSeat {
@@ -30,8 +30,6 @@ export interface RoomSeat {
   batchId: string
   /** Ids of those that others may still join: no request has ever carried them, so the room can't have them. */
   neverSent?: readonly string[]
-  /** Ids of what a player's window had pending when it was reloaded or closed: gone, unless the room has it. */
-  unsent?: readonly string[]
   /** The tab that a player's seat belongs to; tabs that it opened are one with it. */
   holder?: string
 }
@@ -48,8 +46,8 @@ export function roomSeatKey(campaignId = getActiveCampaignId()): string {
 }
 
 /**
- * Keeps the seat. A player's lives in this window alone, as the campaign of a guest does: the browser keeps just what a
- * reload needs to return.
+ * Keeps the seat. A player's lives in this window alone, as the campaign of a guest does: the browser keeps what a reload
+ * needs to return, and what the room doesn't have yet.
  */
 export function saveRoomSeat(seat: RoomSeat, campaignId = getActiveCampaignId()): void {
   const isKept =
@@ -58,18 +56,13 @@ export function saveRoomSeat(seat: RoomSeat, campaignId = getActiveCampaignId())
 }
 
 function savePlayerSeat(seat: RoomSeat): boolean {
-  const { code, sessionId, token, seatId, role, purseIds, userId, holder, live } = seat
-  const unsent = idsAtRisk(seat)
-  const subset = { code, sessionId, token, seatId, role, purseIds, userId, holder, live, unsent }
-  if (!keepValue(reconnectKey, JSON.stringify(subset), 'sessionStorage')) return false
-  keepUnsent(seat, unsent, playerSeat ? idsAtRisk(playerSeat) : [])
+  const { revision: _, neverSent: __, ...kept } = seat
+  const keep = (texts: typeof kept) => keepValue(reconnectKey, JSON.stringify(texts), 'sessionStorage')
+  // Where there is no room for what waits, this window has it all the same.
+  if (!keep(kept) && !keep({ ...kept, pending: [] })) return false
+  keepWaiting(seat, playerSeat?.pending)
   playerSeat = seat
   return true
-}
-
-/** What ends with a player's page, and what ended with an earlier one and nobody has been told of. */
-function idsAtRisk({ unsent = [], pending }: RoomSeat): string[] {
-  return [...new Set([...unsent, ...pending.map(({ id }) => id)])]
 }
 
 /** Gives up the seat of this window's campaign. */
@@ -115,7 +108,11 @@ function isSeat(value: unknown): value is RoomSeat {
 function returningSeat(key: string, role?: RoomSeat['role']): RoomSeat | undefined {
   const kept = parseValue(readValue(key, 'sessionStorage'))
   if (!isSeat(kept) || (role && kept.role !== role)) return undefined
-  return { ...kept, revision: 0, pending: [], batchId: randomId() }
+  const { pending, batchId } = kept
+  // Earlier versions kept none of a player's actions.
+  const waiting =
+    role === 'player' && Array.isArray(pending) ? { pending, batchId } : { pending: [], batchId: randomId() }
+  return { ...kept, revision: 0, ...waiting }
 }
 
 function takeOverFormerSeat(): RoomSeat | null {
