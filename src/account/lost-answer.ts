@@ -1,5 +1,5 @@
 import { refuse } from '#model/base/refusal.ts'
-import { isAnswered } from '#ledger/is-answered.ts'
+import { isAnswered } from '#rooms/account-service/is-answered.ts'
 
 /** For a request that may have been done though its answer was lost on the way: the sentence says what that means. */
 export async function explainLostAnswer<Answer>(request: Promise<Answer>, sentence: string): Promise<Answer> {

@@ -1,4 +1,4 @@
-import { isAnswered } from './is-answered.ts'
+import { isAnswered } from '#rooms/account-service/is-answered.ts'
 
 /*
  * The answer to a request may get lost on its way, and people press again. These make sure that nothing is done twice.

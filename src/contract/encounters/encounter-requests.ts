@@ -39,6 +39,8 @@ export interface EncounterDetail extends Omit<DeviceEncounter, 'code' | 'rolls' 
   purses: readonly Purse[]
   /** How the party levels; `xp` when absent. */
   xpMode?: 'xp' | 'milestone'
+  /** Something was done without a line that its room doesn't have yet. */
+  isWaiting?: true
   /** Its campaign is closed. */
   readOnly?: boolean
   /** What a split of its coins is planned from, where that isn't the open campaign. */
@@ -74,7 +76,12 @@ export interface EncounterRequests {
   encounters: {
     request: { code?: string }
     /** The encounters that changed last come first. */
-    answer: { campaigns: readonly EncounterPlace[]; encounters: readonly EncounterSummary[] }
+    answer: {
+      campaigns: readonly EncounterPlace[]
+      encounters: readonly EncounterSummary[]
+      /** The device answered with what it holds of the room that it hosts. */
+      isOffline?: true
+    }
   }
   'encounters/index': {
     request: { code: string; filters: EncounterBuilderFilters; page?: number }

@@ -225,11 +225,12 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
   const { id, isDirty, saved, notice } = open
   const isCampaignOpen = useIsCampaignOpen(saved?.code ?? '')
   const missing = missingToConclude(open)
-  const savedAt = id.startsWith('local-')
-    ? 'Saved on this device'
-    : saved?.code === 'personal'
-      ? 'Saved to your profile'
-      : 'Saved to the campaign'
+  const savedAt =
+    id.startsWith('local-') || saved?.isWaiting
+      ? 'Saved on this device'
+      : saved?.code === 'personal'
+        ? 'Saved to your profile'
+        : 'Saved to the campaign'
   return (
     <div className="encounter-standing small">
       {isDirty ? <Badge tone="strong">Unsaved changes</Badge> : <Badge>{savedAt}</Badge>}
@@ -240,6 +241,7 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
       {isDirty && (
         <p className="encounter-unsaved">Save changes before rolling, starting, concluding or transferring loot.</p>
       )}
+      {saved?.isWaiting && <p>The campaign gets it as soon as the room can be reached.</p>}
       {!isLocked && saved?.status !== 'review' && missing.length > 0 && (
         <p id="encounter-missing" className={clsx(isDirty && missing.length === 1 && 'encounter-unsaved')}>
           <strong>Before concluding</strong> {missing.join(' ')}

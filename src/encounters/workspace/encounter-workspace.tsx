@@ -61,6 +61,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const inRoom = (id: string | undefined) => ids.get(id ?? '') ?? id
   const addressed = list?.encounters.find(({ id }) => id === inRoom(address.encounter))?.code
   const isListed = (place: string | undefined) => list?.campaigns.some((one) => one.code === place) ?? false
+  const isHere = (place: { code: string }) => place.code === 'device' || place.code === roomCode
   const usual = allowsDevice ? 'device' : 'personal'
   const code = [addressed, chosenPlace, address.storage, roomCode].find(isListed) ?? usual
   const [removedId, setRemovedId] = useState<string>()
@@ -160,7 +161,10 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
         {isOffline && (
           <p role="status" className="small">
             Online encounters are unavailable right now
-            {list?.campaigns.length === 1 && isListed('device') && '; showing encounters saved on this device'}.
+            {list?.campaigns.some(isHere) &&
+              list.campaigns.every(isHere) &&
+              '; showing encounters saved on this device'}
+            .
           </p>
         )}
         {!list && !listError && <p role="status">Loading encounters…</p>}

@@ -51,7 +51,7 @@ export function useEncounterList(allowsDevice: boolean) {
         intervalMs: interval,
         onResult(answer) {
           setOnline((now) => settled(answer, now))
-          setOffline(false)
+          setOffline(answer.isOffline ?? false)
         },
         onError: () => setOffline(true),
       }),

@@ -16,7 +16,7 @@ import {
   type EncounterDraft,
   subscribeEncounterDrafts,
 } from '#storage/ops/encounter-drafts.ts'
-import { isAnswered } from '../is-answered.ts'
+import { isAnswered } from '#rooms/account-service/is-answered.ts'
 import { failureText } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
 import { encounterAwards } from './encounter-awards.ts'

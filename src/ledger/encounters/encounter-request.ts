@@ -1,8 +1,6 @@
-import type { SentTo } from '#contract/accounts/account-operations.ts'
 import type { EncounterPath, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { createSharedPoller } from '#platform/poller.ts'
-import { accountRequest, verifiedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { roomLink } from '#storage/state/room-link.ts'
@@ -65,15 +63,15 @@ async function askDevice<Path extends EncounterPath>(
 }
 
 /** The account's own encounters, and those of the shared campaigns that it runs. */
-function askAccount<Path extends EncounterPath>(
+async function askAccount<Path extends EncounterPath>(
   path: Path,
   request: EncounterRequests[Path]['request'],
   signal: AbortSignal | undefined,
 ): Promise<EncounterRequests[Path]['answer']> {
-  if (path === 'encounters') return answerOfAccount(verifiedAccountRequest('encounters', undefined, signal))
   if (changing.has(path) || awarding.has(path)) assertNotPreviewing()
-  const operation = path as Exclude<EncounterPath, 'encounters' | 'encounters/index' | 'encounters/generate'>
-  return answerOfAccount(accountRequest(operation, request as SentTo<typeof operation>, signal))
+  const { askForEncounter } = await import('#rooms/client/room-encounters.ts')
+  const operation = path as Exclude<Path, 'encounters/index' | 'encounters/generate'>
+  return answerOfAccount(askForEncounter(operation, request, signal))
 }
 
 /** Lets any number of screens follow an encounter by its id, with one request at a time. */

@@ -7,7 +7,7 @@ import { lootTableWeight } from '#model/rules/encounters/roll-loot-table.ts'
 import type { EncounterRollRequest } from '#contract/encounters/encounter-requests.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
-import { isAnswered } from '../is-answered.ts'
+import { isAnswered } from '#rooms/account-service/is-answered.ts'
 import type { KeptEncounter } from './encounter-keeper.ts'
 import type { encounterRequest } from './encounter-request.ts'
 

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
@@ -17,10 +18,14 @@ afterAll(() => server.close())
 
 const loadParts = async () => ({
   ...(await import('#rooms/testing/window-parts.ts')),
+  ...(await import('#storage/db/held-encounters.ts')),
   ...(await import('./encounter-keeper.ts')),
   ...(await import('./encounter-request.ts')),
 })
 type Parts = Awaited<ReturnType<typeof loadParts>>
+
+/** The room is asked every two seconds, and after a lost line later. */
+const slowly = { timeout: 20_000 }
 
 const orc = { ...newCustomEnemy('orc'), name: 'Orc' }
 const fight: Encounter = { ...newEncounter(), name: 'Ford', round: 3, activeId: 'orc', combatants: [orc] }
@@ -68,7 +73,7 @@ async function openDm() {
 }
 
 async function withFights(window: TestWindow) {
-  const parts = await window.run(loadParts)
+  let parts = await window.run(loadParts)
   const run = <Result>(act: (parts: Parts) => Result) => window.run(() => act(parts))
   const open = async (id: string) => {
     const keeper = run(({ keepEncounter }) => keepEncounter(id))
@@ -85,7 +90,12 @@ async function withFights(window: TestWindow) {
         ),
     }
   }
-  return { window, run, open }
+  const reload = async () => {
+    await window.reload()
+    parts = await window.run(loadParts)
+    void run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  }
+  return { window, run, open, reload }
 }
 
 test('a fight goes into its campaign’s room as it stands on the screen, with its map, and comes home again', async () => {
@@ -111,4 +121,67 @@ test('a fight goes into its campaign’s room as it stands on the screen, with i
   await expect.poll(home.shown).toMatchObject({ combatants: [{ hp: 8 }] })
   expect(home.current().saved?.body).toMatchObject({ combatants: [{ hp: 9 }] })
   home.close()
+})
+
+const ask = async (device: { run: <Result>(act: (parts: Parts) => Result) => Result }, id: string) =>
+  device.run(({ encounterRequest }) => encounterRequest('encounters/detail', { id }))
+
+test('without a line, the host goes on with the room’s fights, loads the page anew, and the room gets all of it', async () => {
+  const dm = await openDm()
+  await dm.run(async ({ encounterRequest, setRoomMode }) => {
+    const hoard = { id: 'hoard', name: 'Hoard', selected: 0, entries: [{ weight: 1, loot: newLootRow('gem') }] }
+    const encounter = { ...fight, name: 'Mill', tables: [hoard] }
+    await encounterRequest('encounters/create', { code: 'device', id: 'mill', encounter })
+    await setRoomMode('live')
+  })
+  const { code } = dm.run(({ getRoomState }) => getRoomState())
+  const list = () => dm.run(({ encounterRequest }) => encounterRequest('encounters', {}))
+  const named = async (name: string) => (await list()).encounters.find((one) => one.name === name)?.id ?? ''
+  const [ford, mill] = [await named('Ford'), await named('Mill')]
+  // Nobody opened them here: the device fetches them by itself.
+  await expect.poll(() => dm.run(({ readHeldEncounters }) => readHeldEncounters()), slowly).toHaveLength(2)
+
+  dm.window.line = 'cut'
+  await dm.reload()
+  expect(await list()).toMatchObject({ isOffline: true, encounters: [{ code }, { code }] })
+  const fought = await dm.open(ford)
+  fought.hit()
+  expect(await fought.save()).toBe(true)
+  fought.hit()
+  expect(await fought.save()).toBe(true)
+  expect(fought.current()).toMatchObject({ error: '', saved: { isWaiting: true, status: 'active' } })
+  fought.close()
+  const prepared = await dm.open(mill)
+  expect(await dm.run(prepared.start)).toBe(true)
+  expect(await dm.run(prepared.conclude)).toBe(true)
+  prepared.change((now) => ({ ...now, loot: now.loot.map((line) => ({ ...line, purseId: 'ana' })) }))
+  expect(await prepared.save()).toBe(true)
+  prepared.close()
+  const planned = await dm.run(({ encounterRequest }) =>
+    encounterRequest('encounters/create', { code, encounter: { ...fight, name: 'Tower' } }),
+  )
+  await dm.reload()
+  const again = await dm.open(ford)
+  expect(again.shown()).toMatchObject({ combatants: [{ hp: 8 }] })
+
+  // Meanwhile, another device of the DM hits as well.
+  const tablet = await withFights(await openWindow(server.app, dm.window.account))
+  const { body, revision } = await ask(tablet, ford)
+  const encounter = { ...body, combatants: [{ ...orc, hp: 7 }] }
+  await tablet.run(({ encounterRequest }) =>
+    encounterRequest('encounters/save', { id: ford, revision, encounter, before: body }),
+  )
+  dm.window.line = 'up'
+  await expect.poll(async () => (await ask(tablet, ford)).body, slowly).toMatchObject({ combatants: [{ hp: 5 }] })
+  await expect
+    .poll(() => ask(tablet, mill), slowly)
+    .toMatchObject({
+      status: 'review',
+      body: { loot: [{ purseId: 'ana', sourceTableId: 'hoard' }] },
+    })
+  await expect.poll(() => list(), slowly).toMatchObject({ encounters: { length: 3 } })
+  expect((await ask(tablet, planned.id)).body.name).toBe('Tower')
+  await expect.poll(again.shown, slowly).toMatchObject({ combatants: [{ hp: 5 }] })
+  expect(again.current().saved?.isWaiting).toBeUndefined()
+  again.close()
 })

@@ -10,7 +10,7 @@ import { accountDraftPlace, campaignDraftPlace, type DraftKeeper, draftKeeper } 
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { onWaitingOver } from '../guards.ts'
-import { isAnswered } from '../is-answered.ts'
+import { isAnswered } from '#rooms/account-service/is-answered.ts'
 import { failureText } from '../run.ts'
 import {
   changedFields,

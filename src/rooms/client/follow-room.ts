@@ -5,6 +5,7 @@ import { standingConflict } from './held-revision.ts'
 import { startPollLoop } from './poll-loop.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { sendForAnyTurn, sendWaiting } from './send-pending.ts'
+import { shareEncounters } from './room-encounters.ts'
 import { shareSessions } from './share-sessions.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
@@ -19,6 +20,7 @@ export function startRoomPolling(): void {
     withRoomWriteLock(async () => {
       await refreshRoomState(true)
       void shareSessions()
+      void shareEncounters()
       const seat = readRoomSeat()
       if (!seat) return false
       const { live, viewOnly, mine, pending, staged, status } = getRoomState()

@@ -12,6 +12,7 @@ import { loadAllHistory } from '../history/load-history.ts'
 import { rewriteDeviceCopy } from './apply-answer.ts'
 import { askForEncounters } from './ask-room.ts'
 import { lacksHistory } from './history-notice.ts'
+import { sendWaitingEncounters } from './room-encounters.ts'
 import { ownEncountersIn } from './share-encounters.ts'
 import { keepMaps } from './share-maps.ts'
 import { refreshRoomState } from './refresh-room.ts'
@@ -30,6 +31,7 @@ const mostReadings = 5
 
 /** Fetches the room's encounters, as they are with the device's copy: what they handed out is in both, or in neither. */
 async function keepEncounters(): Promise<void> {
+  if (readRoomSeat()?.role === 'dm') await sendWaitingEncounters()
   for (let reading = 1; reading <= mostReadings; reading += 1) {
     const seat = readRoomSeat()
     if (seat?.role !== 'dm') return

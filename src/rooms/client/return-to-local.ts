@@ -1,5 +1,6 @@
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { takeHomeEncounters } from '#storage/db/encounter-records.ts'
+import { forgetHeldEncounters } from '#storage/db/held-encounters.ts'
 import { clearRoomImageCaches, storeRoomImages } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -34,6 +35,7 @@ async function takeEncountersHome({ code, revision }: RoomSeat): Promise<void> {
   try {
     await changeCampaign((table, transaction) => takeHomeEncounters(table, transaction.objectStore('meta'), revision))
     await takeDraftsHome(code)
+    await forgetHeldEncounters()
   } catch {
     // What the device holds of them is in its copies all the same.
   }

@@ -207,7 +207,7 @@ const answers: Answers = {
   'encounters/conclude': async ({ id, revision }, mayGoOn) => {
     const table = await readCampaign()
     return changeKept(id, mayGoOn, (kept) => ({
-      ...concludeEncounter(kept, revision, table, randomId),
+      ...concludeEncounter(kept, revision, table),
       revision: kept.revision + 1,
     }))
   },

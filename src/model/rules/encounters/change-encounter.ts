@@ -57,19 +57,17 @@ export function startEncounter(kept: Kept, revision: number, characters: Charact
 /** Tells the DM where a thing came from. */
 export const lootTableNote = ({ name }: { name: string }) => `Loot table: ${name}`
 
-/** Ends the fight: what the loot tables gave joins the loot, which the DM then hands out. */
-export function concludeEncounter(
-  kept: Kept,
-  revision: number,
-  characters: Characters | undefined,
-  newId: () => string,
-): Changed {
+/**
+ * Ends the fight: what the loot tables gave joins the loot, which the DM then hands out. Each gives one thing, which has its
+ * id: a device that concludes without a line has the same as the room afterwards.
+ */
+export function concludeEncounter(kept: Kept, revision: number, characters: Characters | undefined): Changed {
   assertChangeable(kept, revision)
   if (kept.status === 'review') return kept
   const body = encounterOfToday(kept, characters)
   const found = body.tables.map(({ id, name, entries, selected }) => {
     const { loot } = entries[selected ?? -1] ?? refuse(`Choose or roll a result for ${name} before concluding.`)
-    return { ...loot, id: newId(), sourceTableId: id, notes: `${loot.notes}\n${lootTableNote({ name })}`.trim() }
+    return { ...loot, id, sourceTableId: id, notes: `${loot.notes}\n${lootTableNote({ name })}`.trim() }
   })
   return { body: parseOrRefuse(encounterSchema, { ...body, loot: [...body.loot, ...found] }), status: 'review' }
 }

@@ -106,9 +106,9 @@ test('a loot table gives each result by its weight, by its own die or one on the
 test('an encounter is concluded once each table has its result, which joins the loot', () => {
   const kept = (selected: number | null) =>
     ({ body: fight({ tables: [{ ...table, selected }] }), revision: 3, status: 'active' }) as const
-  expect(() => concludeEncounter(kept(null), 3, undefined, () => 'new')).toThrow('Choose or roll a result for Hoard')
-  const concluded = concludeEncounter(kept(2), 3, undefined, () => 'new')
-  const found = { id: 'new', name: 'Gem', sourceTableId: 't', notes: 'Loot table: Hoard' }
+  expect(() => concludeEncounter(kept(null), 3, undefined)).toThrow('Choose or roll a result for Hoard')
+  const concluded = concludeEncounter(kept(2), 3, undefined)
+  const found = { id: 't', name: 'Gem', sourceTableId: 't', notes: 'Loot table: Hoard' }
   expect(concluded).toMatchObject({ status: 'review', body: { loot: [found] } })
   const later = { ...kept(2), ...concluded }
   const save = (encounter: Encounter) => saveEncounter(later, { revision: 3, encounter })

@@ -1,0 +1,253 @@
+import { randomId } from '#contract/cryptography.ts'
+import type { SentTo } from '#contract/accounts/account-operations.ts'
+import { encounterIdIn } from '#contract/encounters/encounter-id.ts'
+import type {
+  EncounterDetail,
+  EncounterPath,
+  EncounterRequests,
+  EncounterSummary,
+} from '#contract/encounters/encounter-requests.ts'
+import { attempt } from '#model/base/refusal.ts'
+import { sameParts } from '#model/base/same-parts.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { campaignXpMode } from '#model/rules/characters/experience.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
+import {
+  afterStep,
+  changeHeldEncounter,
+  type EncounterStep,
+  type HeldEncounter,
+  type KeptEncounter,
+  readHeldEncounter,
+  readHeldEncounters,
+  waitingPaths,
+} from '#storage/db/held-encounters.ts'
+import { readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
+import { changeEncounterDraft } from '#storage/ops/encounter-drafts.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
+import { isPreviewing } from '#storage/state/preview.ts'
+import { accountRequest, verifiedAccountRequest } from '../account-service/account-request.ts'
+import { isAnswered } from '../account-service/is-answered.ts'
+import { getRoomState } from '../room-state-store.ts'
+import { unreachable } from './ask-room.ts'
+
+/*
+ * The room has the last word on its encounters. Its host's device holds them as well: without a line, the DM goes on with
+ * those, and what is done there is sent and merged once the room can be reached.
+ */
+
+type AskedPath = Exclude<EncounterPath, 'encounters/index' | 'encounters/generate'>
+
+const readSeat = () => {
+  const seat = readRoomSeat()
+  return seat?.role === 'dm' ? seat : undefined
+}
+
+/** A line that is known to be down needn't be waited for. */
+function assertLine(): void {
+  if (getRoomState().error === unreachable || globalThis.navigator?.onLine === false) throw new TypeError(unreachable)
+}
+
+const patience = 15_000
+
+function ask<Path extends AskedPath>(
+  path: Path,
+  request: EncounterRequests[Path]['request'],
+  signal: AbortSignal = AbortSignal.timeout(patience),
+): Promise<EncounterRequests[Path]['answer']> {
+  if (path === 'encounters') return verifiedAccountRequest('encounters', undefined, signal)
+  const operation = path as Exclude<AskedPath, 'encounters'>
+  return accountRequest(operation, request as SentTo<typeof operation>, signal)
+}
+
+/** Asks the account service for its encounters and those of rooms; this device answers for the room that it hosts. */
+export async function askForEncounter<Path extends AskedPath>(
+  path: Path,
+  request: EncounterRequests[Path]['request'],
+  signal?: AbortSignal,
+): Promise<EncounterRequests[Path]['answer']> {
+  const seat = readSeat()
+  if (!seat) return ask(path, request, signal)
+  const { id = '', code = '' } = request as { id?: string; code?: string }
+  if (path === 'encounters') return list(seat.code, signal)
+  if (path === 'encounters/detail') return read(seat.code, id, signal)
+  if (path === 'encounters/create' ? code === seat.code : await readHeldEncounter(id)) {
+    const known = waitingPaths.find((each) => each === path)
+    const { requestKey = randomId() } = request as { requestKey?: string }
+    if (known) return change({ key: requestKey, path: known, request } as EncounterStep)
+    // It concerns what was done before, too.
+    await sendSteps(id)
+  }
+  return ask(path, request, signal)
+}
+
+async function list(code: string, signal?: AbortSignal): Promise<EncounterRequests['encounters']['answer']> {
+  try {
+    assertLine()
+    const answer = await ask('encounters', {}, signal)
+    void hold(answer.encounters.filter((encounter) => encounter.code === code)).catch(() => undefined)
+    return answer
+  } catch (error) {
+    signal?.throwIfAborted()
+    if (isAnswered(error)) throw error
+    const [held, table] = await Promise.all([readHeldEncounters(), readCampaign()])
+    const encounters = held.flatMap((each): EncounterSummary[] => {
+      const { id, body, status, updated_at } = shown(each, table) ?? {}
+      return id && body && status ? [{ id, code, name: body.name, status, updated_at: updated_at ?? 0 }] : []
+    })
+    const name = getRoomState().campaignName || getActiveCampaign().name
+    return {
+      campaigns: [{ code, name }],
+      encounters: encounters.toSorted((a, b) => b.updated_at - a.updated_at),
+      isOffline: true,
+    }
+  }
+}
+
+async function read(code: string, id: string, signal?: AbortSignal): Promise<EncounterDetail> {
+  try {
+    assertLine()
+    await sendSteps(id)
+    const detail = await ask('encounters/detail', { id }, signal)
+    await keep(detail).catch(() => undefined)
+    return detail
+  } catch (error) {
+    signal?.throwIfAborted()
+    const held = isAnswered(error) ? undefined : await readHeldEncounter(id)
+    if (!held) throw error
+    const table = await readCampaign()
+    const kept = shown(held, table)
+    if (!kept) throw error
+    const isWaiting = held.waiting.length > 0
+    return { ...kept, code, purses: table.purses, xpMode: campaignXpMode(table), ...(isWaiting && { isWaiting }) }
+  }
+}
+
+/** As the room had it last, with what waits on top. What no longer fits is told once the room refuses it. */
+function shown({ id, kept, waiting }: HeldEncounter, table: CampaignTable): KeptEncounter | undefined {
+  return waiting.reduce((now, step) => {
+    const next = attempt(() => afterStep(id, now, step, table, now?.revision))
+    return typeof next === 'string' ? now : next
+  }, kept)
+}
+
+async function keep({ id, code, body, revision, status, updated_at, award }: EncounterDetail): Promise<void> {
+  // Another campaign may have been opened while the answer was on its way.
+  if (readSeat()?.code !== code) return
+  await changeHeldEncounter(id, (held = { id, waiting: [] }) => {
+    const { kept } = held
+    const isKnown = kept && (kept.revision > revision || (kept.revision === revision && kept.updated_at === updated_at))
+    return isKnown ? held : { ...held, kept: { id, body, revision, status, updated_at, award } }
+  })
+}
+
+let lastHeld: readonly EncounterSummary[] = []
+
+/** Fetches what is new of a room's encounters, but for those that are done. */
+async function hold(all: readonly EncounterSummary[]): Promise<void> {
+  if (sameParts(all, lastHeld)) return
+  const listed = all.filter(({ status }) => status !== 'awarded')
+  const held = new Map((await readHeldEncounters()).map((each) => [each.id, each]))
+  const ids = new Set(listed.map(({ id }) => id))
+  for (const [id, { waiting }] of held)
+    if (!ids.has(id) && waiting.length === 0) await changeHeldEncounter(id, () => undefined)
+  for (const { id, updated_at } of listed)
+    if (held.get(id)?.kept?.updated_at !== updated_at) await keep(await ask('encounters/detail', { id }))
+  lastHeld = all
+}
+
+/** Does something here as the room will do it, and sends it there, now or later. */
+async function change(step: EncounterStep): Promise<{ id: string }> {
+  const { path, request } = step
+  const { id } = path === 'encounters/create' ? await created(request) : request
+  const table = await readCampaign()
+  await changeHeldEncounter(id, (held = { id, waiting: [] }) => {
+    // A save whose answer was lost may be pressed again.
+    if (held.waiting.some(({ key }) => key === step.key)) return held
+    afterStep(id, shown(held, table), step, table)
+    return { ...held, waiting: [...held.waiting, step] }
+  })
+  try {
+    assertLine()
+    await sendSteps(id, step.key)
+  } catch (error) {
+    if (isAnswered(error)) throw error
+    sharedWith = ''
+  }
+  return { id }
+}
+
+async function created(request: { code: string; id?: string }): Promise<{ id: string }> {
+  request.id ??= randomId()
+  return { id: await encounterIdIn(request.code, request.id) }
+}
+
+/** Sends what waits of an encounter. Whoever has just done the `own` step hears of its refusal. */
+async function sendSteps(id: string, own?: string): Promise<void> {
+  for (;;) {
+    const step = (await readHeldEncounter(id))?.waiting[0]
+    if (!step) return
+    const refusal = await send(id, step).then(
+      () => undefined,
+      (error: unknown) => {
+        if (!isAnswered(error)) throw error
+        return error
+      },
+    )
+    const table = await readCampaign()
+    await changeHeldEncounter(id, (held) => {
+      if (!held) return held
+      const kept = refusal ? held.kept : shown({ ...held, waiting: [step] }, table)
+      return { id, kept, waiting: held.waiting.filter(({ key }) => key !== step.key) }
+    })
+    if (refusal && step.key === own) throw refusal
+    if (refusal) await handBack(id, step)
+  }
+}
+
+/** Nothing counts twice: an answer may have been lost. */
+async function send(id: string, { key, path, request }: EncounterStep): Promise<void> {
+  if (path === 'encounters/create') {
+    await ask(path, request)
+    return
+  }
+  if (path === 'encounters/save') {
+    await ask(path, { requestKey: key, ...request })
+    return
+  }
+  const { revision, status } = await ask('encounters/detail', { id })
+  const isDone = path === 'encounters/start' ? status !== 'draft' : status === 'review' || status === 'awarded'
+  if (!isDone) await ask(path, { id, revision })
+}
+
+/** What the room refuses later, nobody waits for any more: it stands in the encounter as unsaved. */
+async function handBack(id: string, { path, request }: EncounterStep): Promise<void> {
+  if (path !== 'encounters/save') return
+  const { encounter, before = encounter, revision } = request
+  await changeEncounterDraft(id, (draft) => ({ draft: encounter, ...draft, before, revision }))
+}
+
+/** Sends all that was done here and that the room doesn't have yet; gives whether there was anything. */
+export async function sendWaitingEncounters(): Promise<boolean> {
+  const waiting = (await readHeldEncounters()).filter((held) => held.waiting.length > 0)
+  for (const { id } of waiting) await sendSteps(id)
+  return waiting.length > 0
+}
+
+/** The seat whose encounters this device holds and that has all that was done to them here. */
+let sharedWith = ''
+
+/** Sends what waited for the line, and fetches what the room has. Asked again and again, it does so when there is a reason. */
+export async function shareEncounters(): Promise<void> {
+  const seat = readSeat()
+  if (!seat || seat.token === sharedWith || isPreviewing()) return
+  sharedWith = seat.token
+  try {
+    const isNews = await sendWaitingEncounters()
+    await hold((await ask('encounters', {})).encounters.filter(({ code }) => code === seat.code))
+    if (isNews) broadcastWorkspaceEvent()
+  } catch {
+    sharedWith = ''
+  }
+}
