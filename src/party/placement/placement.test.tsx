@@ -55,6 +55,12 @@ async function meanwhile(change: (table: CampaignTable) => CampaignTable) {
   await act(showNewest)
 }
 
+const claim = { holdingId: 'gem', purseId: 'ana', choice: 'need', at: 1, by: 'dm', commandId: 'c' } as const
+const withClaim = (table: CampaignTable) => ({
+  ...table,
+  journal: { ...table.journal, lootClaims: { claims: [claim] } },
+})
+
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
 const tick = (name: string) => userEvent.click(screen.getByRole('checkbox', { name }))
 const write = async (label: string, text: string) => {
@@ -160,7 +166,7 @@ test('what changed while the DM looked at it moves nothing, keeps the choices, a
   await write('How many Torch', '2')
   await write('Coins', '0 gp')
   await press('Review return')
-  await meanwhile((table) => ({ ...table, purses: [purse({ copper: 500 }), ...table.purses.slice(1)] }))
+  await meanwhile(withClaim)
   await press('Return to party')
   expect((await screen.findByRole('alert')).textContent).toBe(
     "Ana's items, coins or claims changed. Nothing moved. Review the return again. Your choices are kept.",
@@ -169,7 +175,7 @@ test('what changed while the DM looked at it moves nothing, keeps the choices, a
   await press('Review return')
   await screen.findByText('3 stay')
   await press('Return to party')
-  await screen.findByRole('button', { name: "Return Ana's items and coins to the party (1 item and 5 gp)" })
+  await screen.findByRole('button', { name: "Return Ana's items and coins to the party (1 item and 100 gp)" })
   const { holdings } = await readCampaign()
   expect(holdings.map(({ name, purseId, quantity, attuned }) => [name, purseId, quantity, attuned])).toEqual([
     ['Ring', 'fund', 1, undefined],
@@ -189,7 +195,6 @@ test('a return needs an item, coins that are there, or a claim to withdraw', asy
   }
   for (const coins of ['', '0 cp', '100 gp 1 cp']) expect([coins, await canReview(coins)]).toEqual([coins, false])
   expect(await canReview('3 cp')).toBe(true)
-  const claim = { holdingId: 'gem', purseId: 'ana', choice: 'need', at: 1, by: 'dm', commandId: 'c' } as const
-  await meanwhile((table) => ({ ...table, journal: { ...table.journal, lootClaims: { claims: [claim] } } }))
+  await meanwhile(withClaim)
   expect(await canReview('0 cp')).toBe(true)
 })
