@@ -1,19 +1,18 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
-import type { PostalSettings } from '#model/records/estates/estate-post.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
-import { useStoredDraft } from '../use-stored-draft.ts'
 import './letters.css'
 
 /** The DM says what letters to managers cost, how long they take, and which shops take them. */
 export function PostalRulesForm({ state: { postal } }: { state: PropertyOperationsState }) {
   const shops = useLedgerValue((table) => table.shops) ?? []
-  const draft = useStoredDraft<PostalSettings, PostalSettings>(postal, postal)
+  const draft = useDraft({ form: 'postal', subject: 'property operation', stored: postal })
   const { feeCopper, deliveryDays, offices } = draft.draft
   const { change } = draft
   return (
@@ -31,7 +30,7 @@ export function PostalRulesForm({ state: { postal } }: { state: PropertyOperatio
         look="columns"
         variant={draft.isDirty ? 'primary' : 'secondary'}
         draft={draft}
-        command={() => ({ kind: 'estate-postal', before: draft.source, postal: draft.draft })}
+        command={() => ({ kind: 'estate-postal', before: draft.base, postal: draft.draft })}
       >
         <CoinAmountField
           label="Postage per letter (copper)"

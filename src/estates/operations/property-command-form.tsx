@@ -3,15 +3,13 @@ import { clsx } from 'clsx'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
+import { DraftNotice, type NoticedDraft } from '#shell/drafts/draft-notice.tsx'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { type Sent, useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
-import type { useStoredDraft } from '../use-stored-draft.ts'
 import './operations.css'
-
-type StoredDraft = ReturnType<typeof useStoredDraft>
 
 export interface PropertyCommandFormProps {
   /** Names the form, and begins what it tells once it worked. */
@@ -27,8 +25,8 @@ export interface PropertyCommandFormProps {
   label?: string
   disabled?: boolean
   submitDisabled?: boolean
-  /** An editor's copy of a stored record (`useStoredDraft`): it is released once recorded. */
-  draft?: Pick<StoredDraft, 'isDirty' | 'release'> & Partial<Pick<StoredDraft, 'isStale' | 'reload'>>
+  /** What an editor changes (`useDraft`): it is settled once recorded. */
+  draft?: NoticedDraft & { isDirty: boolean; settle: () => void }
   /** Puts the form away; what was typed there may go by then. */
   onCancel?: () => void
   cancelLabel?: string
@@ -56,11 +54,12 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
     done: props.done ?? `${title} recorded.`,
     failed: 'This property operation could not be recorded.',
   })
-  useDraftGuard(isDirty, 'property operation')
+  useDraftGuard(!draft && isTouched, 'property operation')
   const tellState = useEffectEvent((dirty: boolean, busy: boolean) => props.onState?.({ dirty, busy }))
   useEffect(() => tellState(isDirty, isBusy), [isDirty, isBusy])
 
   const isHeld = disabled || isResting
+  const isSubmittable = !submitDisabled && !draft?.isClashing
   const submit = () => {
     let built: Sent
     return send(
@@ -70,7 +69,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
       },
       (_, told) => {
         setTouched(false)
-        draft?.release()
+        draft?.settle()
         if (told.status === 'committed') props.onAccepted?.()
         const [first] = [built].flat()
         if (first) props.onRecorded?.(first, told)
@@ -78,7 +77,9 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
     )
   }
   const cancel = async () => {
-    if (!isDirty || (await confirmDiscard(['property operation']))) props.onCancel?.()
+    if (isDirty && !(await confirmDiscard(['property operation']))) return
+    draft?.discard()
+    props.onCancel?.()
   }
   const titleId = useId()
   const submitButton = (
@@ -86,7 +87,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
     <Button
       type="submit"
       variant={variant}
-      disabled={submitDisabled}
+      disabled={!isSubmittable}
       aria-describedby={look === 'action' ? undefined : titleId}
     >
       <span className="work-word">{isBusy ? 'Recording…' : label}</span>
@@ -104,7 +105,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
       }}
       onSubmit={(event) => {
         event.preventDefault()
-        if (!isHeld && !submitDisabled) void submit()
+        if (!isHeld && isSubmittable) void submit()
       }}
     >
       <fieldset disabled={isHeld || isBusy} aria-label={look === 'action' ? title : undefined}>
@@ -125,14 +126,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
           submitButton
         )}
       </fieldset>
-      {draft?.isStale && (
-        <p role="status" className="small">
-          This changed elsewhere. Your draft is kept.{' '}
-          <button type="button" className="text-button" onClick={() => void draft.reload?.('Discard your draft?')}>
-            Reload
-          </button>
-        </p>
-      )}
+      {draft && <DraftNotice of={draft} />}
       <FormMessages error={error} notice={notice} />
       {isResting && <p className="small hint">Leave the historical view to make changes.</p>}
     </form>

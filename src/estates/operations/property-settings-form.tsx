@@ -6,12 +6,11 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { showTop } from '#ui/take-over.ts'
-import { useStoredDraft } from '../use-stored-draft.ts'
 import { TemplateReview } from '../workshop/template-review.tsx'
 import { TemplateSelect } from '../workshop/template-select.tsx'
 import { NumberField, TickBox } from './form-fields.tsx'
@@ -33,8 +32,10 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
   const { sites, templates } = state
   const purses = useLedgerValue((table) => table.purses) ?? []
   const stored = sites.find(({ propertyId }) => propertyId === holding.id)
-  const edit = useStoredDraft<PropertySite, PropertySite | null>(
-    stored ?? {
+  const edit = useDraft<PropertySite>({
+    form: `site/${holding.id}`,
+    subject: 'property operation',
+    stored: stored ?? {
       propertyId: holding.id,
       templateKey: '',
       enabled: false,
@@ -44,8 +45,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
       completedTemplates: [],
       notes: '',
     },
-    stored ?? null,
-  )
+  })
   const { draft, change } = edit
   const { access, accessPurseIds, capacityWeight } = draft
   /** The preset of which a template is being made. */
@@ -53,7 +53,6 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
   const [hasReviewed, setReviewed] = useState(false)
   const [saved, setSaved] = useState<ToldOutcome>()
   const savedText = useOutcomeText(saved)
-  useDraftGuard(preset !== '' && edit.isDirty, 'property operation')
   const chooseTemplate = (template: PropertyTemplate | undefined) =>
     change({
       templateKey: template?.key ?? '',
@@ -86,7 +85,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
       submitDisabled={!draft.templateKey}
       draft={edit}
       onRecorded={() => setSaved(undefined)}
-      command={() => ({ kind: 'estate-site', before: edit.source, site: draft })}
+      command={() => ({ kind: 'estate-site', before: stored ? edit.base : null, site: draft })}
     >
       <div ref={hasReviewed ? showTop : undefined} tabIndex={-1} className="field scroll-mt-24">
         <span className="label" aria-hidden>

@@ -85,7 +85,7 @@ test('a draft isn’t saved over what was changed elsewhere', async () => {
   const elsewhere = { kind: 'property-details', holdingId: 'inn', before: { name: inn.name, notes: '' } } as const
   await userEvent.type(notes, 'Warm beds')
   await act(() => ledgerActions.command({ ...elsewhere, name: inn.name, notes: 'Burnt down' }))
-  await house.findByText('Stored details changed. Your draft is retained. Reload to compare before saving.')
+  await house.findByText('The same was changed elsewhere, too. Nothing was saved.')
   expect(notes.value).toBe('Warm beds')
   expect(house.getByRole<HTMLButtonElement>('button', { name: 'Save property details' }).disabled).toBe(true)
   await userEvent.click(house.getByRole('button', { name: 'Reload details' }))
@@ -117,4 +117,20 @@ test('lines that only an ended session has are found too, and one that doesn’t
   await userEvent.click(house.getByRole('tab', { name: /^Deed/ }))
   await house.findByRole('button', { name: /^Linked original property records · 2/ })
   await screen.findByText('1 archived report is unavailable; no history is fabricated from active records.')
+})
+
+test('a day that passes meanwhile doesn’t keep the DM from saving the plan in hand', async () => {
+  const rent = { id: 'rent', name: 'Rent', purseId: 'ana', kind: 'income', copper: 20, periodDays: 7 } as const
+  const rules = [{ ...rent, holdingId: 'inn', active: true, carryDays: 3, arrears: 0 }]
+  const finance = { day: 10, loans: [], downtime: [], rules }
+  const house = await open(campaign({ purses, holdings: [inn], journal: { finance } }))
+  const revenue = await house.findByLabelText<HTMLInputElement>('Property revenue (cp)')
+  await userEvent.clear(revenue)
+  await userEvent.type(revenue, '35')
+  await act(() => ledgerActions.command({ id: 'd', kind: 'downtime-plan', name: 'A day', days: 1 }))
+  await act(() => ledgerActions.command({ id: 'a', kind: 'downtime-apply', downtimeId: 'd', endSession: false }))
+  expect((await readCampaign()).journal.finance).toMatchObject({ rules: [{ carryDays: 4 }] })
+  await userEvent.click(house.getByRole('button', { name: 'Save The Lantern plan' }))
+  await house.findByText('Property plan saved.')
+  expect((await readCampaign()).journal.finance).toMatchObject({ rules: [{ copper: 35 }] })
 })

@@ -1,7 +1,8 @@
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -10,21 +11,19 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DeedSeal } from '../deed-seal.tsx'
-import { useStoredDraft } from '../use-stored-draft.ts'
 
 /** On the folded deed, its owner names the property and writes about it. */
 export function PropertyDetailsEditor({ holding }: { holding: Holding }) {
   const { id, name, notes, quantity, unitCopper, deed } = holding
-  const stored = { name, notes }
-  const draft = useStoredDraft(stored, stored)
+  const edit = useDraft({ form: `property/${id}`, subject: 'property', stored: { name, notes } })
+  const { draft, change } = edit
   const form = useCommandForm({ done: 'Property details saved.', failed: 'Could not save property.' })
   const { joined, viewOnly } = useRoomLink()
   const { role } = useSeat()
   const isResting = joined && viewOnly === true && role === 'player'
-  useDraftGuard(draft.isDirty, 'property')
 
   const reload = async () => {
-    if (await draft.reload('Discard unsaved property description changes?', 'Current details reload.')) form.hush()
+    if (await edit.reload('Discard unsaved property description changes?', 'Current details reload.')) form.hush()
   }
   return (
     <Disclosure
@@ -48,10 +47,10 @@ export function PropertyDetailsEditor({ holding }: { holding: Holding }) {
         aria-label={`Details of ${name}`}
         onSubmit={(event) => {
           event.preventDefault()
-          if (!draft.isStale)
+          if (!edit.isClashing)
             void form.send(
-              () => ({ kind: 'property-details', holdingId: id, before: draft.source, ...draft.draft }),
-              draft.release,
+              () => ({ kind: 'property-details', holdingId: id, before: edit.base, ...draft }),
+              () => edit.settle(),
             )
         }}
       >
@@ -65,29 +64,25 @@ export function PropertyDetailsEditor({ holding }: { holding: Holding }) {
             <TextInput
               required
               maxLength={160}
-              value={draft.draft.name}
-              onChange={({ currentTarget }) => draft.change({ name: currentTarget.value })}
+              value={draft.name}
+              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
             />
           </FormField>
           <FormField label="Description & notes">
             <TextArea
               maxLength={4000}
-              value={draft.draft.notes}
-              onChange={({ currentTarget }) => draft.change({ notes: currentTarget.value })}
+              value={draft.notes}
+              onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
             />
           </FormField>
         </fieldset>
-        {draft.isStale && (
-          <p role="status" className="small">
-            Stored details changed. Your draft is retained. Reload to compare before saving.
-          </p>
-        )}
+        <DraftNotice of={edit} />
         <FormMessages error={form.error} notice={form.notice} />
         <div className="owned-acts">
           <Button
             type="submit"
-            variant={draft.isDirty ? 'primary' : 'secondary'}
-            disabled={form.isBusy || !draft.isDirty || isResting || draft.isStale}
+            variant={edit.isDirty ? 'primary' : 'secondary'}
+            disabled={form.isBusy || !edit.isDirty || isResting || edit.isClashing}
           >
             Save property details
           </Button>

@@ -3,13 +3,13 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { draftFromParticulars, particularsFromDraft } from '../particulars/particulars-draft.ts'
 import { PropertyParticularsFieldset } from '../particulars/particulars-fieldset.tsx'
-import { useStoredDraft } from '../use-stored-draft.ts'
 
 interface PropertyParticularsEditorProps {
   holding: Holding
@@ -19,26 +19,28 @@ interface PropertyParticularsEditorProps {
 /** The DM says where an owned property lies and what it is like. */
 export function PropertyParticularsEditor({ holding, market }: PropertyParticularsEditorProps) {
   const { id, name, locationId = null, property = null } = holding
-  const { draft, source, isDirty, change, release, reload } = useStoredDraft(
-    { locationId: locationId ?? '', particulars: draftFromParticulars(holding.property) },
-    { locationId, property },
-  )
+  const edit = useDraft({
+    form: `particulars/${id}`,
+    subject: 'property particulars',
+    stored: { locationId: locationId ?? '', ...draftFromParticulars(holding.property) },
+  })
+  const { draft, isDirty, change, settle, reload } = edit
   const [isPreparing, setPreparing] = useState(false)
   const { locked, reason } = useFinanceReadiness()
   const form = useCommandForm({ done: 'Property particulars saved.', failed: 'Could not save property particulars.' })
   const isWaiting = form.isBusy || isPreparing
-  useDraftGuard(isDirty, 'property particulars')
+  const isHeld = isWaiting || locked || edit.isClashing
 
   const save = () =>
     form.send(
       () => ({
         kind: 'property-profile',
         holdingId: id,
-        before: source,
+        before: { locationId, property },
         locationId: draft.locationId || null,
-        property: particularsFromDraft(draft.particulars),
+        property: particularsFromDraft(draft),
       }),
-      release,
+      () => settle(),
     )
   const loadAgain = async () => {
     if (await reload('Discard unsaved property particulars?', 'Current details reload.')) form.hush()
@@ -49,12 +51,12 @@ export function PropertyParticularsEditor({ holding, market }: PropertyParticula
       className="grid gap-3"
       onSubmit={(event) => {
         event.preventDefault()
-        if (isDirty && !isWaiting && !locked) void save()
+        if (isDirty && !isHeld) void save()
       }}
     >
       <PropertyParticularsFieldset
-        draft={draft.particulars}
-        onChange={(particulars) => change({ particulars })}
+        draft={draft}
+        onChange={change}
         locationId={draft.locationId}
         onLocationChange={(place) => change({ locationId: place })}
         market={market}
@@ -66,9 +68,10 @@ export function PropertyParticularsEditor({ holding, market }: PropertyParticula
           {reason}
         </p>
       )}
+      <DraftNotice of={edit} />
       <FormMessages error={form.error} notice={form.notice} />
       <div className="owned-acts">
-        <Button type="submit" variant={isDirty ? 'primary' : 'secondary'} disabled={!isDirty || isWaiting || locked}>
+        <Button type="submit" variant={isDirty ? 'primary' : 'secondary'} disabled={!isDirty || isHeld}>
           Save property particulars
         </Button>
         <Button variant="ghost" disabled={isWaiting} onClick={() => void loadAgain()}>

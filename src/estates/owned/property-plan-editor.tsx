@@ -1,7 +1,8 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -12,7 +13,6 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { useStoredDraft } from '../use-stored-draft.ts'
 
 /** What a property's agreements come to, as the editor's fields have it. A paused one among active ones counts as none. */
 export function planOf(rules: readonly FinanceRule[]) {
@@ -38,15 +38,15 @@ interface PropertyPlanEditorProps {
 /** The DM says what a property brings in and costs. */
 export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePending }: PropertyPlanEditorProps) {
   const { id, name, purseId } = holding
-  const { draft, isDirty, isStale, change, release, reload } = useStoredDraft(planOf(rules), rules)
+  const edit = useDraft({ form: `plan/${id}`, subject: 'property financial plan', stored: planOf(rules) })
+  const { draft, isDirty, change, settle, reload } = edit
   const form = useCommandForm({
     done: 'Property plan saved.',
     failed: 'Property plan failed. Your draft is retained.',
   })
   const { income, upkeep, periodDays, active } = draft
   const owed = rules.find(({ kind }) => kind === 'expense')?.arrears ?? 0
-  const isHeld = form.isBusy || isDowntimePending || isStale
-  useDraftGuard(isDirty, 'property financial plan')
+  const isHeld = form.isBusy || isDowntimePending || edit.isClashing
 
   const save = () =>
     form.send(
@@ -58,7 +58,7 @@ export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePendin
         periodDays,
         active,
       }),
-      release,
+      () => settle(),
     )
   const loadAgain = async () => {
     if (await reload('Discard unsaved property plan changes and reload?')) form.hush()
@@ -107,11 +107,7 @@ export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePendin
         Planned net per period: <strong>{formatCopper(income - upkeep)}</strong>. Upkeep owed: {formatCopper(owed)}.
         Pausing preserves unpaid upkeep and partial periods.
       </p>
-      {isStale && (
-        <p role="status" className="banner">
-          The financial plan changed. Your unsaved values are retained; reload before saving.
-        </p>
-      )}
+      <DraftNotice of={edit} />
       <FormMessages error={form.error} notice={form.notice} />
       <div className="owned-acts">
         <Button type="submit" variant={isDirty ? 'primary' : 'secondary'} disabled={isHeld}>

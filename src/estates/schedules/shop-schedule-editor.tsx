@@ -3,7 +3,8 @@ import { useRef } from 'react'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -11,7 +12,6 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useStoredDraft } from '../use-stored-draft.ts'
 import { OpeningDays } from './opening-days.tsx'
 import {
   draftFromSchedule,
@@ -34,7 +34,8 @@ interface ShopScheduleEditorProps {
 /** When one shop opens, and when its shelves are filled again. */
 export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleEditorProps) {
   const { id, name, schedule } = shop
-  const { draft, isDirty, isStale, change, release, reload } = useStoredDraft(draftFromSchedule(schedule), schedule)
+  const edit = useDraft({ form: `schedule/${id}`, subject: 'shop schedule', stored: draftFromSchedule(schedule) })
+  const { draft, isDirty, isClashing, change, settle, reload } = edit
   const form = useCommandForm({
     done: 'Campaign operations saved.',
     failed: 'Schedule failed. Your draft is retained.',
@@ -42,7 +43,6 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
   const cycleBefore = useRef(draft.cycle)
   const isValid = isValidSchedule(draft)
   const isHeld = disabled || form.isBusy
-  useDraftGuard(isDirty, 'shop schedule')
 
   /** Asked when the field is left: on the way to 14, there is a 1. */
   const reviewCycle = async () => {
@@ -69,7 +69,7 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
           lastRestockDay: day,
         },
       }),
-      release,
+      () => settle(),
     )
   const disable = async () => {
     const question = {
@@ -79,7 +79,7 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
       confirmLabel: 'Discard and disable schedule',
     } as const
     if (isDirty && !(await askConfirm(question))) return
-    await form.send(() => ({ kind: 'shop-schedule', shopId: id, schedule: null }), release)
+    await form.send(() => ({ kind: 'shop-schedule', shopId: id, schedule: null }), edit.discard)
   }
   const loadAgain = async () => {
     if (await reload('Discard unsaved shop schedule changes?', 'Current settings reload.')) form.hush()
@@ -101,14 +101,9 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
       className="schedule"
       onSubmit={(event) => {
         event.preventDefault()
-        if (!isHeld && !isStale && isValid) void save()
+        if (!isHeld && !isClashing && isValid) void save()
       }}
     >
-      {isStale && (
-        <p role="status" className="banner">
-          The stored schedule changed. Your draft is retained; reload before saving.
-        </p>
-      )}
       <div
         className="schedule-cycle"
         onFocus={() => {
@@ -144,9 +139,10 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
         Saving starts a new restocking interval today. Scheduled restock tops up to a target; Market Restock adds units.
         Manual Open/Close disables this schedule.
       </p>
+      <DraftNotice of={edit} />
       <FormMessages error={form.error} notice={form.notice} />
       <div className="schedule-acts">
-        <Button type="submit" variant={isDirty ? 'primary' : 'secondary'} disabled={isHeld || isStale || !isValid}>
+        <Button type="submit" variant={isDirty ? 'primary' : 'secondary'} disabled={isHeld || isClashing || !isValid}>
           Save {name} schedule
         </Button>
         {schedule && (

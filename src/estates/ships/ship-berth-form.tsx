@@ -22,7 +22,7 @@ const modeLabels: Readonly<Record<BerthMode, string>> = {
 export function ShipBerthForm({ holding, vessel }: ShipProps) {
   const seat = useSeat()
   const { facilityId, mode } = vessel
-  const plan = useShipDraft<{ facilityId: string; mode: BerthMode }>(holding.id, {
+  const plan = useShipDraft<{ facilityId: string; mode: BerthMode }>('berth', holding.id, {
     facilityId: facilityId ?? '',
     mode: mode === 'sailing' ? 'docked' : mode,
   })

@@ -73,7 +73,7 @@ function OwnRequests({ holding }: Pick<ShipProps, 'holding'>) {
 function CharacterBoardingForm({ holding, vessel }: ShipProps) {
   const { role, purseIds } = useSeat()
   const isDm = role === 'dm'
-  const plan = useShipDraft(holding.id, { purseId: purseIds[0] })
+  const plan = useShipDraft('boarding', holding.id, { purseId: purseIds[0] })
   const people =
     useLedgerValue((table) =>
       table.purses
@@ -116,7 +116,7 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
 
 /** A whole group goes aboard. Those that split off stay a group there; of the main one, everybody boards for themselves. */
 function GroupBoardingForm({ holding, vessel }: ShipProps) {
-  const plan = useShipDraft(holding.id, { groupId: '' })
+  const plan = useShipDraft('group-boarding', holding.id, { groupId: '' })
   const groups =
     useLedgerValue((table) =>
       // Those that split off come first: mostly, they are the travellers.

@@ -7,11 +7,11 @@ import type { Vessel } from '#model/records/fleet/vessel.ts'
 import { isOpenVoyage } from '#model/records/fleet/voyage.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { voyagesAnchorId } from '#shell/links/anchors.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import type { PropertyPart } from '../operations/property-parts.tsx'
-import { useStoredDraft } from '../use-stored-draft.ts'
 import { ShipBerthForm } from './ship-berth-form.tsx'
 import { ShipCrewPanel } from './ship-crew-panel.tsx'
 import { ShipExpenses } from './ship-expenses.tsx'
@@ -154,14 +154,14 @@ export function useShipParts(holding: Holding): PropertyPart[] {
 }
 
 function ShipNameForm({ holding: { id, name } }: { holding: Holding }) {
-  const edit = useStoredDraft({ name }, name)
+  const edit = useDraft({ form: `ship-name/${id}`, subject: 'property operation', stored: { name } })
   return (
     <PropertyCommandForm
       title="Name your ship"
       look="line"
       variant="secondary"
       draft={edit}
-      command={() => ({ kind: 'ship-name', propertyId: id, before: edit.source, name: edit.draft.name })}
+      command={() => ({ kind: 'ship-name', propertyId: id, before: edit.base.name, name: edit.draft.name })}
     >
       <FormField label="Ship name">
         <TextInput

@@ -1,7 +1,7 @@
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
-import { useStoredDraft } from '../use-stored-draft.ts'
 import { ContractFields, type StaffTerms } from './contract-fields.tsx'
 
 const labels = {
@@ -31,8 +31,7 @@ function termsOf(contract: EstateStaff): StaffTerms {
 }
 
 function ContractForm({ contract }: { contract: EstateStaff }) {
-  const stored = termsOf(contract)
-  const form = useStoredDraft(stored, stored)
+  const form = useDraft({ form: `contract/${contract.id}`, subject: 'property operation', stored: termsOf(contract) })
   return (
     <PropertyCommandForm
       look="plain"
@@ -41,7 +40,7 @@ function ContractForm({ contract }: { contract: EstateStaff }) {
       variant={form.isDirty ? 'primary' : 'secondary'}
       command={() => ({
         kind: 'estate-staff',
-        before: { ...contract, ...form.source },
+        before: { ...contract, ...form.base },
         staff: { ...contract, ...form.draft },
       })}
     >

@@ -1,9 +1,9 @@
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { NumberField, RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
-import { useStoredDraft } from '../use-stored-draft.ts'
 
 interface MaterialReviewFormProps {
   item: Holding
@@ -24,7 +24,7 @@ function Review({ item, state: { materials } }: MaterialReviewFormProps) {
   // What was weighed before, and isn't a material yet, doesn't become one with its next weight.
   const likely = item.weight === undefined ? materials[0]?.key : undefined
   const stored = { materialKey: item.materialKey ?? likely ?? '', weight }
-  const edit = useStoredDraft(stored, stored)
+  const edit = useDraft({ form: `material/${id}`, subject: 'property operation', stored })
   return (
     <PropertyCommandForm
       title={`Material review: ${name}`}

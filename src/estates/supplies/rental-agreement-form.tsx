@@ -8,13 +8,13 @@ import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { rentPause } from '#model/rules/estates/operating-readiness.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
-import { useStoredDraft } from '../use-stored-draft.ts'
 import './supplies.css'
 
 interface RentalAgreementFormProps {
@@ -27,10 +27,11 @@ interface RentalAgreementFormProps {
 export function RentalAgreementForm({ holding, site, state }: RentalAgreementFormProps) {
   const isDm = useSeat().role === 'dm'
   const stored = state.rentals.find(({ propertyId }) => propertyId === holding.id)
-  const draft = useStoredDraft<PropertyRental, PropertyRental | null>(
-    stored ?? newRental(holding.id, site, state),
-    stored ?? null,
-  )
+  const draft = useDraft({
+    form: `rental/${holding.id}`,
+    subject: 'property operation',
+    stored: stored ?? newRental(holding.id, site, state),
+  })
   const rules = useLedgerValue(({ journal }) => parseFinance(journal.finance).rules) ?? []
   const { tenant, occupied, active, incomeCopper, upkeepCopper, periodDays, notes } = draft.draft
   const pause = rentPause(draft.draft, state, rules, site, holding)
@@ -50,7 +51,7 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
         look="columns"
         variant={draft.isDirty ? 'primary' : 'secondary'}
         draft={draft}
-        command={() => ({ kind: 'estate-rent', before: draft.source, rental: draft.draft })}
+        command={() => ({ kind: 'estate-rent', before: stored ? draft.base : null, rental: draft.draft })}
       >
         <FormField label="Tenant / household">
           <TextInput

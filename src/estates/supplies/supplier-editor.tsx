@@ -2,9 +2,9 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
 import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
-import { useStoredDraft } from '../use-stored-draft.ts'
 import { SupplierFields } from './supplier-terms.tsx'
 
 interface SupplierEditorProps {
@@ -15,7 +15,7 @@ interface SupplierEditorProps {
 /** The DM changes what was agreed with a supplier. */
 export function SupplierEditor({ supplier, materials }: SupplierEditorProps) {
   const name = useLedgerValue(({ stock }) => findById(stock, supplier.stockId)?.name) ?? 'Material delivery'
-  const draft = useStoredDraft(supplier, supplier)
+  const draft = useDraft({ form: `supplier/${supplier.id}`, subject: 'property operation', stored: supplier })
   return (
     <SmallFold title={`Edit supplier: ${name}`} isQuiet>
       <PropertyCommandForm
@@ -23,7 +23,7 @@ export function SupplierEditor({ supplier, materials }: SupplierEditorProps) {
         look="columns"
         variant="secondary"
         draft={draft}
-        command={() => ({ kind: 'estate-supplier', before: draft.source, supplier: draft.draft })}
+        command={() => ({ kind: 'estate-supplier', before: draft.base, supplier: draft.draft })}
       >
         <SupplierFields value={draft.draft} change={draft.change} materials={materials} />
         <p className="small hint work-wide">

@@ -1,11 +1,11 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
-import { useStoredDraft } from '../use-stored-draft.ts'
 import { ShareFields, ShareInput } from './share-fields.tsx'
 
 /** The DM says who works on a project, and whether they can. */
@@ -24,8 +24,7 @@ function allocationOf({ assignments, paidWorkers, approvedChecks, checkNotes }: 
 
 function AllocationForm({ job }: { job: PropertyJob }) {
   const people = useLedgerValue(({ purses }) => purses.filter(({ kind }) => kind === 'character')) ?? []
-  const stored = allocationOf(job)
-  const form = useStoredDraft(stored, stored)
+  const form = useDraft({ form: `allocation/${job.id}`, subject: 'property operation', stored: allocationOf(job) })
   const { assignments, paidWorkers, approvedChecks, checkNotes } = form.draft
   return (
     <PropertyCommandForm
@@ -35,7 +34,7 @@ function AllocationForm({ job }: { job: PropertyJob }) {
       variant={form.isDirty ? 'primary' : 'secondary'}
       command={() => ({
         kind: 'estate-job',
-        before: { ...job, ...form.source },
+        before: { ...job, ...form.base },
         job: { ...job, ...form.draft },
       })}
     >

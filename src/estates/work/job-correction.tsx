@@ -1,12 +1,11 @@
-import { useState } from 'react'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
-import { useStoredDraft } from '../use-stored-draft.ts'
 
 /** Beside the words that introduce it in the project's message. */
 const longestReason = 985
@@ -20,32 +19,42 @@ export function JobCorrection({ job }: { job: PropertyJob }) {
   )
 }
 
+interface Correction {
+  stage: number
+  laborDays: number
+  action: 'adjust' | 'complete'
+  reason: string
+}
+
 function CorrectionForm({ job }: { job: PropertyJob }) {
-  const stored = { stage: job.stage, laborDays: job.progress / 100 }
-  const { draft, change, release } = useStoredDraft(stored, stored)
-  const [action, setAction] = useState<'adjust' | 'complete'>('adjust')
-  const [reason, setReason] = useState('')
+  const edit = useDraft<Correction>({
+    form: `correction/${job.id}`,
+    subject: 'property operation',
+    stored: { stage: job.stage, laborDays: job.progress / 100, action: 'adjust', reason: '' },
+  })
+  const { draft, change } = edit
   return (
     <PropertyCommandForm
       look="plain"
       title={`DM correction: ${job.name}`}
       variant="secondary"
+      draft={edit}
       command={() => ({
         kind: 'estate-job-resolution',
         jobId: job.id,
         before: job,
-        action,
+        action: draft.action,
         stage: draft.stage,
         progress: Math.round(draft.laborDays * 100),
-        reason,
+        reason: draft.reason,
       })}
-      onRecorded={release}
+      onRecorded={edit.discard}
     >
       <FormField label="Correction action">
         <Select
           options={{ adjust: 'Adjust remaining stage progress', complete: 'Complete with a recorded DM override' }}
-          value={action}
-          onChange={setAction}
+          value={draft.action}
+          onChange={(action) => change({ action })}
         />
       </FormField>
       <div className="work-pair">
@@ -67,8 +76,8 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
           required
           rows={2}
           maxLength={longestReason}
-          value={reason}
-          onChange={({ currentTarget }) => setReason(currentTarget.value)}
+          value={draft.reason}
+          onChange={({ currentTarget }) => change({ reason: currentTarget.value })}
         />
       </FormField>
       <p className="small hint">

@@ -3,8 +3,7 @@ import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { readWrittenJson } from '#model/base/written-json.ts'
 import { type PropertyTemplate, propertyTemplateSchema } from '#model/records/estates/property-template.ts'
-import { askConfirm } from '#platform/dialogs.ts'
-import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 
 /** What was changed here, on top of what the template became meanwhile; recipes are told apart by their keys. */
 function mergedTemplate(
@@ -30,58 +29,62 @@ interface Written {
   from: PropertyTemplate
 }
 
+const nothingWritten: Partial<Written> = {}
+
 /** A template in work, as fields or as JSON. It follows what others change of it. */
 export function useTemplateDraft(stored: PropertyTemplate | undefined, blank: () => PropertyTemplate) {
-  const fields = useMergedDraft({ stored, blank, merge: mergedTemplate })
+  const form = `template/${stored?.key ?? 'new'}`
+  const subject = 'property operation'
+  const fields = useDraft({ form, subject, stored, blank, merge: mergedTemplate })
   const { draft, base } = fields
-  const [written, setWritten] = useState<Written>()
+  const json = useDraft({ form: `${form}/json`, subject, stored: nothingWritten })
+  const { text, from = draft } = json.draft
   /** The last JSON that a change of a field replaced. */
-  const [replaced, setReplaced] = useState<Written>()
+  const [replaced, setReplaced] = useState<Partial<Written>>()
   const begin = (template: PropertyTemplate) => {
     fields.settle(template)
-    fields.setDraft(template)
-    setWritten(undefined)
+    json.discard()
     setReplaced(undefined)
   }
   return {
-    draft,
+    ...fields,
     /** What the command has to find in the campaign. */
     before: stored ? base : null,
-    json: () => written?.text ?? JSON.stringify(draft, null, 2),
-    isWritten: written !== undefined,
+    json: () => text ?? JSON.stringify(draft, null, 2),
+    isWritten: text !== undefined,
     isReplaced: replaced !== undefined,
     change: (changes: Partial<PropertyTemplate>) => {
-      fields.setDraft((last) => ({ ...last, ...changes }))
-      if (written) setReplaced(written)
-      setWritten(undefined)
+      fields.change(changes)
+      if (text === undefined) return
+      setReplaced(json.draft)
+      json.discard()
     },
-    write: (text: string) => {
-      setWritten({ text, from: written?.from ?? draft })
+    write: (next: string) => {
+      json.change({ text: next, from })
       setReplaced(undefined)
     },
     /** An emptied text means the fields again. */
-    leaveText: () => written?.text.trim() === '' && setWritten(undefined),
-    discardText: () => setWritten(undefined),
+    leaveText: () => text?.trim() === '' && json.discard(),
+    discardText: json.discard,
     bringTextBack: () => {
-      setWritten(replaced)
+      if (replaced) json.change(replaced)
       setReplaced(undefined)
     },
     begin,
     /** The template as it is to be saved. */
     read: (): PropertyTemplate => {
-      if (!written?.text.trim()) return parseOrRefuse(propertyTemplateSchema, draft)
-      const template = readWrittenJson(propertyTemplateSchema, written.text)
-      const merged = written.from === draft ? template : mergedTemplate(written.from, template, draft)
-      must(merged, 'This template changed. Reload your draft.')
+      if (!text?.trim()) return parseOrRefuse(propertyTemplateSchema, draft)
+      const template = readWrittenJson(propertyTemplateSchema, text)
+      const merged = from === draft ? template : mergedTemplate(from, template, draft)
+      must(merged, 'This template changed. Copy your text and discard the JSON edits to see how.')
       return merged
     },
-    isDirty: fields.isDirty || written !== undefined,
-    isStale: fields.isClashing,
-    release: () => begin(draft),
-    reload: async (title: string): Promise<boolean> => {
-      if (!(await askConfirm({ title, tone: 'discard' }))) return false
-      fields.decide('theirs')
-      return true
+    isDirty: fields.isDirty || json.isDirty,
+    isBroughtBack: fields.isBroughtBack || json.isBroughtBack,
+    settle: () => begin(draft),
+    discard: () => {
+      fields.discard()
+      json.discard()
     },
   }
 }

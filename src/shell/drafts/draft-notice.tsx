@@ -2,8 +2,10 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { ClashChoice } from './clash-choice.tsx'
 import type { Draft } from './use-draft.ts'
 
+export type NoticedDraft = Pick<Draft<object>, 'isClashing' | 'isBroughtBack' | 'decide' | 'discard'>
+
 interface DraftNoticeProps {
-  of: Pick<Draft<object>, 'isClashing' | 'isBroughtBack' | 'decide' | 'discard'>
+  of: NoticedDraft
   /** Says what changed elsewhere, too, and that nothing was saved. */
   clash?: string
 }

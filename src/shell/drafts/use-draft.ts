@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { sameParts } from '#model/base/same-parts.ts'
+import { askConfirm } from '#platform/dialogs.ts'
 import { campaignDraftPlace, type DraftKeeper, draftKeeper, type KeptFields } from '#storage/device/kept-drafts.ts'
 import type { OpenDraft } from './open-drafts.ts'
 import { useDraftGuard } from './use-draft-guard.ts'
@@ -106,6 +107,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     keeper.forget()
     flushSync(() => setEdited(next))
   }
+  const discard = (): void => end(() => begin(keeper))
   return {
     draft,
     base,
@@ -129,7 +131,13 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
         return { ...now, base: saved, draft: since, savedOver: stored, isBroughtBack: false }
       }),
     /** Shows what is stored, or a blank form. */
-    discard: (): void => end(() => begin(keeper)),
+    discard,
+    /** The same once the user agrees; true when it did. */
+    reload: async (title: string, body?: string): Promise<boolean> => {
+      if (isDirty && !(await askConfirm({ title, ...(body && { body }), tone: 'discard' }))) return false
+      discard()
+      return true
+    },
   }
 }
 

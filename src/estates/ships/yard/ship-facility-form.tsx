@@ -6,13 +6,13 @@ import { type ShipFacility, shipFacilitySchema } from '#model/records/fleet/ship
 import { readMarket } from '#model/records/places/market-state.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { locationOptions } from '#shell/location-options.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, RecordField, TickBox } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { startingShipyard } from '../../workshop/property-presets.ts'
-import { useRecordDraft } from './use-record-draft.ts'
 import './yard.css'
 
 /** The DM sets the terms of a dock or shipyard, or opens a new one. */
@@ -29,7 +29,12 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
         .toSorted((a, b) => compareNames(a.name, b.name)),
     }
   })
-  const edit = useRecordDraft(before, () => commercialShipyard(known?.here ?? ''))
+  const edit = useDraft({
+    form: `facility/${before?.id ?? 'new'}`,
+    subject: 'property operation',
+    stored: before,
+    blank: () => commercialShipyard(known?.here ?? ''),
+  })
   if (!known) return null
   const { draft, change } = edit
   const chooseProperty = (propertyId: string) => {
@@ -46,10 +51,11 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
         title="Review dock / shipyard"
         look="columns"
         submitDisabled={!draft.locationId}
-        draft={before ? edit : { ...edit, release: edit.renew }}
+        // The next new one is another.
+        draft={before ? edit : { ...edit, settle: edit.discard }}
         command={() => ({
           kind: 'ship-facility',
-          before: edit.before,
+          before: before ? edit.base : null,
           facility: parseOrRefuse(shipFacilitySchema, draft),
         })}
       >

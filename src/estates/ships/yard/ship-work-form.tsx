@@ -35,7 +35,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
   const { stats, installed, upgrades } = vessel
   const open = upgrades.filter(({ key }) => !installed.includes(key))
   const owner = chosenOrOnly(purses, '', holding.purseId)
-  const plan = useShipDraft<WorkPlan>(holding.id, {
+  const plan = useShipDraft<WorkPlan>('ship-work', holding.id, {
     type: 'repair',
     componentId: stats.components[0]?.id ?? '',
     hp: 1,

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { attempt, must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
@@ -7,7 +6,7 @@ import { defaultShipConfig } from '#model/records/fleet/default-ship-config.ts'
 import { shipConfigSchema } from '#model/records/fleet/ship-config.ts'
 import { shipStatsSchema } from '#model/records/fleet/ship-stats.ts'
 import { type Vessel, vesselSchema } from '#model/records/fleet/vessel.ts'
-import { useRecordDraft } from './use-record-draft.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 
 /** The lists of a ship that are written as JSON. */
 export type WrittenList = 'components' | 'upgrades' | 'repairMaterials'
@@ -24,14 +23,19 @@ interface Written {
   from: readonly object[]
 }
 
+type WrittenLists = Partial<Record<WrittenList, Written>>
+const nothingWritten: WrittenLists = {}
+
 /** A ship's settings in work, as fields and three texts. They take over what happens to the ship meanwhile. */
 export function useVesselDraft(stored: Vessel | undefined, propertyId: string) {
-  const edit = useRecordDraft(stored, () => newVessel(propertyId), mergedVessel)
+  const form = `vessel/${propertyId}`
+  const subject = 'property operation'
+  const edit = useDraft({ form, subject, stored, blank: () => newVessel(propertyId), merge: mergedVessel })
   const { draft, change } = edit
   const { stats, upgrades, repairMaterials } = draft
   const lists = { components: stats.components, upgrades, repairMaterials }
-  const [written, setWritten] = useState<Partial<Record<WrittenList, Written>>>({})
-  const isWritten = Object.keys(written).length > 0
+  const texts = useDraft<WrittenLists>({ form: `${form}/lists`, subject, stored: nothingWritten })
+  const written = texts.draft
 
   const readList = <T extends object>(list: WrittenList, schema: z.ZodType<T[]>, current: T[]): T[] => {
     const own = written[list]
@@ -51,9 +55,9 @@ export function useVesselDraft(stored: Vessel | undefined, propertyId: string) {
     changeStats: (changes: Partial<Vessel['stats']>) => change({ stats: { ...stats, ...changes } }),
     json: (list: WrittenList) => written[list]?.text ?? JSON.stringify(lists[list], null, 2),
     write: (list: WrittenList, text: string) =>
-      setWritten((last) => ({ ...last, [list]: { text, from: last[list]?.from ?? lists[list] } })),
-    isWritten,
-    discardText: () => setWritten({}),
+      texts.change({ [list]: { text, from: written[list]?.from ?? lists[list] } }),
+    isWritten: texts.isDirty,
+    discardText: texts.discard,
     /** The ship as it is to be saved. */
     read: (): Vessel => {
       const components = readList('components', shipStatsSchema.shape.components, stats.components)
@@ -64,10 +68,16 @@ export function useVesselDraft(stored: Vessel | undefined, propertyId: string) {
         repairMaterials: readList('repairMaterials', shipConfigSchema.shape.repairMaterials, repairMaterials),
       })
     },
-    isDirty: edit.isDirty || isWritten,
-    release: () => {
-      edit.release()
-      setWritten({})
+    before: stored ? edit.base : null,
+    isDirty: edit.isDirty || texts.isDirty,
+    isBroughtBack: edit.isBroughtBack || texts.isBroughtBack,
+    settle: () => {
+      edit.settle()
+      texts.discard()
+    },
+    discard: () => {
+      edit.discard()
+      texts.discard()
     },
   }
 }
