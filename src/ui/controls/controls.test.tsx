@@ -16,7 +16,7 @@ import { RemoveButton } from './remove-button.tsx'
 import { RemoveFromList } from './remove-from-list.tsx'
 import { SearchSelect } from './search-select.tsx'
 import { SegmentedControl } from './segmented-control.tsx'
-import { Select } from './select.tsx'
+import { type Choices, Select } from './select.tsx'
 import { SwitchRow } from './switch-row.tsx'
 
 test('the Enter that only confirms a word of Japanese ends no name, and a name that can’t be seen is none', () => {
@@ -74,6 +74,24 @@ test('a box never shows another choice than its form holds: what is missing is t
   expect(onChange).not.toHaveBeenCalled()
   await userEvent.selectOptions(box, 'None')
   expect(onChange).toHaveBeenCalledExactlyOnceWith('')
+})
+
+test('what is chosen comes back as it was listed: a number, a yes, the id of a record', async () => {
+  const onChange = vi.fn<(value: string | number | boolean) => void>()
+  const ana = { id: 'ana', name: 'Ana', value: 7 }
+  const options: Choices<string | number | boolean> = [
+    2,
+    { value: true, label: 'Yes' },
+    false,
+    { group: 'Away', options: [ana] },
+    { group: 'Lost', options: [] },
+  ]
+  render(<Select aria-label="Who" none="Nobody" options={options} value={2} onChange={onChange} />)
+  const box = screen.getByRole<HTMLSelectElement>('combobox', { name: 'Who' })
+  expect(Array.from(box.options, ({ text }) => text)).toEqual(['Nobody', '2', 'Yes', 'Ana'])
+  expect(screen.getAllByRole('group')).toHaveLength(1)
+  for (const name of ['Nobody', '2', 'Yes', 'Ana']) await userEvent.selectOptions(box, name)
+  expect(onChange.mock.calls).toEqual([[''], [2], [true], ['ana']])
 })
 
 test('a choice among many is found by typing', async () => {

@@ -129,5 +129,6 @@ function entriesOf<Value extends ChoiceValue>(options: Choices<Value>) {
 function choiceOf<Value extends ChoiceValue>(listed: Listed<Value>): Choice<Value> | [] {
   if (listed === false) return []
   if (typeof listed !== 'object') return { value: listed, label: String(listed) }
-  return 'value' in listed ? listed : { value: listed.id, label: listed.name }
+  // First, since a record may well have a value of its own.
+  return 'id' in listed ? { value: listed.id, label: listed.name } : listed
 }
