@@ -44,7 +44,7 @@ const shownDays = viewPart(
     }),
 )
 
-/** The campaign's day, and the agreements of the viewer's own purses. */
+/** The campaign's day, and the agreements of the viewer's own purses, with what others owe them. */
 const shownFinance = viewPart(
   (viewing) => [viewing.table.journal.finance, ownPurses(viewing), shownDays(viewing)],
   (stored, own, downtime) => {
@@ -53,7 +53,7 @@ const shownFinance = viewPart(
     return {
       day,
       ...(minuteOfDay !== undefined && { minuteOfDay }),
-      loans: loans.filter(({ purseId }) => own.has(purseId)),
+      loans: loans.filter(({ purseId, lenderId }) => own.has(purseId) || own.has(lenderId)),
       rules: rules.filter(({ purseId }) => own.has(purseId)),
       downtime,
     }

@@ -43,8 +43,10 @@ const figures: Record<Exclude<FeatureId, Summarized>, Figures> & { [Id in Summar
     )
     return countOf(owned.length, 'owned property', 'owned properties')
   },
-  finances: ({ journal }) => {
-    const debts = parseFinance(journal.finance).loans.map(({ principal, interest }) => principal + interest)
+  finances: ({ journal }, { role, purseIds }) => {
+    const debts = parseFinance(journal.finance)
+      .loans.filter(({ purseId }) => role === 'dm' || purseIds.includes(purseId))
+      .map(({ principal, interest }) => principal + interest)
     return `Outstanding debt ${formatCopper(debts.reduce((sum, debt) => sum + debt, 0))}`
   },
 }

@@ -128,6 +128,15 @@ describe('a player', () => {
     expect([money(table, 'ana'), table.journal.finance?.loans[0]]).toMatchObject([0, { principal: 230, interest: 0 }])
   })
 
+  test('sees what was lent to others, and nothing to repay there', async () => {
+    const lent = { ...loan, lenderId: 'ana', purseId: 'ben', name: 'Mule' }
+    const table = campaign({ purses, journal: { finance: { ...finance, loans: [lent] } } })
+    await open(table, () => <BankScreen dm={false} />, ['ana'])
+    const owed = await screen.findByRole('region', { name: 'Mule' })
+    expect(owed.textContent).toMatch(/^Ben: MulePrincipal/)
+    expect(screen.queryByRole('button', { name: 'Make repayment' })).toBeNull()
+  })
+
   test('reads once why everything at the bank waits', async () => {
     setRoomLink({ joined: true, code: 'ABCD', mine: false, live: false, who: 'Jo' })
     onTestFinished(() => setRoomLink())

@@ -13,6 +13,7 @@ import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { rentCollectible } from '#model/rules/estates/operating-readiness.ts'
 import { loanBorrowerLine, nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
+import { hiddenName } from '#model/rules/party/public-name.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
@@ -82,6 +83,7 @@ function Account({ purse, table, bank, locked }: AccountProps) {
   const { id, name, coins } = purse
   const { loans, rules } = parseFinance(table.journal.finance)
   const owed = loans.filter(({ purseId }) => purseId === id)
+  const lent = loans.filter(({ lenderId, principal, interest }) => lenderId === id && principal + interest > 0)
   const agreed = rules.filter(({ purseId }) => purseId === id)
   return (
     <section className="sheet owed" data-tone="paper" aria-label={name}>
@@ -98,6 +100,15 @@ function Account({ purse, table, bank, locked }: AccountProps) {
       {owed.length === 0 && <p className="small hint">Nothing is owed.</p>}
       {owed.map((loan) => (
         <Loan key={loan.id} loan={loan} coins={coinsToCopper(coins)} table={table} bank={bank} locked={locked} />
+      ))}
+      {lent.length > 0 && <h3 className="caps">Owed to {name}</h3>}
+      {lent.map((loan) => (
+        <section key={loan.id} className="owed-loan" aria-label={loan.name}>
+          <h4 className="subheading">
+            {findById(table.purses, loan.purseId)?.name ?? hiddenName}: {loan.name}
+          </h4>
+          <Debt loan={loan} table={table} />
+        </section>
       ))}
       {!bank && (
         <>
@@ -119,7 +130,7 @@ interface LoanProps extends Required<OwnLoansProps> {
 }
 
 function Loan({ loan, coins, table, bank, locked }: LoanProps) {
-  const { id, purseId, name, principal, interest, due, paid, sourceLoanId = '' } = loan
+  const { id, purseId, name, principal, interest, sourceLoanId = '' } = loan
   const anchorId = loanAnchorId(id)
   useAddressed(anchorId)
   const request = findById(table.loans, sourceLoanId)
@@ -127,15 +138,7 @@ function Loan({ loan, coins, table, bank, locked }: LoanProps) {
   return (
     <section id={anchorId} className="owed-loan" aria-label={name}>
       <h4 className="subheading">{name}</h4>
-      <MoneySums
-        sums={[
-          { label: 'Principal', copper: principal },
-          { label: 'Interest', copper: interest },
-          { label: 'Overdue', copper: due, className: due > 0 ? 'loss' : undefined },
-          { label: 'Repaid', copper: paid },
-        ].filter(({ copper }) => copper > 0)}
-      />
-      <p className="small hint">{termsText(loan, parseFinance(table.journal.finance).day)}</p>
+      <Debt loan={loan} table={table} />
       <div className="owed-links">
         {request?.purseId === purseId && (
           <AppLink href={`/features/bank#${loanRequestAnchorId(request.id)}`} className="link">
@@ -146,6 +149,24 @@ function Loan({ loan, coins, table, bank, locked }: LoanProps) {
       </div>
       {bank && principal + interest > 0 && <RepaymentForm loan={loan} coins={coins} locked={locked} />}
     </section>
+  )
+}
+
+/** How a loan stands, for whoever owes it and whoever lent it. */
+function Debt({ loan, table }: Pick<LoanProps, 'loan' | 'table'>) {
+  const { principal, interest, due, paid } = loan
+  return (
+    <>
+      <MoneySums
+        sums={[
+          { label: 'Principal', copper: principal },
+          { label: 'Interest', copper: interest },
+          { label: 'Overdue', copper: due, className: due > 0 ? 'loss' : undefined },
+          { label: 'Repaid', copper: paid },
+        ].filter(({ copper }) => copper > 0)}
+      />
+      <p className="small hint">{termsText(loan, parseFinance(table.journal.finance).day)}</p>
+    </>
   )
 }
 

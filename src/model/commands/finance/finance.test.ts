@@ -77,6 +77,12 @@ describe('a loan', () => {
     const back = applyCommand(lent, player('ana'), { id: 'b', kind: 'bank-repay', loanId: 'l', copper: 150 })
     expect([money(back, 'ana'), money(back, 'ben')]).toEqual([450, 550])
     expect(back.journal.finance?.loans[0]).toMatchObject({ principal: 450, paid: 150 })
+    const toldTo = (table: CampaignTable, purseId: string) =>
+      playerView(table, player(purseId)).journal.news?.map((entry) => entry.text)
+    const repaid = 'Ana paid back 1 gp, 5 sp to Ben: Boat'
+    expect([toldTo(back, 'ana'), toldTo(back, 'ben')]).toEqual([[text], [text, repaid]])
+    const owed = playerView(back, player('ben')).journal.finance?.loans
+    expect(owed).toMatchObject([{ purseId: 'ana', principal: 450, paid: 150 }])
     const settled = applyCommand(back, dm, { id: 's', kind: 'finance-repay', loanId: 'l', copper: 450 })
     expect([money(settled, 'ana'), money(settled, 'ben')]).toEqual([0, 1000])
     expect(() => applyCommand(back, dm, { id: 'x', kind: 'bank-repay', loanId: 'l', copper: 451 })).toThrow(
@@ -97,6 +103,8 @@ describe('a loan', () => {
     })
     const paid = applyCommand(planned, dm, { id: 'a', kind: 'downtime-apply', downtimeId: 'd', endSession: false })
     expect([money(paid, 'ana'), money(paid, 'ben')]).toEqual([400, 600])
+    const told = ['ana', 'ben'].map((id) => playerView(paid, player(id)).journal.finance?.downtime[0]?.brought?.ledger)
+    expect(told).toMatchObject([[{ copper: -200 }], [{ copper: 200 }]])
     const change = (fields: object) => () =>
       applyCommand(paid, dm, { id: 't', kind: 'finance-terms', loanId: 'l', terms: { ...terms, ...fields } })
     expect(change({ rateBps: 50 })().journal.finance?.loans).toMatchObject([

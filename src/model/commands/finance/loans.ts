@@ -13,7 +13,7 @@ import { payDebt } from '../../rules/finance/settle-loan.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { financeForEdit } from '../finance-for-edit.ts'
-import { writeNews } from '../write-news.ts'
+import { tellOwners, writeNews } from '../write-news.ts'
 import { postFinanceMovement } from './post-finance-movement.ts'
 
 /** Money lent within the campaign or from outside, and kept track of from now on. */
@@ -73,10 +73,13 @@ function tellOfLoan(
   loan: { purseId: string; lenderId: string; name: string; principal: number },
 ) {
   const { purseId, lenderId, name, principal } = loan
-  const nameOf = (id: string) =>
-    publicName(context.before, findById(context.before.purses, id) ?? refuse('Account no longer exists.'))
-  const text = `${nameOf(lenderId)} lent ${nameOf(purseId)} ${formatCopper(principal)}: ${name}`
+  const [borrower, lender] = [purseId, lenderId].map((id) => nameOf(context, id))
+  const text = `${lender} lent ${borrower} ${formatCopper(principal)}: ${name}`
   for (const id of [lenderId, purseId]) writeNews(context, id, { money: true, text })
+}
+
+function nameOf({ before }: CommandContext, purseId: string): string {
+  return publicName(before, findById(before.purses, purseId) ?? refuse('Account no longer exists.'))
 }
 
 export const financeTerms = defineCommand({
@@ -162,4 +165,8 @@ function repay(context: CommandContext, command: { id: string; loanId: string; c
     })
   loans[place] = { ...payDebt({ ...loan }, amount), due: Math.max(0, due - amount) }
   context.writeEvent({ summary: `Loan repaid: ${name}`, purseId })
+
+  const to = transfer ? ` to ${nameOf(context, lenderId)}` : ''
+  const text = `${nameOf(context, purseId)} paid back ${formatCopper(amount)}${to}: ${name}`
+  for (const id of transfer ? [purseId, lenderId] : [purseId]) tellOwners(context, id, text)
 }
