@@ -89,8 +89,16 @@ export async function confirmDiscard(subjects: readonly string[]): Promise<boole
   })
 }
 
+/** As long as what was asked about may take to close, in milliseconds. */
+const closing = 1000
+let discardedAt = -Infinity
+
+/** The user has just agreed to lose what isn't saved: whatever form closes now is what they meant. */
+export const isDiscarding = () => performance.now() - discardedAt < closing
+
 export function settleDialog(id: number, value: unknown): void {
   if (open?.request.id !== id) return
+  if (value === true && open.request.options.tone === 'discard') discardedAt = performance.now()
   const { request, answer } = open
   open = undefined
   notify()

@@ -3,6 +3,7 @@ import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { DraftNotice, type SentDraft } from './drafts/draft-notice.tsx'
 import { useDraftGuard } from './drafts/use-draft-guard.ts'
 import { FootBar } from './frame/foot-bar.tsx'
 import { FormMessages } from './form-messages.tsx'
@@ -15,6 +16,8 @@ interface WorldActionFormProps {
   submit: () => DeviceCommand | Promise<DeviceCommand>
   /** Stands on the button. */
   label: string
+  /** What it edits (`useDraft`): it guards itself, and is settled once recorded. */
+  edit?: SentDraft
   dirty?: boolean
   /** Names the draft where it could be lost, as in "shop schedule". */
   draft?: string
@@ -31,7 +34,8 @@ interface WorldActionFormProps {
 /** A form for a single command. It never touches its fields: after a refusal the draft is as it was left. */
 export function WorldActionForm(props: WorldActionFormProps) {
   const { children, submit, label, dirty = false, draft = label, written } = props
-  const { submitDisabled = false, onDone, variant, foot } = props
+  const { edit, onDone, variant, foot } = props
+  const submitDisabled = props.submitDisabled === true || edit?.isClashing === true
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Recorded.',
     failed: 'The action failed. Your draft is retained.',
@@ -48,7 +52,11 @@ export function WorldActionForm(props: WorldActionFormProps) {
       onInput={hush}
       onSubmit={(event) => {
         event.preventDefault()
-        if (!submitDisabled) void send(submit, onDone)
+        if (submitDisabled) return
+        void send(submit, (...outcome) => {
+          edit?.settle()
+          onDone?.(...outcome)
+        })
       }}
     >
       <fieldset disabled={isBusy} className="grid gap-3">
@@ -57,11 +65,13 @@ export function WorldActionForm(props: WorldActionFormProps) {
           button
         ) : (
           <FootBar label="Save" className="reach--form">
+            {edit && <DraftNotice of={edit} />}
             {error ? <ErrorLine>{error}</ErrorLine> : foot}
             {button}
           </FootBar>
         )}
       </fieldset>
+      {edit && foot === undefined && <DraftNotice of={edit} />}
       <FormMessages error={foot === undefined ? error : ''} notice={notice} />
     </form>
   )

@@ -3,7 +3,7 @@ import { clsx } from 'clsx'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
-import { DraftNotice, type NoticedDraft } from '#shell/drafts/draft-notice.tsx'
+import { DraftNotice, type SentDraft } from '#shell/drafts/draft-notice.tsx'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { type Sent, useCommandForm } from '#shell/use-command-form.ts'
@@ -26,7 +26,7 @@ export interface PropertyCommandFormProps {
   disabled?: boolean
   submitDisabled?: boolean
   /** What an editor changes (`useDraft`): it is settled once recorded. */
-  draft?: NoticedDraft & { isDirty: boolean; settle: () => void }
+  draft?: SentDraft
   /** Puts the form away; what was typed there may go by then. */
   onCancel?: () => void
   cancelLabel?: string

@@ -4,7 +4,6 @@ import { clsx } from 'clsx'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { giveUpDrafts } from '#shell/drafts/open-drafts.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
@@ -52,7 +51,6 @@ export function ShopContent(props: ShopContentProps) {
   const changeMode = async (next: ShopMode) => {
     const mayLeave = !isDirty || (await askConfirm({ title: 'Discard unsaved shop edits?', tone: 'discard' }))
     if (!mayLeave) return
-    giveUpDrafts('shop edits')
     setDirty(false)
     onMode(next)
   }

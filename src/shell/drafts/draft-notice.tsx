@@ -3,6 +3,8 @@ import { ClashChoice } from './clash-choice.tsx'
 import type { Draft } from './use-draft.ts'
 
 export type NoticedDraft = Pick<Draft<object>, 'isClashing' | 'isBroughtBack' | 'decide' | 'discard'>
+/** What a form for one command needs to know of a draft. */
+export type SentDraft = NoticedDraft & { isDirty: boolean; settle: () => void }
 
 interface DraftNoticeProps {
   of: NoticedDraft

@@ -46,11 +46,6 @@ export async function mayGo(endangered: readonly OpenDraft[]): Promise<boolean> 
   return true
 }
 
-/** For a part of a screen that asked by itself before it closes. */
-export function giveUpDrafts(subject: string): void {
-  for (const draft of drafts) if (draft.subject === subject) draft.giveUp?.()
-}
-
 /** As long as whoever leaves a screen waits for its save, and as a screen may take to notice it, in milliseconds. */
 const patience = 3000
 const noticing = 150

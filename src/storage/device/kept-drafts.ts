@@ -1,6 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { sameParts } from '#model/base/same-parts.ts'
+import { isDiscarding } from '#platform/dialogs.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { getActiveCampaign } from '../state/active-campaign.ts'
 import { isGuestSession } from '../state/guest-session.ts'
@@ -125,7 +126,8 @@ export function draftKeeper(place: string | undefined, form: string) {
       document.addEventListener('visibilitychange', writeWhenHidden)
       return () => {
         document.removeEventListener('visibilitychange', writeWhenHidden)
-        write()
+        if (isDiscarding()) forget()
+        else write()
         close()
       }
     },

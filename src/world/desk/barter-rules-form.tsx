@@ -1,8 +1,8 @@
-import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import type { NpcBarterRules } from '#model/records/npcs/npc-barter-rules.ts'
 import { barterStances } from '#model/records/npcs/npc-barter-words.ts'
 import { barterDc, stanceDcOffsets } from '#model/rules/npcs/barter/barter-odds.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -49,9 +49,8 @@ const switches = [
 
 /** How NPCs answer offers, unless one has its own way. */
 export function BarterRulesForm({ rules, revision }: { rules: NpcBarterRules; revision: number }) {
-  const draft = useFormDraft(rules)
-  const { value } = draft
-  const change = (changes: Partial<NpcBarterRules>) => draft.set((now) => ({ ...now, ...changes }))
+  const edit = useDraft({ form: 'barter-rules', subject: 'barter rules', stored: rules })
+  const { draft, change } = edit
   return (
     <FoldSection
       look="line"
@@ -60,26 +59,25 @@ export function BarterRulesForm({ rules, revision }: { rules: NpcBarterRules; re
     >
       <WorldActionForm
         label="Save barter rules"
-        dirty={draft.dirty}
-        submit={() => ({ kind: 'npc-barter-rules', revision, rules: value })}
-        onDone={draft.settle}
+        edit={edit}
+        submit={() => ({ kind: 'npc-barter-rules', revision, rules: draft })}
       >
         <div className="people-fields">
           <FormField
             label="Who answers offers to NPCs without a controller"
             hint="DM decides: offers wait in your queue. Server rolls, DM confirms: the roll happens at once, nothing moves until you confirm. Automatic: the NPC answers at once."
           >
-            <Select options={barterModeLabels} value={value.mode} onChange={(mode) => change({ mode })} />
+            <Select options={barterModeLabels} value={draft.mode} onChange={(mode) => change({ mode })} />
           </FormField>
           <FormField label="Default haggling stance">
-            <Select options={stanceLabels} value={value.stance} onChange={(stance) => change({ stance })} />
+            <Select options={stanceLabels} value={draft.stance} onChange={(stance) => change({ stance })} />
           </FormField>
           {numbers.map(([rule, label, min, max, hint]) => (
             <FormField key={rule} label={label} hint={hint}>
               <NumberInput
                 min={min}
                 max={max}
-                value={value[rule]}
+                value={draft[rule]}
                 onChange={(number) => change({ [rule]: Math.trunc(number) })}
               />
             </FormField>
@@ -87,16 +85,11 @@ export function BarterRulesForm({ rules, revision }: { rules: NpcBarterRules; re
         </div>
         <div>
           {switches.map(([rule, label]) => (
-            <CheckboxRow key={rule} label={label} checked={value[rule]} onChange={(isOn) => change({ [rule]: isOn })} />
+            <CheckboxRow key={rule} label={label} checked={draft[rule]} onChange={(isOn) => change({ [rule]: isOn })} />
           ))}
         </div>
-        <ResultingDcs rules={value} />
-        <Button
-          variant="secondary"
-          className="justify-self-start"
-          disabled={!draft.dirty}
-          onClick={() => draft.set(rules)}
-        >
+        <ResultingDcs rules={draft} />
+        <Button variant="secondary" className="justify-self-start" disabled={!edit.isDirty} onClick={edit.discard}>
           Discard changes
         </Button>
       </WorldActionForm>

@@ -1,4 +1,4 @@
-import { useFormDraft } from '#ledger/use-form-draft.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { NpcBarterConfig } from '#model/records/npcs/npc-barter-config.ts'
 import { barterLineKeys } from '#model/records/npcs/npc-barter-words.ts'
@@ -6,6 +6,7 @@ import type { Npc } from '#model/records/npcs/npc.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { barterLineTables, npcBarterMode, npcBarterStance } from '#model/rules/npcs/barter/barter-lines.ts'
 import { readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -43,11 +44,16 @@ function normalConfig({ mode, stance, wants, lines }: NpcBarterConfig): NpcBarte
 export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTable }) {
   const { id: npcId, name, barter = null, controllerPurseId } = npc
   const { rules } = readNpcBarter(readWorld(table.journal.world))
-  const draft = useFormDraft<NpcBarterConfig>(barter ?? {})
-  const { mode, stance, wants, lines = {} } = draft.value
-  const config = normalConfig(draft.value)
+  const edit = useDraft<NpcBarterConfig>({
+    form: `npc-barter/${npcId}`,
+    subject: 'barter answers',
+    stored: barter ?? {},
+    isSame: (a, b) => sameParts(normalConfig(a), normalConfig(b)),
+  })
+  const { mode, stance, wants, lines = {} } = edit.draft
+  const config = normalConfig(edit.draft)
   const change = (changes: { [Key in keyof NpcBarterConfig]: NpcBarterConfig[Key] | undefined }) =>
-    draft.set((now) => {
+    edit.setDraft((now) => {
       const all = Object.entries({ ...now, ...changes }).filter(([, value]) => value !== undefined)
       return Object.fromEntries(all)
     })
@@ -68,9 +74,8 @@ export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTabl
       <WorldActionForm
         label={`Save ${name} barter answers`}
         variant="secondary"
-        dirty={JSON.stringify(config) !== JSON.stringify(barter)}
+        edit={edit}
         submit={() => ({ kind: 'npc-barter-npc', npcId, before: barter, config })}
-        onDone={draft.settle}
       >
         <div className="people-fields">
           <FormField label="Who answers">

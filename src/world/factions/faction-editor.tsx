@@ -6,6 +6,7 @@ import type { Faction } from '#model/records/factions/faction.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { signedPercentText } from '#model/rules/prices/price-breakdown.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
@@ -41,11 +42,15 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
   const [newId] = useState(randomId)
   const [fault, setFault] = useState('')
   const factionId = before?.id ?? newId
-  const { draft, revision, set } = useFactionDraft(factionFormDraft(before), {
-    revision: before?.revision ?? 0,
+  const revision = before?.revision ?? 0
+  const edit = useFactionDraft({
+    form: `faction/${before?.id ?? 'new'}`,
     subject: 'faction',
+    stored: before ? factionFormDraft(before) : undefined,
+    blank: () => factionFormDraft(null),
     onDirty,
   })
+  const { draft, change: set } = edit
   const { isBusy, error, send } = useLocationCommand(JSON.stringify([factionId, revision, draft]))
 
   const save = async () => {
@@ -58,7 +63,10 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
     await send(
       { kind: 'faction-save', factionId, revision: before && revision, faction },
       before ? 'Faction saved.' : 'Faction added. It stays hidden from players until you reveal it.',
-      (notice) => onDone(notice, factionId),
+      (notice) => {
+        edit.settle()
+        onDone(notice, factionId)
+      },
     )
   }
 
@@ -67,7 +75,7 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
       aria-label={before ? `Edit ${before.name}` : 'Add a faction'}
       onSubmit={(event) => {
         event.preventDefault()
-        void save()
+        if (!edit.isClashing) void save()
       }}
     >
       <fieldset disabled={isBusy} className="faction-form">
@@ -141,6 +149,7 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
           </FoldSection>
         </div>
         <FootBar label="Save" className="reach--form">
+          <DraftNotice of={edit} />
           <FormMessages
             error={fault || error}
             notice={before ? '' : 'It stays hidden from players until you reveal it.'}

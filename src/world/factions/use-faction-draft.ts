@@ -1,32 +1,14 @@
-import { useEffect, useState } from 'react'
-import { sameParts } from '#model/base/same-parts.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useEffect } from 'react'
+import { type DraftOptions, useDraft } from '#shell/drafts/use-draft.ts'
 
-interface FactionDraftOptions {
-  /** The faction's. */
-  revision: number
-  /** Names the draft where it could be lost. */
-  subject: string
+interface FactionDraftOptions<T> extends Pick<DraftOptions<T>, 'form' | 'subject' | 'stored' | 'blank'> {
   onDirty?: ((isDirty: boolean) => void) | undefined
 }
 
-/**
- * A form's copy of a part of a faction, as that was when the form opened. Other parts may change meanwhile. Where this
- * one did, the save goes over the older revision and is refused, and nobody's change is lost.
- */
-export function useFactionDraft<Draft extends object>(stored: Draft, options: FactionDraftOptions) {
-  const { revision, subject, onDirty } = options
-  const [opened] = useState({ stored, revision })
-  const [draft, setDraft] = useState(stored)
-  const dirty = !sameParts(draft, stored)
-  useDraftGuard(dirty, subject)
-  useEffect(() => onDirty?.(dirty), [onDirty, dirty])
-  return {
-    draft,
-    dirty,
-    revision: sameParts(stored, opened.stored) ? revision : opened.revision,
-    set: (change: Partial<Draft>) => setDraft((now) => ({ ...now, ...change })),
-    /** For the next one. */
-    clear: () => setDraft(stored),
-  }
+/** A form's copy of a part of a faction. Tells whoever shows the form whether something would be lost with it. */
+export function useFactionDraft<T extends object>({ onDirty, ...options }: FactionDraftOptions<T>) {
+  const edit = useDraft(options)
+  const { isDirty } = edit
+  useEffect(() => onDirty?.(isDirty), [onDirty, isDirty])
+  return edit
 }

@@ -42,11 +42,11 @@ function unfold({ target }: SyntheticEvent): void {
 
 /** How a forge works and what it takes for that. */
 export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
-  const { draft, setDraft, isDirty, settle } = useForgeDraft(profile, () =>
+  const edit = useForgeDraft(shop.id, profile, () =>
     defaultSmithProfile(shop.id, likelyWorker(shop, table, smithing.isOn)?.id ?? noNpc),
   )
-  const json = useForgeJson(draft, setDraft)
-  const change = (changes: Partial<SmithProfile>) => setDraft((last) => ({ ...last, ...changes }))
+  const { draft, change } = edit
+  const json = useForgeJson(shop.id, edit)
   const worker = useWorker({
     shop,
     table,
@@ -62,15 +62,7 @@ export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
   }
   return (
     <div onInvalidCapture={unfold}>
-      <WorldActionForm
-        label="Save blacksmith services"
-        dirty={json.text !== undefined || isDirty}
-        submit={submit}
-        onDone={() => {
-          json.close()
-          settle(draft)
-        }}
-      >
+      <WorldActionForm label="Save blacksmith services" edit={edit} submit={submit} onDone={json.close}>
         <p className="small hint">
           These are fictional, editable defaults. Configure the base item description with any approved combat rules.
           Craftsmanship never adds hidden combat bonuses.

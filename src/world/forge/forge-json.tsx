@@ -1,7 +1,8 @@
-import { type SetStateAction, useState } from 'react'
+import { useState } from 'react'
 import { attempt } from '#model/base/refusal.ts'
 import { readWrittenJson } from '#model/base/written-json.ts'
 import { type SmithProfile, smithProfileSchema } from '#model/records/smithing/smith-profile.ts'
+import { type Draft, useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -9,24 +10,27 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { mergedForge } from './use-forge-draft.ts'
 
+const nothingWritten: { text?: string; from?: SmithProfile } = {}
+
 /** The whole forge as text, for all that has no field of its own. */
-export function useForgeJson(draft: SmithProfile, setDraft: (change: SetStateAction<SmithProfile>) => void) {
-  const [written, setWritten] = useState<{ text: string; from: SmithProfile }>()
+export function useForgeJson(shopId: string, { draft, setDraft }: Draft<SmithProfile>) {
+  const json = useDraft({ form: `forge/${shopId}/json`, subject: 'blacksmith services', stored: nothingWritten })
+  const { text, from = draft } = json.draft
   const [fault, setFault] = useState('')
   const close = () => {
-    setWritten(undefined)
+    json.discard()
     setFault('')
   }
   /** What was written, on what the forge became since the text was opened. */
   const read = () =>
-    written ? mergedForge(written.from, readWrittenJson(smithProfileSchema, written.text), draft) : draft
+    (text !== undefined && mergedForge(from, readWrittenJson(smithProfileSchema, text), draft, 'mine')) || draft
   return {
-    text: written?.text,
+    text,
     fault,
     read,
     close,
-    open: () => setWritten({ text: JSON.stringify(draft, null, 2), from: draft }),
-    write: (text: string) => setWritten((last) => last && { ...last, text }),
+    open: () => json.change({ text: JSON.stringify(draft, null, 2), from: draft }),
+    write: (next: string) => json.change({ text: next }),
     apply: () => {
       const forge = attempt(read)
       if (typeof forge === 'string') return setFault(forge)

@@ -1,8 +1,8 @@
-import { useFormDraft } from '#ledger/use-form-draft.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 
@@ -32,16 +32,20 @@ export function NpcForges({ npc, table, dm }: NpcForgesProps) {
 }
 
 function NpcSmithPermission({ npc }: { npc: Npc }) {
-  const { value: blacksmithServices, dirty, set, settle } = useFormDraft(npc.blacksmithServices ?? false)
+  const { blacksmithServices = false } = npc
+  const edit = useDraft({ form: `npc-smith/${npc.id}`, subject: 'smith permission', stored: { blacksmithServices } })
   return (
     <WorldActionForm
       label={`Save ${npc.name} smith permission`}
       variant="secondary"
-      dirty={dirty}
-      submit={() => ({ kind: 'npc-save', before: npc, npc: { ...npc, blacksmithServices } })}
-      onDone={settle}
+      edit={edit}
+      submit={() => ({ kind: 'npc-save', before: npc, npc: { ...npc, ...edit.draft } })}
     >
-      <CheckboxRow label={`Offers blacksmith services · ${npc.name}`} checked={blacksmithServices} onChange={set} />
+      <CheckboxRow
+        label={`Offers blacksmith services · ${npc.name}`}
+        checked={edit.draft.blacksmithServices}
+        onChange={(isOn) => edit.change({ blacksmithServices: isOn })}
+      />
     </WorldActionForm>
   )
 }

@@ -1,6 +1,6 @@
-import { mergeChanges } from '#model/base/merge-changes.ts'
+import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
-import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 
 /** A forge with ids in its lists, by which their entries are told apart. */
 function withIds(forge: SmithProfile) {
@@ -13,8 +13,14 @@ function withIds(forge: SmithProfile) {
 }
 
 /** What was edited here, on what the forge became meanwhile: every commission takes material from its stock. */
-export function mergedForge(base: SmithProfile, mine: SmithProfile, theirs: SmithProfile): SmithProfile {
-  const merged = mergeChanges(withIds(base), withIds(mine), withIds(theirs), (edited) => edited)
+export function mergedForge(
+  base: SmithProfile,
+  mine: SmithProfile,
+  theirs: SmithProfile,
+  prefer?: 'mine' | 'theirs',
+): SmithProfile | undefined {
+  const merged = mergeUnlessClashing(withIds(base), withIds(mine), withIds(theirs), prefer)
+  if (!merged) return undefined
   const withoutId = <T extends { id: string }>({ id: _, ...record }: T) => record
   return {
     ...merged,
@@ -25,6 +31,6 @@ export function mergedForge(base: SmithProfile, mine: SmithProfile, theirs: Smit
 }
 
 /** The DM's own copy of a forge, which is half written for as long as they like. */
-export function useForgeDraft(stored: SmithProfile | undefined, blank: () => SmithProfile) {
-  return useMergedDraft({ stored, blank, merge: mergedForge })
+export function useForgeDraft(shopId: string, stored: SmithProfile | undefined, blank: () => SmithProfile) {
+  return useDraft({ form: `forge/${shopId}`, subject: 'blacksmith services', stored, blank, merge: mergedForge })
 }

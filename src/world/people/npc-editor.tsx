@@ -5,7 +5,6 @@ import { getWholeTable } from '#ledger/snapshot.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
@@ -13,8 +12,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { serviceProviderKinds } from '#model/records/places/service-kinds.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
-import { ClashChoice } from '#shell/drafts/clash-choice.tsx'
-import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
@@ -46,9 +44,10 @@ interface NpcEditorProps {
 export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: NpcEditorProps) {
   const market = readMarket(table.journal.market)
   // Somebody may be moved elsewhere while their description is written here.
-  const { draft, base, setDraft, ...edited } = useMergedDraft<Npc>({
+  const edit = useDraft<Npc>({
+    form: `npc/${npc?.id ?? 'new'}`,
+    subject: 'NPC',
     stored: npc,
-    merge: mergeUnlessClashing,
     blank: () =>
       template ?? {
         id: randomId(),
@@ -60,9 +59,9 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
         controllerPurseId: null,
       },
   })
+  const { draft, base, change } = edit
   const [copper, setCopper] = useState(0)
   const [isPainting, setPainting] = useState(false)
-  const change = (changes: Partial<Npc>) => setDraft((now) => ({ ...now, ...changes }))
   const controllers = table.purses.filter((purse) => !purse.nonParty && isPlayerCharacter(table, purse))
   const submit = () => {
     must(!isPainting, 'Wait for the portrait to finish processing.')
@@ -71,12 +70,12 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
       ? { kind: 'npc-save' as const, before: base, npc: draft }
       : { kind: 'npc-create' as const, npc: draft, copper, inventory: [] }
   }
-  const isDirty = template !== undefined || copper !== 0 || edited.isDirty
+  const isDirty = template !== undefined || copper !== 0 || edit.isDirty
   useEffect(() => onDirty?.(isDirty), [onDirty, isDirty])
   const leave = useEffectEvent(() => {
     // Without a table, the campaign is another one.
     const now = getWholeTable()
-    if (npc && edited.isDirty && now && !findById(readWorld(now.journal.world).npcs, npc.id)) onLost?.(draft)
+    if (npc && edit.isDirty && now && !findById(readWorld(now.journal.world).npcs, npc.id)) onLost?.(draft)
   })
   useEffect(() => () => leave(), [])
   const services = serviceProviderKinds.filter((kind) => draft.services?.includes(kind)).length
@@ -85,16 +84,10 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
     <WorldActionForm
       label={npc ? 'Save NPC configuration' : 'Create NPC'}
       submit={submit}
-      dirty={isDirty}
-      submitDisabled={edited.isClashing}
+      edit={edit}
+      dirty={isDirty && !edit.isDirty}
       draft="NPC"
-      foot={
-        edited.isClashing ? (
-          <ClashChoice text="This NPC changed elsewhere, too. Nothing was saved." onDecide={edited.decide} />
-        ) : (
-          !npc && draft.name.trim() && <p className="small hint">{draft.name.trim()} isn't saved yet.</p>
-        )
-      }
+      foot={!npc && draft.name.trim() && <p className="small hint">{draft.name.trim()} isn't saved yet.</p>}
       onDone={() => onDone(draft.id)}
     >
       <div className="people-fields">

@@ -1,4 +1,4 @@
-import { mergeChanges } from '#model/base/merge-changes.ts'
+import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import type { ServiceOffer } from '#model/records/places/service-offer.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 
@@ -6,9 +6,14 @@ import type { ServiceProvider } from '#model/records/places/service-provider.ts'
  * What the DM edited, on top of what the provider became meanwhile: who bought a rumour always follows, and so does
  * every offer that wasn't edited.
  */
-export function mergeProvider(base: ServiceProvider, mine: ServiceProvider, theirs: ServiceProvider): ServiceProvider {
-  const { offers, ...merged } = mergeChanges(withIds(base), withIds(mine), withIds(theirs), (edited) => edited)
-  return { ...merged, offers: offers.map(({ id: _id, ...offer }) => offer) }
+export function mergeProvider(
+  base: ServiceProvider,
+  mine: ServiceProvider,
+  theirs: ServiceProvider,
+  prefer?: 'mine' | 'theirs',
+): ServiceProvider | undefined {
+  const merged = mergeUnlessClashing(withIds(base), withIds(mine), withIds(theirs), prefer)
+  return merged && { ...merged, offers: merged.offers.map(({ id: _id, ...offer }) => offer) }
 }
 
 /** Entries are told apart by their ids; offers have keys. */

@@ -9,7 +9,7 @@ import {
 import { readServices } from '#model/records/places/services-state.ts'
 import { serviceKindLabels, serviceProviderLabel } from '#model/rules/services/service-labels.ts'
 import { approvedOffers } from '#model/rules/services/service-offers.ts'
-import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -34,32 +34,37 @@ const hints: Partial<Record<ServiceProviderKind, string>> = {
 
 const none: Kinds = []
 
+interface Offered {
+  services: Kinds
+}
+
 /** Kinds that weren't switched here follow the stored ones. */
-function mergeKinds(base: Kinds, mine: Kinds, theirs: Kinds): Kinds {
-  return serviceProviderKinds.filter((kind) =>
-    (mine.includes(kind) === base.includes(kind) ? theirs : mine).includes(kind),
-  )
+function mergeKinds(base: Offered, mine: Offered, theirs: Offered): Offered {
+  const isOn = (kind: ServiceProviderKind) => {
+    const isSwitched = mine.services.includes(kind) !== base.services.includes(kind)
+    return (isSwitched ? mine : theirs).services.includes(kind)
+  }
+  return { services: serviceProviderKinds.filter(isOn) }
 }
 
 /** Which services the DM lets somebody provide, beside where they do. */
 export function NpcServicePermissions({ npc, table }: { npc: Npc; table: CampaignTable }) {
   const { id, name, services = none } = npc
-  const {
-    draft: kinds,
-    isDirty,
-    setDraft,
-    settle,
-  } = useMergedDraft<Kinds>({ stored: services, blank: () => services, merge: mergeKinds })
+  const edit = useDraft<Offered>({
+    form: `npc-services/${id}`,
+    subject: 'service permissions',
+    stored: { services },
+    merge: mergeKinds,
+  })
+  const kinds = edit.draft.services
   const providers = readServices(table.journal.services).providers.filter(({ npcId }) => npcId === id)
   if (providers.length === 0 && services.length === 0) return null
   return (
     <WorldActionForm
       label={`Save ${name} service permissions`}
-      draft="service permissions"
-      variant={isDirty ? 'primary' : 'secondary'}
-      dirty={isDirty}
+      variant={edit.isDirty ? 'primary' : 'secondary'}
+      edit={edit}
       submit={() => ({ kind: 'npc-save', before: npc, npc: { ...npc, services: [...kinds] } })}
-      onDone={() => settle(kinds)}
     >
       <p className="small hint">
         Services this NPC provides. Turning a kind off locks it in conversation; orders and history are kept.
@@ -74,7 +79,7 @@ export function NpcServicePermissions({ npc, table }: { npc: Npc; table: Campaig
                 label={`${serviceKindLabels[kind]} · ${name}`}
                 hint={text.join(' ')}
                 checked={kinds.includes(kind)}
-                onChange={(isOn) => setDraft((now) => toggledKind(now, kind, isOn))}
+                onChange={(isOn) => edit.change({ services: toggledKind(kinds, kind, isOn) })}
               />
               {run.map((provider) => (
                 <p key={provider.id} className="small hint ml-9">

@@ -7,8 +7,8 @@ import { type ServiceProvider, serviceProviderSchema } from '#model/records/plac
 import { applyServicePreset } from '#model/rules/services/presets/apply-preset.ts'
 import { newServiceOffer } from '#model/rules/services/presets/new-offer.ts'
 import { providerSettlement } from '#model/rules/services/provider-settlement.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
-import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -47,15 +47,15 @@ function checked(draft: ServiceProvider): ServiceProvider {
 
 /** All that the DM decides about somebody's services. Nothing counts before it is saved. */
 export function ProviderEditor({ provider: stored, table }: ProviderEditorProps) {
-  const { draft, setDraft, isDirty, settle } = useMergedDraft({ stored, blank: () => stored, merge: mergeProvider })
+  const edit = useDraft({ form: `provider/${stored.id}`, subject: 'service provider', stored, merge: mergeProvider })
+  const { draft, isDirty, isClashing } = edit
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Recorded.',
     failed: 'The action failed. Your draft is retained.',
   })
-  useDraftGuard(isDirty, 'service provider')
   const change = (changes: Partial<ServiceProvider>) => {
     hush()
-    setDraft((last) => ({ ...last, ...changes }))
+    edit.change(changes)
   }
   const { kind, name, description, rumours = [] } = draft
   const isLink = isLinkProviderKind(kind)
@@ -63,7 +63,7 @@ export function ProviderEditor({ provider: stored, table }: ProviderEditorProps)
   const save = () =>
     send(
       () => ({ kind: 'service-provider', providerId: stored.id, before: stored, provider: checked(draft) }),
-      () => settle(draft),
+      () => edit.settle(),
     )
   return (
     // The browser's own checks can't point at a field that is folded away.
@@ -72,7 +72,7 @@ export function ProviderEditor({ provider: stored, table }: ProviderEditorProps)
       className="service-part"
       onSubmit={(event) => {
         event.preventDefault()
-        void save()
+        if (!isClashing) void save()
       }}
     >
       <div className="service-fields">
@@ -98,10 +98,11 @@ export function ProviderEditor({ provider: stored, table }: ProviderEditorProps)
       <Terms draft={draft} stored={stored} table={table} onChange={change} />
       {!isLink && <Offers draft={draft} onChange={change} />}
       {kind === 'inn' && <RumourEditor rumours={rumours} onChange={(next) => change({ rumours: next })} />}
+      <DraftNotice of={edit} />
       <div className="service-save">
         <FormMessages error={error} notice={isDirty ? '' : notice} />
         {isDirty && !error && <p className="small">Unsaved changes</p>}
-        <Button type="submit" variant={isDirty ? 'primary' : 'secondary'} disabled={isBusy}>
+        <Button type="submit" variant={isDirty ? 'primary' : 'secondary'} disabled={isBusy || isClashing}>
           {isBusy ? 'Saving…' : 'Save provider'}
         </Button>
       </div>

@@ -1,6 +1,6 @@
 import { countOf } from '#model/base/text.ts'
 import type { DowntimeSettings } from '#model/records/finance/downtime-activities.ts'
-import { useFormDraft } from '#ledger/use-form-draft.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -11,7 +11,12 @@ const fields = { hoursPerDay: 'Usable hours per downtime day', trainingHoursPerD
 /** The DM says how many hours a day has for activities. */
 export function DowntimeHourSettingsForm({ settings, locked }: { settings: DowntimeSettings; locked: boolean }) {
   const { hoursPerDay, trainingHoursPerDay } = settings
-  const draft = useFormDraft({ hoursPerDay, trainingHoursPerDay })
+  const edit = useDraft({
+    form: 'downtime-hours',
+    subject: 'downtime hour',
+    stored: { hoursPerDay, trainingHoursPerDay },
+  })
+  const { draft, change } = edit
   return (
     <FoldSection
       look="plain"
@@ -20,13 +25,12 @@ export function DowntimeHourSettingsForm({ settings, locked }: { settings: Downt
     >
       <WorldActionForm
         label="Save downtime hour settings"
-        dirty={draft.dirty}
+        edit={edit}
         submitDisabled={locked}
-        onDone={draft.settle}
         submit={() => ({
           kind: 'downtime-settings',
           before: settings,
-          settings: draft.value,
+          settings: draft,
         })}
       >
         <div className="training-pair">
@@ -36,8 +40,8 @@ export function DowntimeHourSettingsForm({ settings, locked }: { settings: Downt
                 required
                 min={1}
                 max={24}
-                value={draft.value[name]}
-                onChange={(hours) => draft.set({ ...draft.value, [name]: hours })}
+                value={draft[name]}
+                onChange={(hours) => change({ [name]: hours })}
               />
             </FormField>
           ))}

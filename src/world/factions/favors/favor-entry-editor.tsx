@@ -5,6 +5,7 @@ import type { Faction } from '#model/records/factions/faction.ts'
 import { type FavorMarketEntry, mostFavor } from '#model/records/factions/favor-market.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -74,11 +75,15 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
   const [newId, setNewId] = useState(randomId)
   const [fault, setFault] = useState('')
   const entryId = entry?.id ?? newId
-  const { draft, revision, set, clear } = useFactionDraft(entryDraft(entry ?? blankEntry), {
-    revision: faction.revision,
+  const { revision } = faction
+  const edit = useFactionDraft({
+    form: `favor/${faction.id}/${entry?.id ?? 'new'}`,
     subject: 'favor',
+    stored: entry ? entryDraft(entry) : undefined,
+    blank: () => entryDraft(blankEntry),
     onDirty,
   })
+  const { draft, change: set } = edit
   const { isBusy, error, notice, send } = useLocationCommand(JSON.stringify([faction.id, entryId, revision, draft]))
 
   const save = async () => {
@@ -99,9 +104,10 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
     }
     const command = { kind: 'favor-entry', factionId: faction.id, revision, entryId, entry: after } as const
     if (!(await send(command, entry ? 'Entry saved.' : 'Entry added.'))) return undefined
-    if (!entry) {
+    if (entry) edit.settle()
+    else {
       setNewId(randomId())
-      clear()
+      edit.discard()
     }
     return onDone?.()
   }
@@ -112,7 +118,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
       className="faction-form"
       onSubmit={(event) => {
         event.preventDefault()
-        void save()
+        if (!edit.isClashing) void save()
       }}
     >
       <fieldset disabled={isBusy} className="faction-fields">
@@ -197,6 +203,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
           {isBusy ? 'Saving…' : entry ? 'Save entry' : 'Add entry'}
         </Button>
       </fieldset>
+      <DraftNotice of={edit} />
       <FormMessages error={fault || error} notice={notice} />
     </form>
   )
