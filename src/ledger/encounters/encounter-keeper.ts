@@ -256,7 +256,10 @@ export function keepEncounter(id: string, ask = encounterRequest) {
         subscribeWorkspaceEvents(({ kind }) => {
           if (kind === 'data') encounterDetailPoller.refresh(id)
         }),
-        subscribeEncounterDrafts(() => void keep()),
+        subscribeEncounterDrafts(() => {
+          void keep()
+          if (kept.saved?.isWaiting) encounterDetailPoller.refresh(id)
+        }),
         encounterDetailPoller.subscribe(id, {
           intervalMs: pollingPause,
           onResult: (detail) => void take(detail),

@@ -23,12 +23,12 @@ import {
   waitingPaths,
 } from '#storage/db/held-encounters.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
-import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
-import { changeEncounterDraft } from '#storage/ops/encounter-drafts.ts'
+import { changeEncounterDraft, tellEncounterDrafts } from '#storage/ops/encounter-drafts.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { accountRequest, verifiedAccountRequest } from '../account-service/account-request.ts'
 import { isAnswered } from '../account-service/is-answered.ts'
+import { cleanCampaignName } from '../campaign-names.ts'
 import { getRoomState } from '../room-state-store.ts'
 import { unreachable } from './ask-room.ts'
 
@@ -96,7 +96,7 @@ async function list(code: string, signal?: AbortSignal): Promise<EncounterReques
       const { id, body, status, updated_at } = shown(each, table) ?? {}
       return id && body && status ? [{ id, code, name: body.name, status, updated_at: updated_at ?? 0 }] : []
     })
-    const name = getRoomState().campaignName || getActiveCampaign().name
+    const name = getRoomState().campaignName || (cleanCampaignName(getActiveCampaign().name) ?? 'Campaign')
     return {
       campaigns: [{ code, name }],
       encounters: encounters.toSorted((a, b) => b.updated_at - a.updated_at),
@@ -246,7 +246,7 @@ export async function shareEncounters(): Promise<void> {
   try {
     const isNews = await sendWaitingEncounters()
     await hold((await ask('encounters', {})).encounters.filter(({ code }) => code === seat.code))
-    if (isNews) broadcastWorkspaceEvent()
+    if (isNews) tellEncounterDrafts()
   } catch {
     sharedWith = ''
   }

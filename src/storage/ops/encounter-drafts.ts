@@ -45,11 +45,14 @@ export async function changeEncounterDraft(id: string, step: DraftStep): Promise
     else if (isNews) meta.delete(recordId(id))
     return after
   })
-  if (isNews) {
-    notify()
-    broadcastWorkspaceEvent('drafts')
-  }
+  if (isNews) tellEncounterDrafts()
   return kept
+}
+
+/** Has this window and all others look again at what isn't saved, or only here. */
+export function tellEncounterDrafts(): void {
+  notify()
+  broadcastWorkspaceEvent('drafts')
 }
 
 /** Encounters have other ids in a room than on the device; what is being changed there goes on under the new one. */
