@@ -91,7 +91,8 @@ export function AddLootForm(props: LinkedActionProps) {
     input?.select()
   }
 
-  const isDoubted = name !== '' && doubted === name
+  const mayBeMoney = kind === 'item' && unitCopper !== 0 && namesMoney(name)
+  const isDoubted = mayBeMoney && doubted === name
   const receive = (lineId: string) => setReceivedIds((ids) => [...ids, lineId])
   const addCoins = async () => {
     const lineId = await coins.receive()
@@ -100,7 +101,7 @@ export function AddLootForm(props: LinkedActionProps) {
     setDraft(empty)
     setSource('coins')
   }
-  const add = async (isItem = !namesMoney(name)) => {
+  const add = async (isItem = !mayBeMoney) => {
     if (isBusy || coins.isBusy) return
     if (!owner || !name || unitCopper === undefined || quantity === undefined) {
       setRefused(true)

@@ -91,6 +91,18 @@ test.each(roads)('coins that were found are shared from where %s leads, and no o
 })
 
 test.each([
+  ['a property', 'Hoard Hall', '900 gp', 'Property'],
+  ['worth nothing', 'Wooden coins', '0', 'Item'],
+])('nobody is asked whether it is money where it is %s', async (_, name, value, kind) => {
+  await open(AddLootForm)
+  await press(kind)
+  await type('Holding name', name)
+  await type('Holding value', `${value}{Enter}`)
+  await waitFor(() => expect(getSnapshot().table?.holdings).toMatchObject([{ name }]))
+  expect(held()).toEqual([4710, 0, 0])
+})
+
+test.each([
   ['Put in 100 gp', 4710],
   ['Put in only the missing 52 gp, 9 sp', 0],
 ])('a split of more than there is offers “%s”', async (offer, left) => {
