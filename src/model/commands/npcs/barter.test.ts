@@ -132,6 +132,13 @@ describe('an NPC answers an offer', () => {
     expect(money(after, 'mira')).toBe(hasMoved ? 900 + (fields.coins ?? 0) : 900)
   })
 
+  test.each([
+    [['general'], 'accepted'],
+    [['jewels'], 'refused'],
+  ])('who looks for %s goods with an unsorted ring: %s', (wants, status) =>
+    expect(latest(offer(tavern({ npc: { barter: { mode: 'auto', wants } } }), { rings: 2 })).status).toBe(status),
+  )
+
   test('no lot counts twice in one deal', () => {
     const before = tavern()
     const give = { purseId: 'ana', copper: 0, items: [lot(before, 'ring'), lot(before, 'ring', 2)] }

@@ -20,8 +20,7 @@ type BuyList = Pick<Shop, 'acceptAnyCategory' | 'acceptedCategories'> & { catego
 
 export function merchantBuysCategory(holding: Goods, shop: BuyList): boolean {
   if (shop.acceptAnyCategory || shop.category === 'mixed') return true
-  const bought: readonly (string | undefined)[] = shop.acceptedCategories ?? [shop.category]
-  return bought.includes(toldCategory(holding)) || bought.includes(tradeCategory(holding))
+  return isOneOf(holding, shop.acceptedCategories ?? [shop.category])
 }
 
 type Goods = Pick<Holding, 'kind' | 'category' | 'unidentified'>
@@ -30,6 +29,11 @@ type Goods = Pick<Holding, 'kind' | 'category' | 'unidentified'>
 export function tradeCategory(goods: Goods): string | undefined {
   const category = toldCategory(goods)
   return goods.kind === 'property' || isMarketCategory(category ?? '') ? category : defaultItemCategory
+}
+
+/** Whether somebody who looks for goods of these categories finds such there. */
+export function isOneOf(goods: Goods, categories: readonly (string | undefined)[]): boolean {
+  return categories.includes(toldCategory(goods)) || categories.includes(tradeCategory(goods))
 }
 
 /** Why a merchant doesn't buy such goods at all, if so; `role` is whose question it is. */

@@ -17,6 +17,7 @@ import type { Npc } from '../../../records/npcs/npc.ts'
 import { readWorld, type WorldState } from '../../../records/world/world-state.ts'
 import { campaignMinute, minutesOfDay } from '../../finance/campaign-minute.ts'
 import { assertItemMovable } from '../../items/item-movable.ts'
+import { isOneOf } from '../../market/merchant-buys.ts'
 import { toldHolding, toldValue } from '../../items/told-holding.ts'
 import { purseStandpoints } from '../../party/group-members.ts'
 import { barterCoinsToAdd } from '../../prices/barter-valuation.ts'
@@ -258,8 +259,8 @@ function valueOffered({ holdings }: CampaignTable, { offer, npc, rules, traded, 
     if (holding?.purseId !== offer.purseId)
       refuse('An item you offered is no longer in your inventory. Review the offer.')
     assertItemMovable(holding)
-    const { name, category = '', ...shown } = toldHolding(holding)
-    if (wants && !wants.includes(category)) {
+    const { name, category: _, ...shown } = toldHolding(holding)
+    if (wants && !isOneOf(holding, wants)) {
       unwanted.push(name)
       continue
     }
