@@ -1,14 +1,21 @@
 import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
-import { must } from '#model/base/refusal.ts'
+import { must, Refusal } from '#model/base/refusal.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import { missingOriginal, readCachedMapAsset } from '#storage/map-assets/kept-map-assets.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { loadMapTransfer } from './resume-room.ts'
 import { getRoomState } from './room-state-store.ts'
 
-/** Sends a map's file to the room, which gives it to whoever sees the map. Outside a room there is nothing to do. */
+/**
+ * Sends a map's file to the room, which gives it to whoever sees the map. One that can't get there now follows its map later,
+ * from this device. Outside a room there is nothing to do.
+ */
 export async function uploadMapAsset(bundle: MapAssetBundle, progress?: (text: string) => void): Promise<void> {
-  if (getRoomState().joined) await (await loadMapTransfer()).sendMapAsset(bundle, progress)
+  if (!getRoomState().joined) return
+  const { sendMapAsset } = await loadMapTransfer()
+  await sendMapAsset(bundle, progress).catch(async (error: unknown) => {
+    if (error instanceof Refusal || !(await readCachedMapAsset(bundle.manifest.id))) throw error
+  })
 }
 
 /** The file that a map names: from this device, or else from the room. */

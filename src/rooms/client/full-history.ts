@@ -17,6 +17,7 @@ import { ownEncountersIn } from './share-encounters.ts'
 import { keepMaps } from './share-maps.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { sendWaiting } from './send-pending.ts'
+import { orWayOut } from './way-out.ts'
 import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 /** Makes sure that this device has all that the room has, before a step after which it couldn't be fetched any more. */
@@ -60,13 +61,14 @@ async function keepEncounters(): Promise<void> {
 export function ensureHistoryForChange(): Promise<void> {
   return withRoomWriteLock(() => {
     actAlone()
-    return ensureFullHistory('nothing was changed', true)
+    return orWayOut(() => ensureFullHistory('nothing was changed', true))
   })
 }
 
 /** For an export of what happened, which needs no maps. */
 export async function ensureHistoryForExport(): Promise<void> {
-  await withRoomWriteLock(() => ensureFullRecords('the export would be incomplete. Nothing was downloaded'))
+  const ensure = () => ensureFullRecords('the export would be incomplete. Nothing was downloaded')
+  await withRoomWriteLock(() => orWayOut(ensure))
 }
 
 async function ensureFullRecords(reason: string, mayAwait = false): Promise<void> {
@@ -98,7 +100,11 @@ export function buildCampaignBackup(): Promise<CampaignBackup> {
 }
 
 /** Takes a copy of the campaign once this device has all that the room has. */
-export async function copyWholeRoom<Copy>(take: () => Promise<Copy>): Promise<Copy> {
+export function copyWholeRoom<Copy>(take: () => Promise<Copy>): Promise<Copy> {
+  return orWayOut(() => copyRoom(take))
+}
+
+async function copyRoom<Copy>(take: () => Promise<Copy>): Promise<Copy> {
   // They may take minutes, in which the DM goes on playing.
   await keepMaps()
   return withRoomWriteLock(async () => {

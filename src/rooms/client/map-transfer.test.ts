@@ -51,7 +51,7 @@ async function openTable() {
   const lacking = () => server.call('requestCloudMapAssets', { ...credentials, request: { action: 'missing' } })
   await expect.poll(lacking).toEqual({ missing: [] })
   const { code, inviteSession } = dm.run(({ getRoomState }) => getRoomState())
-  return { dm, asked, code, invitation: `${code}.${inviteSession}`, coast, lair, coastFile }
+  return { dm, asked, lacking, code, invitation: `${code}.${inviteSession}`, coast, lair, coastFile }
 }
 
 /** What a device asks about files of maps. */
@@ -123,6 +123,32 @@ test('a file is sent once, and tells how far it is', async () => {
   await dm.run(({ setRoomMode }) => setRoomMode('local'))
   await upload(await fileOf('crypt'))
   expect(asked).toHaveLength(5)
+})
+
+test('a map that is made without a connection waits with its file; what can’t wait names the way to go on', async () => {
+  const { dm, invitation, lacking } = await openTable()
+  const file = await fileOf('cave')
+  const cave = mapOf('cave', file)
+  dm.line = 'cut'
+  await dm.run(async ({ cacheMapAsset, uploadMapAsset, queueRoomCommand }) => {
+    await cacheMapAsset(file)
+    await uploadMapAsset(file)
+    const save = { kind: 'map-save', mapId: 'cave', before: null, map: cave } as const
+    expect(await queueRoomCommand(save)).toMatchObject({ status: 'pending' })
+  })
+  const roll = { purseId: 'ana', requestKey: 'a-roll-on-the-sheet', kind: 'initiative', revision: 0 } as const
+  for (const ask of [
+    () => dm.run(({ buildCampaignBackup }) => buildCampaignBackup()),
+    () => dm.run(({ requestCampaignRoll }) => requestCampaignRoll(roll)),
+  ])
+    await expect(ask()).rejects.toThrow(/^The server can’t be reached\..* press “Disconnect with recovery copy”\.$/)
+
+  dm.line = 'up'
+  await expect.poll(() => dm.run(({ getRoomState }) => getRoomState())).toMatchObject({ pending: 0, status: 'synced' })
+  await expect.poll(lacking).toEqual({ missing: [] })
+  const ana = await openWindow(server.app)
+  await ana.run(({ joinRoom }) => joinRoom(invitation, { purseId: 'ana', name: 'Kim' }))
+  expect(await load(ana, cave)).toBe('cave800004')
 })
 
 test('the DM’s other device makes a whole backup, and keeps the files when the room ends', async () => {

@@ -22,6 +22,7 @@ import { type Kept, keepForRoom, type Shown, takeBack, withWaiting } from './kee
 import { refreshRoom, refreshRoomState } from './refresh-room.ts'
 import { sendPending, sendWaiting, submitPending, tellRefused } from './send-pending.ts'
 import { isBusy, isRefusedByRoom, mostPending, submitAlone } from './submit.ts'
+import { orWayOut } from './way-out.ts'
 import { untilHeldUp, userPatience, withRoomWriteLock } from './write-lock.ts'
 
 /*
@@ -144,7 +145,7 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
       assertAllowed()
       if (goesAlone) {
         must(seat.pending.length === 0, goesAlone)
-        await submitAlone(command.id, [command])
+        await orWayOut(() => submitAlone(command.id, [command]))
         return committed
       }
       const isAnyTurn = isForAnyTurn(definition, seat)
@@ -180,7 +181,7 @@ export function approveInOneStep(
       assertPlaying(seat)
       assertTurn()
       must(seat.pending.length === 0, 'Submit or discard your pending actions before approving in one step.')
-      await submitAlone(batchId, withBatchIds(batchId, inputs))
+      await orWayOut(() => submitAlone(batchId, withBatchIds(batchId, inputs)))
       return committed
     },
   })

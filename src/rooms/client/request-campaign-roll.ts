@@ -5,6 +5,7 @@ import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { roomCredentials } from '../room-state-store.ts'
 import { askForRolls } from './ask-room.ts'
 import { onceMoreIfBusy } from './submit.ts'
+import { orWayOut } from './way-out.ts'
 
 type Asked =
   | ({ purseId: string } & RollRequest)
@@ -23,5 +24,5 @@ export async function requestCampaignRoll(request: Asked): Promise<unknown> {
     )
   }
   const question = { ...roomCredentials(), ...request }
-  return onceMoreIfBusy(() => askForRolls(question))
+  return orWayOut(() => onceMoreIfBusy(() => askForRolls(question)))
 }

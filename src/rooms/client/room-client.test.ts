@@ -395,8 +395,9 @@ test('a player who comes back with something that no longer fits sees the campai
   expect([money(await tableOf(ana), 'ana'), state(ana).pending]).toEqual([2000, 1])
   toast.dismiss()
   ana.line = 'up'
-  await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced' })
+  await expect.poll(() => toast.getToasts().length).toBe(1)
   expect(toldOnce()).toEqual([expect.stringMatching(/^The room refused an action.* Sword: This is sold out/)])
+  expect(state(ana)).toMatchObject({ pending: 0, status: 'synced' })
 })
 
 test('what a player did is never lost with the seat: another character’s goes first, a released one’s can be exported', async () => {

@@ -14,6 +14,7 @@ import { sectionedSeatAction } from './ask-room.ts'
 import { takeBack } from './keep-for-room.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import type { SavedChange } from './saved-change.ts'
+import { shareMaps } from './share-maps.ts'
 import { isRefusedForGood, isTakenBatch, submitAlone, submitWithRetry, withNewBatch } from './submit.ts'
 import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
@@ -85,6 +86,8 @@ async function sendAll({ endTurn = false, newest }: SendOptions): Promise<Refuse
   else if (endTurn && !isEnded) await send([])
 
   if (!answer) return []
+  // The files of new maps follow them.
+  if (pending.some(({ kind }) => kind === 'map-save')) void shareMaps()
   if (!first) {
     await applyChange(answer, stage ? undefined : pending)
     return []

@@ -53,6 +53,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   if (!joined && recoveries.length === 0 && unverifiedRecoveries === 0) return null
   const { mode, room: place, play, turn, save } = roomStatusLines(room, { online: isOnline })
   const warning = roomSyncWarning(room, { online: isOnline })
+  const isCutOff = error !== '' || !isOnline
   const isStuck = pending > 0 || error !== ''
   const canRetry = canSendAgain(room)
   const canEndTurn = isOnline && room.lastSync > 0 && room.mine && !room.live && !room.viewOnly
@@ -99,7 +100,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
         <>
           <PendingActions />
           <ErrorLine>{error}</ErrorLine>
-          {isStuck && <PendingButtons canRetry={canRetry} hasFailed={error !== ''} />}
+          {(isStuck || isCutOff) && <PendingButtons canRetry={canRetry} hasFailed={isCutOff} />}
         </>
       )}
     </aside>

@@ -1,4 +1,6 @@
 import type { ReactNode } from 'react'
+import { getOnlineStatus } from '#platform/online-status.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { roomLink } from '#storage/state/room-link.ts'
@@ -13,7 +15,17 @@ import { RoleSwitchDialog } from './role-switch-dialog.tsx'
 export async function startRoleChange(seat: Seat, onClose: () => void): Promise<ReactNode> {
   if (!(await confirmInAllWindows())) return undefined
   const isDm = seat.role === 'dm'
-  const inRoom = <RoleChangeBlocked reason={isDm ? reasons.hosting : reasons.inRoom} onClose={onClose} />
+  const isCutOff = getRoomState().error !== '' || !getOnlineStatus()
+  const inRoom =
+    isDm && isCutOff ? (
+      <RoleChangeBlocked reason={reasons.cutOff} onClose={onClose}>
+        <AppLink href="/share#connection-recovery" className={buttonClass('primary')} onClick={onClose}>
+          Open Multiplayer
+        </AppLink>
+      </RoleChangeBlocked>
+    ) : (
+      <RoleChangeBlocked reason={isDm ? reasons.hosting : reasons.inRoom} onClose={onClose} />
+    )
   if (roomLink().joined) return inRoom
   // A campaign whose password can't be read has none that could be asked for.
   const lock = await readSeatLock().catch(() => null)
@@ -51,6 +63,8 @@ function RoleChangeBlocked({ reason, onClose, children }: RoleChangeBlockedProps
 }
 
 const reasons = {
+  cutOff:
+    'Disconnect from the shared campaign before changing roles. The room can’t be reached: open Multiplayer and press “Disconnect with recovery copy”.',
   inRoom: 'Disconnect from the shared campaign before changing roles. Open Multiplayer and leave the room first.',
   hosting:
     'Disconnect from the shared campaign before changing roles. Open Multiplayer, end play and leave the room online, or close it.',
