@@ -1,7 +1,8 @@
+import type { Line } from 'tesseract.js'
 import { must, Refusal } from '#model/base/refusal.ts'
 import { refusePicture } from '../picture-file.ts'
 import { loadEngineFiles } from './load-engine-files.ts'
-import type { PageLine } from './page-lines.ts'
+import { median, type PageLine, textItemsToBoxes } from './page-lines.ts'
 
 export interface OcrResult {
   /** As the engine gives it, line by line. */
@@ -10,6 +11,8 @@ export interface OcrResult {
   confidence: number
   /** In pixels of the picture that was read. */
   lines: PageLine[]
+  /** The texts in the boxes of a form, measured as on a printed page, whatever the picture's size. */
+  boxes: PageLine[]
 }
 
 /** Reads one picture after another; whoever starts it closes it. */
@@ -92,10 +95,30 @@ export async function createOcrReader(
           width: x1 - x0,
           page,
         })),
+        boxes: boxesOf(lines, page),
       }
     },
     close,
   }
+}
+
+/** A form's usual size of letters. */
+const printed = 9
+
+function boxesOf(lines: readonly Line[], page: number): PageLine[] {
+  const scale = printed / (median(lines.map(({ rowAttributes }) => rowAttributes.rowHeight)) || printed)
+  // Nobody holds a camera quite straight.
+  const slope = median(lines.map(({ baseline: { x0, x1, y0, y1 } }) => (y1 - y0) / Math.max(1, x1 - x0)))
+  const words = lines.flatMap((line) =>
+    line.words.map(({ text, bbox: { x0, x1 } }) => ({
+      str: text,
+      x: x0 * scale,
+      y: (slope * line.baseline.x0 - line.baseline.y0) * scale,
+      width: (x1 - x0) * scale,
+      height: line.rowAttributes.rowHeight * scale,
+    })),
+  )
+  return textItemsToBoxes(words, page)
 }
 
 async function withinTime<Result>(work: Promise<Result>, giveUp: () => void): Promise<Result> {

@@ -41,7 +41,7 @@ function pdf(pages: Page[], fields: Record<string, object[]> | null = null): PDF
 
 const recogniser = (read: (page: number) => string) => ({
   read: (page: { pageNumber: number }) =>
-    Promise.resolve().then(() => ({ text: read(page.pageNumber), confidence: 81.6, lines: [] })),
+    Promise.resolve().then(() => ({ text: read(page.pageNumber), confidence: 81.6, lines: [], boxes: [] })),
   close: () => Promise.resolve(),
 })
 const offline = recogniser(() => {

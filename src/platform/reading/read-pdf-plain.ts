@@ -60,10 +60,11 @@ export async function readFormDocument(
       if (text.replaceAll('\n', '').length >= leastText) texts.push(text)
       else
         try {
-          const { text: recognised, lines, confidence } = await recognise.read(page)
+          const { text: recognised, lines, confidence, ...read } = await recognise.read(page)
           // Alone, it keeps the gaps that the engine saw.
           if (text) texts.push(textOf(page, [...printed, ...besideWritten(lines, printed)]))
           else if (recognised.trim()) texts.push(recognised)
+          if (!text) boxes.push(...read.boxes)
           warnings.push(
             `Page ${number}: scanned text (${Math.round(confidence)}% OCR confidence); compare every imported value with the original.`,
           )

@@ -64,7 +64,12 @@ test('scanned pages join the others, and one that can’t be recognised is told'
   const book = await read(await printed(pages), async ({ pageNumber: page }) => {
     if (page === 3) throw new Error('Text recognition timed out.')
     const lines = [line('The Salt Road', -60, 20), line(`It is scanned on page ${page}.`, -90, 9)]
-    return { text: 'It is scanned.', confidence: page === 2 ? 75 : 74.9, lines: lines.map((at) => ({ ...at, page })) }
+    return {
+      text: 'It is scanned.',
+      confidence: page === 2 ? 75 : 74.9,
+      lines: lines.map((at) => ({ ...at, page })),
+      boxes: [],
+    }
   })
   expect(book).toMatchObject({ pageCount: 5, ocrPages: [2, 4], skippedPages: [3, 4] })
   expect(book.reports).toEqual(['1/5', '2/5', '3/5', '4/5', '5/5'])
@@ -82,7 +87,12 @@ test('a title page keeps what it has in writing, and names no price list', async
   const title = await PDFDocument.load(await printed(['', list]))
   title.getPage(0).drawText('The Tide-Merchant', { x: 54, y: 600, size: 36 })
   const { articles, skippedPages } = await read(await title.save(), () =>
-    Promise.resolve({ text: '', confidence: 50, lines: [line('The Tide-Mearchant', 604), line('A PRICE BOOK', 500)] }),
+    Promise.resolve({
+      text: '',
+      confidence: 50,
+      lines: [line('The Tide-Mearchant', 604), line('A PRICE BOOK', 500)],
+      boxes: [],
+    }),
   )
   expect(skippedPages).toEqual([1])
   expect(articles).toMatchObject([
@@ -101,7 +111,7 @@ test.each([
 
 test('a book without any text says why', async () => {
   await expect(read(await printed(['']), offline)).rejects.toThrow('Connect first.')
-  const blank = () => Promise.resolve({ text: ' ', confidence: 0, lines: [] })
+  const blank = () => Promise.resolve({ text: ' ', confidence: 0, lines: [], boxes: [] })
   await expect(read(await printed(['']), blank)).rejects.toThrow('No selectable text was found. Try a clearer scan.')
 })
 

@@ -14,12 +14,11 @@ describe('the coins of a sheet are told', () => {
     ['counts before names', '12 cp, 7 sp, 150 gp and 3 pp'],
     ['in words', 'Money pouch: 12 copper pieces\n7 silver, 150 gold; 3 platinum'],
     ['each twice', 'Copper (CP): 12\nSilver (SP): 7\nGold: 150 gp\nPlatinum: 3 pp'],
-    ['each in two lines', 'CP\n12\nSP\n7\nEP\nGP\n150\nPP\n3'],
+    ['each in two lines', 'CP\n12\nSP\n7\nGP\n150\nPP\n3'],
     ['each in two lines, counts first', '12\nCP\n7\nSP\n150\nGP\n3\nPP'],
     ['in a table', '| CP | SP | GP | PP |\n|---|---|---|---|\n| 12 | 7 | 150 | 3 |'],
     ['counts above names', '12 7 150 3\nCP SP GP PP'],
     ['between other numbers', '16\nCP 12\nSP 7\nGP 150\nPP 3\n30'],
-    ['with blank ones', 'CP: 12 SP: 7 EP: GP: 150 PP: 3'],
   ])('%s', (_, text) => expect(read(text)).toEqual(['cp 12, sp 7, gp 150, pp 3']))
 
   test.each([
@@ -28,6 +27,12 @@ describe('the coins of a sheet are told', () => {
     ['5g 3s', 'gp 5, sp 3'],
     ['GP: 150\nGP: 150', 'gp 150'],
   ])('as they are written: %s', (text, coins) => expect(read(text)).toEqual([coins]))
+})
+
+test('a name without a count is named, too: it may not have been recognised', () => {
+  expect(read('CP: 12 SP: 7 EP: GP: 150 PP: 3')).toEqual(['cp 12, sp 7, gp 150, pp 3', 'EP'])
+  expect(read('CP\n12\nSP\n7\nEP\nGP\n150')).toEqual(['cp 12, sp 7, gp 150', 'EP'])
+  expect(read('CP SP EP GP PP')).toEqual(['', 'CP SP EP GP PP'])
 })
 
 test.each([

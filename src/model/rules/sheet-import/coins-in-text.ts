@@ -86,10 +86,12 @@ function pursesIn(source: string): { purses: Purse[]; others: string[] } {
   const endRun = () => {
     const { tokens = [], text = '', place } = run ?? {}
     run = undefined
-    if (!tokens.some(({ coin }) => coin) || tokens.every(({ coin }) => coin)) return
+    if (!tokens.some(({ coin }) => coin)) return
     const counts = place === 'price' ? undefined : readRun(tokens)
-    if (counts) purses.push({ counts, text, isListed: place === 'listed' })
-    else others.push(text)
+    if (!counts) return void others.push(text)
+    purses.push({ counts, text, isListed: place === 'listed' })
+    // Names without a count may be blank, or not have been recognised.
+    others.push(...tokens.filter(({ coin }) => coin && !counts.has(coin)).map((name) => name.text))
   }
 
   /** What else was said just before. */

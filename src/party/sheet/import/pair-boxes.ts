@@ -26,19 +26,19 @@ const opposite = { right: 'left', left: 'right', below: 'above', above: 'below' 
 export interface Form {
   labels: readonly Label[]
   free: Set<Box>
-  /** Labels whose value is known. */
+  /** Labels whose value is known, or isn't a single box. */
   met: Set<Label>
 }
 
-interface Group {
+export interface Group {
   labels: readonly Label[]
   isValue: (text: string) => boolean
+  /** What may be one that was misread. It tells less of where the values are. */
+  isUnclear?: (text: string) => boolean
   /** How far beside its label a value may stand; above or below, it is half of that. */
   reach: number
   /** On how many sides values may stand. What is left then has none: a number near it would be another thing's. */
   ways: number
-  /** Where their first boxes stand, if it is the second ones that are looked for. */
-  first?: Side | undefined
 }
 
 /**
@@ -57,29 +57,47 @@ export function pairBoxes(form: Form, group: Group): Pair[] {
   return [...way, ...pairBoxes(form, { ...group, labels, ways: group.ways - 1 })]
 }
 
+/** The same for second boxes: they stand beside what a label and its first one make up together. */
+export function pairSecondBoxes(form: Form, group: Omit<Group, 'labels'>, first: readonly Pair[]): Pair[] {
+  const labels = first.map(({ label, value }) => {
+    const [x, y] = [Math.min(label.x, value.x), Math.min(label.y, value.y)]
+    const size = Math.max(label.y + label.size, value.y + value.size) - y
+    return { ...label, x, y, size, width: Math.max(endOf(label), endOf(value)) - x }
+  })
+  const paired = new Set(first.map(({ label }) => label))
+  const others = form.labels.filter((label) => !paired.has(label))
+  return pairBoxes({ ...form, labels: [...others, ...labels] }, { ...group, labels })
+}
+
 function bestWay(form: Form, group: Group): Pair[] {
-  const isFirst = (way: readonly Pair[]) => Number(way[0]?.side === group.first)
+  const weightOf = (way: readonly Pair[]) =>
+    way.length - way.filter(({ value }) => !group.isValue(value.text)).length / 10
   const ways = sides
     .map((side) => pairsOn(side, form, group))
     .filter((way) => way.length > 0)
-    .toSorted((a, b) => b.length - a.length || isFirst(b) - isFirst(a) || farOf(a) - farOf(b))
+    .toSorted((a, b) => weightOf(b) - weightOf(a) || farOf(a) - farOf(b))
   const [best = []] = ways
   const isRival = (way: readonly Pair[]) =>
-    (group.ways === 1 && way.length === best.length) || (way.length >= best.length - 1 && isAtOdds(way, best))
+    (group.ways === 1 && weightOf(way) === weightOf(best)) ||
+    (weightOf(way) >= weightOf(best) - 1 && isAtOdds(way, best))
   const rivals = ways.filter((way) => way !== best && isRival(way))
-  if (group.first || rivals.length === 0) return best
+  if (rivals.length === 0) return best
   // What one of them leaves over may be another label's value.
   const [likely, other] = [best, ...rivals]
-    .map((way) => ({ way, explained: way.length + othersExplained(form, group, way) }))
+    .map((way) => ({ way, explained: weightOf(way) + othersExplained(form, group, way) }))
     .toSorted((a, b) => b.explained - a.explained)
-  return likely && likely.explained !== other?.explained ? likely.way : []
+  return likely && likely.explained - (other?.explained ?? 0) > 0.5 ? likely.way : []
 }
 
-/** Whether they give a value to different labels, from about as far. */
+/** Whether only one of them can be right: both lead about as far, to one label's value from another one or past some labels. */
 function isAtOdds(one: readonly Pair[], other: readonly Pair[]): boolean {
-  const labels = new Map(one.map(({ value, label }) => [value, label]))
   const [near = 0, far = 0] = [farOf(one), farOf(other)].toSorted((a, b) => a - b)
-  return far <= 1.5 * near + 3 && other.some(({ value, label }) => (labels.get(value) ?? label) !== label)
+  if (far > 1.5 * near + 3) return false
+  const labels = new Map(one.map(({ value, label }) => [value, label]))
+  if (other.some(({ value, label }) => (labels.get(value) ?? label) !== label)) return true
+  const both = new Set([...one, ...other].map(({ label }) => label)).size
+  const shared = one.length + other.length - both
+  return shared > 0 && shared < both && one[0]?.side === opposite[other[0]?.side ?? 'left']
 }
 
 function othersExplained(form: Form, group: Group, way: readonly Pair[]): number {
@@ -102,18 +120,24 @@ function pairsOn(side: Side, { labels, free, met }: Form, group: Group): Pair[] 
   const waiting = new Set<Box>(labels.filter((label) => !met.has(label)))
   const pairs = group.labels.flatMap((label) => {
     const value = near(label, side)
-    if (!value || !free.has(value) || !group.isValue(value.text) || near(value, opposite[side]) !== label) return []
+    if (
+      !value ||
+      !free.has(value) ||
+      !(group.isValue(value.text) || group.isUnclear?.(value.text)) ||
+      near(value, opposite[side]) !== label
+    )
+      return []
     const far = distance(label, value, side)
     if (far > (isBeside(side) ? group.reach : group.reach / 2)) return []
     const isOthers = sides.some((each) => {
       const other = each === opposite[side] ? undefined : near(value, each)
       return other && waiting.has(other) && 1.5 * distance(value, other, each) + 3 < far
     })
-    return isOthers && !group.first ? [] : [{ label, value, side }]
+    return isOthers ? [] : [{ label, value, side }]
   })
   const usual = farOf(pairs)
-  // Beside a label, a short text in the middle of its box stands further away than a long one.
-  const within = Math.max(isBeside(side) ? 15 : 6, usual / 2)
+  // Beside a label, a short text stands further away than a long one where both begin or end at the far side of their boxes.
+  const within = isBeside(side) ? Math.max(25, usual / 2) : 4
   return pairs.filter(({ label, value }) => Math.abs(distance(label, value, side) - usual) <= within)
 }
 

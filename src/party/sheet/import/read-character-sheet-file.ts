@@ -35,8 +35,9 @@ export async function readCharacterSheetFile(file: File): Promise<SheetFileReadi
   }
   if (/\.(?:png|jpe?g|webp)$/.test(name) || file.type.startsWith('image/')) {
     const { readImageText } = await import('#platform/reading/ocr-reader.ts')
-    const { text } = await readImageText(file)
+    const { text, boxes } = await readImageText(file)
     const reading =
+      sheetFromPrintedForm(boxes) ??
       sheetFieldsFromText(text) ??
       refuse('No reliable character fields were found. Use a clear sheet image, PDF or JSON export.')
     return { reading, warnings: [] }

@@ -4,6 +4,7 @@ import { characterSheetSchema } from '#model/records/characters/character-sheet.
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
 import { unclearSheetTexts } from '#model/rules/sheet-import/legacy-sheet-fields.ts'
 import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
+import { Chance } from '#model/testing/random/chance.ts'
 import { modifierText } from './modifier-text.ts'
 import { sheetFromFormFields } from './sheet-from-form-fields.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
@@ -190,6 +191,17 @@ Rope, 15 gp 4 sp, 10 gp pearl
     }),
   )
 
+  test.each([
+    ['above', 'Ana\nName\n16\nStrength\n14\nDexterity\n9\nWisdom\n15\nArmor class', ['16', '14', '9'], '15'],
+    ['below', 'Name\nAna\nStrength\n16\nDexterity\n14\nWisdom\n9\nArmor class\n15', ['16', '14', '9'], '15'],
+    ['above or below', 'Name: Ana\nRace: Elf\n7\nStrength\n16\nDexterity\n14\nWisdom\n9', ['', '', ''], ''],
+  ])('moves no score by one where they stand %s their names', (_, page, scores, armorClass) => {
+    const reading = sheetFieldsFromText(page)
+    const { str, dex, wis } = reading?.abilities ?? {}
+    expect([str, dex, wis].map((ability) => ability?.score)).toEqual(scores)
+    expect(reading).toMatchObject({ name: 'Ana', armorClass })
+  })
+
   test('keeps what is no number, to be told', () => {
     const reading = sheetFieldsFromText('Name: Ana\nAC: plenty\n6500 XP')
     expect(reading && unclearSheetTexts(reading)).toEqual([{ field: 'ac', label: 'Armor class', text: 'plenty' }])
@@ -281,17 +293,17 @@ describe('a form that was printed', () => {
     [
       'scores below their labels, as far from the next one, under another number',
       [...column(40, 652, 12, '1', ...alternating(labels, scores)), ...column(60, 652, 0, 'INSPIRATION')],
-      [...column(230, 250, 20, ...coins), ...column(255, 250, 20, '12', '7', '', '1,250', '3')],
+      [...column(230, 250, 20, ...coins), ...column(255, 250, 20, '12', '7', '0', '1,250', '3')],
     ],
     [
       'scores above their labels, over another number',
       column(40, 640, 12, ...alternating(scores, labels), '+3', 'PROFICIENCY BONUS'),
-      [...row(300, 24, '12', '7', '', '1.250', '3'), ...row(290, 24, ...coins)],
+      [...row(300, 24, '12', '7', '0', '1.250', '3'), ...row(290, 24, ...coins)],
     ],
     [
       'a table',
       [...column(40, 640, 14, ...labels), ...column(130, 640, 14, ...scores)],
-      column(230, 250, 20, 'CP 12', 'SP 7', 'EP', 'GP 1,250 gp', 'PP 3'),
+      column(230, 250, 20, 'CP 12', 'SP 7', 'EP 0', 'GP 1,250 gp', 'PP 3'),
     ],
   ])('gives each score and each coin its own number: %s', (_, abilities, purse) => {
     const reading = sheetFromPrintedForm([...head, ...abilities, ...purse])
@@ -303,6 +315,41 @@ describe('a form that was printed', () => {
     })
   })
 
+  test('gives each its own number, however its boxes are arranged', () => {
+    const chance = new Chance(7)
+    const modifiers = ['+3', '+2', '+1', '+1', '-1', '-1']
+    for (let round = 0; round < 300; round += 1) {
+      const order = chance.pick([
+        [labels, scores],
+        [scores, labels],
+        [labels, modifiers, scores],
+        [scores, labels, modifiers],
+      ])
+      const step = 9 + chance.below(14)
+      const between = step * order.length + chance.below(25)
+      const abilities = labels.flatMap((_, index) =>
+        column(40, 640 - between * index, step, ...order.map((texts) => texts[index] ?? '')),
+      )
+      const counts = ['12', '7', '5', '1,250', '3']
+      const beside = 12 + chance.below(12)
+      const purse = chance.pick([
+        [...column(230, 300, 20, ...coins), ...column(230 + beside, 300, 20, ...counts)],
+        [...column(230, 300, 20, ...coins), ...column(216 - beside, 300, 20, ...counts)],
+        [...row(-300, 24 + beside, ...coins), ...row(-310, 24 + beside, ...counts)],
+        [...row(-300, 24 + beside, ...counts), ...row(-310, 24 + beside, ...coins)],
+      ])
+      const reading = sheetFromPrintedForm([...head, ...abilities, ...purse])
+      expect(Object.values(sheetFromLegacy(reading).scores).map(String)).toEqual(scores)
+      expect(reading?.coins).toEqual({ cp: 12, sp: 7, ep: 5, gp: 1250, pp: 3 })
+    }
+  })
+
+  test('is read on a picture, too, where a modifier isn’t', () => {
+    const misread = alternating(labels, ['+3', '+2', 'aril', 'aril', '5)', '-1'], scores)
+    const reading = sheetFromPrintedForm([...head, ...column(40, 640, 22, ...misread)])
+    expect(Object.values(sheetFromLegacy(reading).scores).map(String)).toEqual(scores)
+  })
+
   test('names a count that may be another coin’s, and leaves out scores that could be moved by one', () => {
     const abilities = column(40, 640, 12, ...alternating(['', ...scores.slice(1)], labels))
     const reading = sheetFromPrintedForm([
@@ -311,7 +358,7 @@ describe('a form that was printed', () => {
       ...row(300, 60, ...coins),
       ...column(244, 300, 0, '150'),
     ])
-    expect(reading).toMatchObject({ coins: emptyCoins(), uncounted: ['GP 150', 'PP 150'] })
+    expect(reading).toMatchObject({ coins: emptyCoins(), uncounted: ['CP', 'SP', 'EP', 'GP 150', 'PP 150'] })
     expect(Object.values(reading?.abilities ?? {}).map(({ score }) => score)).toEqual(['', '', '', '', '', ''])
   })
 

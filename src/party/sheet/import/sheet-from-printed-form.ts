@@ -5,7 +5,17 @@ import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { coinLabels, sheetAbilities, sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
 import { endOf } from '#platform/reading/page-columns.ts'
 import type { PageLine } from '#platform/reading/page-lines.ts'
-import { type Box, type Form, isBeside, type Label, neighbours, type Pair, pairBoxes } from './pair-boxes.ts'
+import {
+  type Box,
+  type Form,
+  type Group,
+  isBeside,
+  type Label,
+  neighbours,
+  type Pair,
+  pairBoxes,
+  pairSecondBoxes,
+} from './pair-boxes.ts'
 import { labelPattern, printedLabel } from './sheet-from-text.ts'
 
 /** Elsewhere, a label or two may stand alone in running text. */
@@ -30,6 +40,9 @@ const labelOrNumber = new RegExp(
 )
 const isBonus = (text: string) => /^[+\-\u2212]?\d{1,2}(?: ?[(/|] ?[+\-\u2212]?\d{1,2}\)?)?$/.test(text)
 
+/** On a picture, a "+1" may be read as anything as short. It is a box all the same, and tells where the others are. */
+const isUnclear = (text: string) => /^\S{1,5}$/.test(text)
+
 /**
  * Reads a form that was printed into a file: its boxes are gone, and what somebody wrote stands above, below or beside
  * its label. Any other document gives nothing.
@@ -38,23 +51,25 @@ export function sheetFromPrintedForm(printed: readonly PageLine[]): SheetReading
   const form = readForm(printed)
   const { labels, free } = form
   const named = (isOne: (name: string) => boolean) => labels.filter(({ name }) => isOne(name))
-  const numbers = (names: Pick<ReadonlySet<string>, 'has'>, isValue = isBonus) => ({
+  const numbers = (names: Pick<ReadonlySet<string>, 'has'>, isValue: Group['isValue']) => ({
     labels: named((name) => names.has(name)),
     isValue,
     reach: 120,
     ways: 1,
   })
-  const bonuses = pairBoxes(form, numbers(skills))
-  // What an ability saves with may stand on another side. Where it stands on a form twice, the number beside it is that.
-  const scores = pairBoxes(form, { ...numbers(abilities), ways: 2 })
-  const isSave = ({ label, side }: Pair) =>
-    isBeside(side) && labels.some((other) => other !== label && abilities.get(other.name) === abilities.get(label.name))
+  const bonuses = pairBoxes(form, numbers(skills, isBonus))
+  // Where an ability stands on a form twice, the number beside it is what it saves with, on a side of its own.
+  const isTwice = ({ label }: Pair) =>
+    labels.some((other) => other !== label && abilities.get(other.name) === abilities.get(label.name))
+  const isSave = (score: Pair) => isBeside(score.side) && isTwice(score)
+  const scores = pairBoxes(form, { ...numbers(abilities, isBonus), isUnclear, ways: 2 }).filter(
+    (score, _, [first]) => score.side === first?.side || isTwice(score),
+  )
   const boxed = scores.filter((score) => !isSave(score))
-  const second = { ...numbers(abilities), labels: boxed.map(({ label }) => label), first: boxed[0]?.side }
-  const modifiers = pairBoxes(form, second)
+  const seconds = pairSecondBoxes(form, numbers(abilities, isBonus), boxed)
   const counts = pairBoxes(
     form,
-    numbers(coins, (text) => /^\d/.test(text)),
+    numbers(coins, (text) => /\d/.test(text) && text.length < 15),
   )
   const isSingle = (name: string) =>
     ![skills, coins, abilities].some((names) => names.has(name)) && !largeBoxes.test(name)
@@ -66,8 +81,15 @@ export function sheetFromPrintedForm(printed: readonly PageLine[]): SheetReading
   const entries: [name: string, text: string][] = []
   const put = (name: string, text: string) => entries.push([name.charAt(0).toUpperCase() + name.slice(1), text])
   for (const { label, value } of [...bonuses, ...counts, ...singles]) put(label.name, value.text)
-  for (const score of scores) put(`${abilities.get(score.label.name)}${isSave(score) ? ' save' : ''}`, score.value.text)
-  for (const { label, value } of modifiers) put(`${abilities.get(label.name)} mod`, value.text)
+  for (const { label, value } of scores.filter(isSave)) put(`${abilities.get(label.name)} save`, value.text)
+  for (const { label } of boxed) {
+    const texts = [...boxed, ...seconds]
+      .filter((pair) => pair.label.piece === label.piece && pair.label.name === label.name)
+      .map(({ value }) => value.text)
+    const [one = texts[0], other] = texts.filter(isBonus)
+    put(`${abilities.get(label.name)}`, one ?? '')
+    put(`${abilities.get(label.name)} mod`, other ?? '')
+  }
 
   for (const attack of attacksAmong(free)) {
     put(`actions ${entries.length}`, textOf(attack))
@@ -82,10 +104,15 @@ export function sheetFromPrintedForm(printed: readonly PageLine[]): SheetReading
   }
   const loose = Array.from(free, ({ text }) => text)
   const reading = sheetFromForm(entries, loose)
-  // What stands near the name of a coin without surely being its count.
-  const blank = numbers(coins, (text) => /\d/.test(text))
-  const near = neighbours(form, { ...blank, labels: blank.labels.filter((label) => !form.met.has(label)) })
-  const uncounted = near.map(({ label, value }) => `${label.text} ${value.text}`)
+  // The names of coins without a count, with what stands near them.
+  const blank = labels.filter((label) => coins.has(label.name) && !form.met.has(label))
+  const near = neighbours(
+    form,
+    numbers(coins, (text) => /\d/.test(text)),
+  )
+  const uncounted = blank.map((label) =>
+    [label.text, ...near.filter((pair) => pair.label === label).map(({ value }) => value.text)].join(' '),
+  )
   return reading && { ...reading, uncounted: [...(reading.uncounted ?? []), ...uncounted] }
 }
 
@@ -100,7 +127,7 @@ function readForm(printed: readonly PageLine[]): Form {
     // An attack has one, too.
     else if (name !== 'name' || !hasFullName) labels.push({ ...box, name })
   }
-  return { labels, free, met: new Set() }
+  return { labels, free, met: new Set(labels.filter(({ name }) => largeBoxes.test(name))) }
 }
 
 const isCoinCount = (text: string) => readCoinCount(text, 'gp') !== undefined

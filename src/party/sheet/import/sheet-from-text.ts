@@ -42,8 +42,9 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     const clean = cleanFieldValue(value)
     if (clean) fields.set(key, clean)
   }
-  const find = (pattern: string, flags = 'i') => new RegExp(pattern, flags).exec(text)
-  const labelled = (...labels: string[]) => labels.map((label) => valueBeside(text, label)).find(Boolean)
+  const singles = withValuesBehind(text)
+  const find = (pattern: string, flags = 'i') => new RegExp(pattern, flags).exec(singles)
+  const labelled = (...labels: string[]) => labels.map((label) => valueBeside(singles, label)).find(Boolean)
   /** What is there without being such a number is still told: nobody should miss it. */
   const putNumber = (key: string, labels: string, number: string) =>
     put(
@@ -70,14 +71,14 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   )
 
   for (const key of abilityKeys) {
-    const label = sheetAbilities[key]
-    const modifier = '([+-]?\\d{1,2})'
-    const found =
-      find(`${begin}${key}\\s+(\\d{1,2})\\s+\\(?${modifier}\\)?`, 'im') ??
-      find(`${begin}${label}[\\s:]+(\\d{1,2})(?:\\s*\\(${modifier}\\))?`, 'im')
+    const name = `${begin}(?:${key}|${sheetAbilities[key]})`
+    const score = (number: string) =>
+      find(`${name}[\\s:]+(${number})(?!\\d)(?: ?[(/|]? ?([+-]?\\d{1,2})\\)?(?![\\d:]))?`, 'im')
+    // "STR +3 (16)" is one, too; a mere "Strength +5" may be what it saves with.
+    const found = score('\\d{1,2}') ?? score('[+-]\\d{1,2}')
     put(key, found?.[1])
     put(`${key}mod`, found?.[2])
-    const save = find(`${begin}(?:${key}|${label})\\s+(?:save|saving throw)[\\s:]+([+-]?\\d{1,2})`, 'im')
+    const save = find(`${name}\\s+(?:save|saving throw)[\\s:]+([+-]?\\d{1,2})`, 'im')
     put(`${key}save`, save?.[1])
   }
   putNumber('ac', 'armou?r class|ac', '\\d{1,2}')
@@ -94,6 +95,22 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   putNumber('hpcurrent', 'current (?:hp|hit points)', '\\d{1,4}')
   put('hitdice', find('hit dice[\\s:]+(\\d*d\\d+)')?.[1])
   return sheetFromFields(fields, undefined, written)
+}
+
+/**
+ * Scores in lines of their own may stand above their names, as all else does then. The abilities tell, or else all labels;
+ * where these don't, there are no scores.
+ */
+function withValuesBehind(text: string): string {
+  const turned = text.split('\n').toReversed().join('\n')
+  const names = Object.entries(sheetAbilities).flat().join('|')
+  const scores = new RegExp(`^(${blanks}(?:${names})${blanks}:?${blanks}\\n)(?=\\s*\\d{1,2}${blanks}$)`, 'gim')
+  const labels = new RegExp(`^${blanks}(?:${labelPattern})${blanks}\\n(?!\\s*(?:${labelPattern})${blanks}$)`, 'gim')
+  const count = (lines: string, pattern: RegExp) => lines.match(pattern)?.length ?? 0
+  if (count(text, scores) + count(turned, scores) === 0) return text
+  const lead = [scores, labels].map((pattern) => count(text, pattern) - count(turned, pattern)).find(Boolean)
+  if (!lead) return text.replaceAll(scores, '$1?')
+  return lead > 0 ? text : turned
 }
 
 /** What stands after a label, on its line or the next; another label there means that nothing does. */
