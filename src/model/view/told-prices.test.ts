@@ -12,6 +12,7 @@ import { quotePurchase } from '../rules/market/quote-purchase.ts'
 import { quoteSaleToShop } from '../rules/market/quote-sale.ts'
 import { breakdownForViewer } from '../rules/prices/breakdown-for-viewer.ts'
 import { negotiatorFor } from '../rules/prices/negotiator.ts'
+import { rulesAtRates, shopRates, shopRules } from '../rules/prices/shop-rules.ts'
 import type { PriceBreakdown } from '../rules/prices/price-breakdown.ts'
 import { campaign, faction, marketEvent, player, purse, shop, stockLine } from '../testing/campaign.ts'
 import { Chance } from '../testing/random/chance.ts'
@@ -56,10 +57,14 @@ test.each([1, 2, 3, 4])('a player’s copy tells the very price that is charged 
       copy.sheets,
     )
     for (const shop of copy.shops) {
+      const rates = rulesAtRates(shopRates(shopRules(copy, shop)))
       for (const line of copy.stock.filter(({ shopId }) => shopId === shop.id)) {
         const told = attempt(() => quotePurchase(copy, { line, shop, negotiator }))
         const command = { kind: 'buy' as const, stockId: line.id, purseId }
         check(told, traded(table, actor, command, told), command)
+        // The shelf shows what its explanation comes to.
+        const onShelf = attempt(() => quotePurchase(copy, { line, shop, negotiator }, rates))
+        expect(typeof onShelf === 'string' || onShelf.unit).toBe(typeof told === 'string' || told.unit)
         const whole = attempt(() => quotePurchase(table, { line, shop, negotiator }))
         if (typeof whole !== 'string') expectToAddUp(whole)
       }
