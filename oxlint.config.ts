@@ -130,6 +130,12 @@ export default defineConfig({
       excludeFiles: ['**/testing/**', '**/*.test.*'],
       rules: { 'words/counted': 'error', 'money/exact': 'error' },
     },
+    {
+      // Forms, and what reads them.
+      files: ['src/**'],
+      excludeFiles: ['src/model/**', '**/*.test.*'],
+      rules: { 'money/typed-numbers': 'error' },
+    },
     { files: ['src/model/records/**'], rules: { 'secrets/dm-fields': 'error' } },
     { files: ['src/model/base/{schema,draft,frozen}.ts'], rules: { 'eslint/no-restricted-imports': 'off' } },
     {

@@ -2,6 +2,8 @@
  * The house rules for money. `readMoney` alone makes amounts of what people write: whoever takes the commas out of "2,5"
  * pays 25, and whoever multiplies what is left pays a hundred times as much. And `Exact` alone multiplies copper with
  * rates: 50 × 1.15 is a little less than 57.5 in floating point, so that one price rounds up and the next one down.
+ * Other numbers have `readNumber`: where such fields are, or what was typed there is read, `Number` would make 7 of "7.000"
+ * and nought of nothing.
  */
 interface Node {
   type: string
@@ -15,6 +17,7 @@ interface Node {
   arguments?: readonly Node[]
   left?: Node
   right?: Node
+  source?: Node
 }
 
 const isNumber = (node?: Node) =>
@@ -55,6 +58,8 @@ function isRated(node: Node): boolean {
     : names.length > 1 && names.some((name) => rate.test(name))
 }
 
+const figures = /\/(?:number-input|money-input|coin-amount-field|read-number|read-money)\.tsx?$/
+
 interface RuleContext {
   report(fault: { node: unknown; message: string }): void
 }
@@ -78,6 +83,21 @@ export default {
             node.right.value === 100 &&
             isNumber(node.left) &&
             context.report({ node, message }),
+        }
+      },
+    },
+    'typed-numbers': {
+      create(context: RuleContext) {
+        const message = 'Read what was typed with readNumber of #model/base/money/read-number.ts.'
+        let hasFigures = false
+        return {
+          ImportDeclaration: ({ source }: Node) => {
+            hasFigures ||= figures.test(String(source?.value))
+          },
+          CallExpression: (node: Node) => {
+            const isText = /^(?:Identifier|MemberExpression)$/.test(node.arguments?.[0]?.type ?? '')
+            if (hasFigures && isText && isNumber(node)) context.report({ node, message })
+          },
         }
       },
     },

@@ -10,6 +10,7 @@ import { lookupRoom } from '#rooms/client/look-up-room.ts'
 import { cleanCampaignName } from '#rooms/campaign-names.ts'
 import { armJoinTips, rememberJoinName } from '#rooms/join-memory.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
+import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -201,6 +202,9 @@ function useReleases(isWaiting: boolean, look: () => Promise<void>) {
   }, [isWaiting])
 }
 
+/** With the session that it leads to, and a few letters more. */
+const longestCode = 64
+
 interface CodeFormProps {
   code: string
   isWaiting: boolean
@@ -212,6 +216,7 @@ interface CodeFormProps {
 }
 
 function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFormProps) {
+  const router = useRouter()
   const [error, setError] = useState('')
   const field = useRef<HTMLInputElement>(null)
   const submit = (event: SubmitEvent) => {
@@ -231,15 +236,17 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
           className="join-code-field"
           value={code}
           placeholder="Enter your code"
-          maxLength={64}
           autoCapitalize="characters"
           autoComplete="off"
           spellCheck={false}
           aria-invalid={error !== ''}
           aria-describedby={error ? 'room-code-error' : undefined}
           onChange={({ currentTarget: { value } }) => {
-            onChange(value.replace(/[^a-z\d.-]/gi, ''))
             setError('')
+            // Whoever copied the DM's whole message means the link in it.
+            const [link] = /\/share\?\S*\bjoin=\S+/.exec(value) ?? []
+            if (link) navigateTo(router, link)
+            else onChange(value.replace(/[^a-z\d.-]/gi, '').slice(0, longestCode))
           }}
         />
       </label>

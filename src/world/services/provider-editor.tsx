@@ -1,3 +1,4 @@
+import { numberOrRefuse } from '#model/base/money/read-number.ts'
 import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { refuse } from '#model/base/refusal.ts'
@@ -40,7 +41,7 @@ function checked(draft: ServiceProvider): ServiceProvider {
   const told = message.replace(
     /"(offer|rumour|route|destination)s\.(\d+)\.(\w+)[^"]*"/,
     (_, item: string, index: string, field: string) =>
-      `the ${fieldNames[field] ?? field} of ${item} ${Number(index) + 1}`,
+      `the ${fieldNames[field] ?? field} of ${item} ${numberOrRefuse(index) + 1}`,
   )
   return refuse(`Check the provider: ${told}`)
 }
