@@ -1,13 +1,13 @@
 import { Check, Minus, Plus } from 'lucide-react'
-import { createContext, memo, useContext, useState } from 'react'
+import { createContext, memo, useContext, useRef, useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
-import { clamp } from '#model/base/clamp.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import { giveTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
+import { reportFault } from '#ui/controls/report-fault.ts'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -115,20 +115,16 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
 function Scales({ name, hp, maxHp, edit }: Pick<Combatant, 'name' | 'hp' | 'maxHp'> & { edit: Edit }) {
   const { step, setStep } = useContext(HitPointStep)
   // As much as was rolled for one hit: a hasty thumb means it once.
-  const count: Edit = (next) => void onePress(async () => edit(next))
+  const part = useRef<HTMLDivElement>(null)
+  const count: Edit = (next) => reportFault(part.current) || void onePress(async () => edit(next))
   return (
-    <div className="combatant-scales" role="group" aria-label={`${name}: hit points`}>
+    <div ref={part} className="combatant-scales" role="group" aria-label={`${name}: hit points`}>
       <button type="button" className="loss" onClick={() => count((now) => ({ hp: Math.max(0, now.hp - step) }))}>
         <Minus className="ico" aria-hidden />
         Damage
       </button>
       <FormEntry label="HP adjustment">
-        <NumberInput
-          min={1}
-          max={1_000_000}
-          value={step}
-          onChange={(value) => setStep(clamp(Math.trunc(value), 1, 1_000_000))}
-        />
+        <NumberInput min={1} max={1_000_000} value={step} onChange={setStep} />
       </FormEntry>
       <button
         type="button"

@@ -67,7 +67,7 @@ export function EncounterBuilder(props: EncounterBuilderProps) {
               min={1}
               max={20}
               value={partySize}
-              onChange={(value) => change((now) => ({ ...now, partySize: Math.max(1, value) }))}
+              onChange={(value) => change((now) => ({ ...now, partySize: value }))}
             />
           </FormEntry>
           <FormEntry label="Party level">
@@ -75,7 +75,7 @@ export function EncounterBuilder(props: EncounterBuilderProps) {
               min={1}
               max={20}
               value={level}
-              onChange={(value) => change((now) => ({ ...now, level: Math.max(1, value) }))}
+              onChange={(value) => change((now) => ({ ...now, level: value }))}
             />
           </FormEntry>
           <FormEntry label="Desired difficulty" width="half">

@@ -22,6 +22,7 @@ import { locationChoices } from '#shell/location-options.tsx'
 import { generateStock, matchingGoods } from '#storage/rules/stock-generator.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { reportFault } from '#ui/controls/report-fault.ts'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NewShopHead } from './new-shop-head.tsx'
@@ -63,7 +64,9 @@ export function CreateShopPanel() {
   const [isImageBusy, setImageBusy] = useState(false)
   const [isOpening, setOpening] = useState(false)
   useDraftGuard(isImageBusy, 'shop configuration')
+  const fields = useRef<HTMLFieldSetElement>(null)
   const open = async () => {
+    if (reportFault(fields.current)) return
     setOpening(true)
     try {
       const { wealth, category, priceScale } = stock
@@ -106,7 +109,7 @@ export function CreateShopPanel() {
         </Button>
       </NewShopHead>
       <div className="content composer">
-        <fieldset disabled={isOpening} className="composer-form">
+        <fieldset ref={fields} disabled={isOpening} className="composer-form">
           <section aria-labelledby="composer-who" className="composer-part">
             <h2 id="composer-who" className="caps">
               Whose and where

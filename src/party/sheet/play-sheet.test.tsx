@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, waitFor, within } from '@testing-library/react'
+import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
@@ -73,12 +73,16 @@ test('a locked sheet keeps what happens in play open, and nothing else', async (
   ).toEqual([])
   for (const name of ['Long rest', 'Add attack', 'Remove resource']) expect(screen.queryByText(name)).toBeNull()
 
+  await type('Conditions', 'Prone')
   await turnTo('Inventory & currency')
-  const [quantity = ''] = screen.getAllByLabelText(/ quantity$/).map((input) => input.closest('label')?.textContent)
-  expect(field(quantity).value).toBe('3')
-  await type(quantity, '5')
-  expect(field(quantity).value).toBe('3')
-  await type(quantity, '2')
+  const quantity = screen.getByRole<HTMLInputElement>('textbox', { name: / quantity$/ })
+  expect(quantity.value).toBe('3')
+  fireEvent.change(quantity, { target: { value: '5' } })
+  expect(quantity.validationMessage).toBe('Enter at most 3.')
+  // It isn't saved as it was before the typing, as if nobody had written there.
+  await press('Save character')
+  expect((await stored())?.conditions).toBe('')
+  fireEvent.change(quantity, { target: { value: '2' } })
   await press('Save character')
   await screen.findByText('Character saved to this campaign.')
   expect((await readCampaign()).holdings.find(({ purseId }) => purseId === 'ana')?.quantity).toBe(2)

@@ -13,6 +13,7 @@ import { RollLog } from '#shell/dice/roll-log.tsx'
 import { BroughtBack } from '#shell/drafts/draft-notice.tsx'
 import { SaveBar } from '#shell/drafts/save-bar.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { reportFault } from '#ui/controls/report-fault.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { DiceTray } from '../rolls/dice-tray.tsx'
@@ -88,6 +89,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
   )
   const openTools = useCallback(() => showTools(true), [])
 
+  const fields = useRef<HTMLDivElement>(null)
   const tray = useRef<HTMLElement>(null)
   const goToTray = useCallback(() => {
     tray.current?.focus({ preventScroll: true })
@@ -144,6 +146,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
             isSaving={isSaving}
             error={error}
             onSave={() => {
+              if (reportFault(fields.current)) return
               setTold('saved')
               void save()
             }}
@@ -186,7 +189,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
             onTray={goToTray}
           />
         ) : (
-          <div className="content edit">
+          <div ref={fields} className="content edit">
             <EditView open={open} section={section} onSection={setSection} assignment={assignment} />
             <div className="edit-columns edit-dice">
               {diceTray}

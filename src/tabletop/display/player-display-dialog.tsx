@@ -184,7 +184,7 @@ function Camera({ settings, onChange }: ChoiceProps) {
           aria-label="Tile size in screen pixels"
           max={250}
           value={tilePixels}
-          onChange={(value) => onChange({ tilePixels: Math.min(250, Math.max(0, value)) })}
+          onChange={(value) => onChange({ tilePixels: value })}
         />
       </FormField>
       <Button variant="secondary" className="justify-self-start" onClick={() => onChange(fitted)}>

@@ -105,7 +105,7 @@ export function BarterInventoryPicker({ name, lots, tray, setTray, direction, hi
               max={inspected.lot.quantity}
               value={inspected.count}
               disabled={inspected.isGone}
-              onChange={(count) => lay(inspected.lot, Math.min(inspected.lot.quantity, Math.max(0, Math.trunc(count))))}
+              onChange={(count) => lay(inspected.lot, count)}
             />
             <IconButton label={`Remove ${inspected.lot.name}`} onClick={() => lay(inspected.lot, 0)}>
               <X className="ico" aria-hidden />

@@ -74,12 +74,7 @@ export function BarterRulesForm({ rules, revision }: { rules: NpcBarterRules; re
           </FormField>
           {numbers.map(([rule, label, min, max, hint]) => (
             <FormField key={rule} label={label} hint={hint}>
-              <NumberInput
-                min={min}
-                max={max}
-                value={draft[rule]}
-                onChange={(number) => change({ [rule]: Math.trunc(number) })}
-              />
+              <NumberInput min={min} max={max} value={draft[rule]} onChange={(number) => change({ [rule]: number })} />
             </FormField>
           ))}
         </div>

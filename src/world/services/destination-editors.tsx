@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { clamp } from '#model/base/clamp.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -76,9 +75,7 @@ export function CourierDestinationsEditor({ provider, table, onChange }: Destina
                       step={0.1}
                       max={100_000_000}
                       value={deciMiles / 10}
-                      onChange={(miles) =>
-                        change(destination, { deciMiles: clamp(Math.round(miles * 10), 1, 1_000_000_000) })
-                      }
+                      onChange={(miles) => change(destination, { deciMiles: Math.round(miles * 10) })}
                     />
                   </td>
                   <td>
@@ -88,7 +85,7 @@ export function CourierDestinationsEditor({ provider, table, onChange }: Destina
                       min={1}
                       max={3650}
                       value={days}
-                      onChange={(number) => change(destination, { days: clamp(Math.trunc(number), 1, 3650) })}
+                      onChange={(number) => change(destination, { days: number })}
                     />
                   </td>
                   <td className="figure">{formatCopper(letterPriceCopper(deciMiles, mileCopper))}</td>

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { clamp } from '#model/base/clamp.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -20,7 +19,7 @@ interface NumberFieldProps {
 export function WholeField({ label, value, onChange, min = 0, max = maxCopper, hint }: NumberFieldProps) {
   return (
     <FormField label={label} hint={hint}>
-      <NumberInput {...{ min, max, value }} onChange={(number) => onChange(clamp(Math.trunc(number), min, max))} />
+      <NumberInput {...{ min, max, value }} onChange={onChange} />
     </FormField>
   )
 }

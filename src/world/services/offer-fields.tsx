@@ -157,7 +157,7 @@ export function WorkshopOfferFields({ offer, time, output, onChange }: WorkshopO
           max={9999}
           step={0.1}
           value={output.weight}
-          onChange={(weight) => onChange({ output: { ...output, weight: Math.min(9999, Math.max(0, weight)) } })}
+          onChange={(weight) => onChange({ output: { ...output, weight } })}
         />
       </FormField>
     </>

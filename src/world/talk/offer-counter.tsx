@@ -152,12 +152,7 @@ function OfferColumn({ title, lots, laid, onChange, coins, coinsName }: OfferCol
           {several.map(({ id, name, quantity }) => (
             <label key={id}>
               <span>{name} quantity</span>
-              <NumberInput
-                min={1}
-                max={quantity}
-                value={picked[id] ?? 1}
-                onChange={(value) => lay(id, Math.min(quantity, Math.max(1, Math.trunc(value))))}
-              />
+              <NumberInput min={1} max={quantity} value={picked[id] ?? 1} onChange={(value) => lay(id, value)} />
             </label>
           ))}
         </div>

@@ -1,8 +1,9 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { reportFault } from '#ui/controls/report-fault.ts'
 import { HeardHitPoints } from '#ui/heard-hit-points.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { AttackRows } from './attack-rows.tsx'
@@ -97,25 +98,15 @@ type DamageHealControlProps = Pick<OpenSheet, 'sheet' | 'changeHitPoints'> & { d
 
 function DamageHealControl({ sheet, changeHitPoints, disabled }: DamageHealControlProps) {
   const [amount, setAmount] = useState(1)
-  const points = Math.max(0, Math.floor(amount))
-  const isOff = disabled || amount < 0
+  const part = useRef<HTMLDivElement>(null)
+  const apply = (sign: 1 | -1) => reportFault(part.current) || changeHitPoints(sign * amount, true)
   return (
-    <div className="edit-harm">
+    <div ref={part} className="edit-harm">
       <NumberField label="Damage / healing amount" value={amount} disabled={disabled} onChange={setAmount} />
-      <Button
-        variant="secondary"
-        className="tap tap--loss"
-        disabled={isOff}
-        onClick={() => changeHitPoints(-points, true)}
-      >
+      <Button variant="secondary" className="tap tap--loss" disabled={disabled} onClick={() => apply(-1)}>
         Apply damage
       </Button>
-      <Button
-        variant="secondary"
-        className="tap tap--gain"
-        disabled={isOff}
-        onClick={() => changeHitPoints(points, true)}
-      >
+      <Button variant="secondary" className="tap tap--gain" disabled={disabled} onClick={() => apply(1)}>
         Heal
       </Button>
       <HeardHitPoints name={sheet.name} hp={sheet.hp} max={sheet.maxHp} temporary={sheet.tempHp} />

@@ -80,7 +80,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
   const { name, quantity, weight, unitCopper, equipped, notes } = line
   const change = (changes: Partial<SheetEquipmentLine>) => onChange(index, changes)
   // What players have, they can use up, but not add to.
-  const most = mayEdit ? Infinity : (holding?.quantity ?? quantity)
+  const most = mayEdit ? Number.MAX_SAFE_INTEGER : (holding?.quantity ?? quantity)
   return (
     <div className="edit-entry edit-item">
       {holding ? <LedgerArt holding={toldHolding(holding)} size={36} /> : <FantasyIcon entry={{ name }} size={36} />}
@@ -93,9 +93,10 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
       <NumberField
         of={name}
         label="quantity"
+        max={most}
         value={quantity}
         disabled={!isEditable}
-        onChange={(number) => change({ quantity: Math.min(number, most) })}
+        onChange={(number) => change({ quantity: number })}
       />
       <NumberField
         of={name}
