@@ -141,5 +141,6 @@ const shownFields: readonly (readonly [field: keyof CharacterSheet | `scores.${A
 
 /** What the review shows without the file having said so. */
 function missingFields(supplied: readonly string[]): string[] {
-  return shownFields.filter(([field]) => !supplied.includes(field)).map(([, label]) => label)
+  const missing = shownFields.filter(([field]) => !supplied.includes(field)).map(([, label]) => label)
+  return supplied.some((field) => field.startsWith('coins.')) ? missing : [...missing, 'Coins']
 }
