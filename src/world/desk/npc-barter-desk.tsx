@@ -12,6 +12,7 @@ import { npcOf } from '#model/rules/npcs/barter/barter-table.ts'
 import { countsAsFailedTry, readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
+import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -23,6 +24,10 @@ import { BarterRulesForm } from './barter-rules-form.tsx'
 import { barterRollEvent, newRollsToThrow } from './new-rolls.ts'
 import '../people/people.css'
 import './desk.css'
+
+/** Players don't have the records of people elsewhere, but know the names of those whom they offered something. */
+const npcName = ({ purses }: CampaignTable, { npcId }: NpcBarterAttempt) =>
+  findById(purses, npcId)?.name ?? 'Former NPC'
 
 /** Offers to NPCs that the DM has to answer. */
 export function waitingAttempts({ journal }: CampaignTable): readonly NpcBarterAttempt[] {
@@ -95,7 +100,7 @@ export function BarterQueue({ table, waiting }: { table: CampaignTable; waiting:
             reveal={isFirst}
             title={
               <span className={isFirst ? 'subheading' : undefined}>
-                {barterCharacter(table, attempt)} <span className="arrow">→</span> {npc?.name ?? 'Former NPC'}
+                {barterCharacter(table, attempt)} <span className="arrow">→</span> {npcName(table, attempt)}
                 {isFirst && <span className="small hint"> · {status}</span>}
               </span>
             }
@@ -112,7 +117,6 @@ export function BarterQueue({ table, waiting }: { table: CampaignTable; waiting:
 const pageLength = 50
 
 function BarterActivity({ table, attempts }: AttemptsProps) {
-  const { npcs } = readWorld(table.journal.world)
   const [page, setPage] = useState(0)
   const pages = Math.ceil(attempts.length / pageLength)
   const place = Math.min(page, pages - 1)
@@ -141,8 +145,7 @@ function BarterActivity({ table, attempts }: AttemptsProps) {
                 <tr key={attempt.id}>
                   <td>{formatCampaignMinute(attempt.minute)}</td>
                   <td>
-                    {barterCharacter(table, attempt)} <span className="arrow">→</span>{' '}
-                    {findById(npcs, attempt.npcId)?.name ?? 'Former NPC'}
+                    {barterCharacter(table, attempt)} <span className="arrow">→</span> {npcName(table, attempt)}
                   </td>
                   <td>{Math.round(attempt.quote.ratio / 10)}%</td>
                   <td>{checkText(attempt)}</td>
@@ -208,7 +211,6 @@ function ClearWait({ attempt: { id, revision }, character, onFault }: ClearWaitP
 const shownAtOnce = 10
 
 function NpcBarterHistory({ table, attempts }: AttemptsProps) {
-  const { npcs } = readWorld(table.journal.world)
   const [count, setCount] = useState(shownAtOnce)
   return (
     <FoldSection look="line" title="NPC conversations" hint={`${countOf(attempts.length, 'barter')} with NPCs`}>
@@ -216,20 +218,30 @@ function NpcBarterHistory({ table, attempts }: AttemptsProps) {
         .toReversed()
         .slice(0, count)
         .map((attempt) => {
-          const { id, npcId, status, minute } = attempt
-          const [character, npc] = [barterCharacter(table, attempt), findById(npcs, npcId)?.name]
+          const { id, revision, status, minute } = attempt
+          const [character, npc] = [barterCharacter(table, attempt), npcName(table, attempt)]
           return (
             <article key={id} className="barter-ask">
               <h3 className="font-semibold">
-                {character} and {npc ?? 'Former NPC'} · {attemptStatusLabels[status]} · {formatCampaignMinute(minute)}
+                {character} and {npc} · {attemptStatusLabels[status]} · {formatCampaignMinute(minute)}
               </h3>
-              <ConversationLog
-                npc={npc ?? 'NPC'}
-                character={character}
-                lines={barterAttemptLines(attempt, character)}
-              />
+              <ConversationLog npc={npc} character={character} lines={barterAttemptLines(attempt, character)} />
               {(status === 'countered' || status === 'queued') && (
-                <p className="small hint">Answer this in the conversation with {npc ?? 'the NPC'} (People & NPCs).</p>
+                <div className="barter-acts">
+                  <p className="small hint">Answer this in the conversation with {npc} (People & NPCs).</p>
+                  {/* They may be far away by now. */}
+                  <WorldActionButton
+                    variant="outline"
+                    input={{
+                      kind: 'npc-barter-decide',
+                      attemptId: id,
+                      revision,
+                      decision: status === 'queued' ? 'cancel' : 'decline-counter',
+                    }}
+                  >
+                    {status === 'queued' ? 'Cancel offer' : 'Decline counter-offer'}
+                  </WorldActionButton>
+                </div>
               )}
             </article>
           )

@@ -142,6 +142,11 @@ test('a vote that waits only for somebody who is gone ends without them', () => 
   expect(request(run(stay('ana', 'ben', 'cleo')))?.status).toBe('open')
   const gone = run(stay('ana', 'ben'))
   expect([request(gone)?.status, mapOf(gone)]).toEqual(['applied', 'cave'])
+  const unasked = run(stay('ben', 'cleo', 'dario'))
+  expect([request(unasked), mapOf(unasked)]).toMatchObject([
+    { status: 'cancelled', reason: "Cancelled: Ana's player left." },
+    'road',
+  ])
 })
 
 test('who plays alone at a device goes at once', () => {

@@ -20,7 +20,7 @@ export function reconcileZoneRequests(after: CampaignTable, run: CommandRun): Ca
   if (options.preview || !requests?.some(({ status }) => status === 'open')) return after
   const changes = requests.flatMap((request, place) => {
     if (request.status !== 'open') return []
-    const reason = obstacle(after, request)
+    const reason = obstacle(after, request, run)
     const votes = reason === undefined ? remainingVotes(after, request, run) : undefined
     return reason !== undefined || votes ? [{ place, request, reason, votes }] : []
   })
@@ -50,9 +50,13 @@ function closeVote(before: CampaignTable, run: CommandRun, request: ZoneRequest)
   return finishDraft(draft) as CampaignTable
 }
 
-function obstacle(table: CampaignTable, request: ZoneRequest): string | undefined {
-  const { purseId, fromMapId, groupId, tokenAt, fromZone, toZone } = request
+function obstacle(
+  table: CampaignTable,
+  { purseId, seatId, votes, fromMapId, groupId, tokenAt, fromZone, toZone }: ZoneRequest,
+  { options: { playerSeats } }: CommandRun,
+): string | undefined {
   const name = findById(table.purses, purseId)?.name ?? 'The character'
+  if (votes && playerSeats && !findById(playerSeats, seatId)) return `Cancelled: ${name}'s player left.`
   if (groupId !== undefined && groupId !== groupOf(table, purseId)) return `Cancelled: ${name}'s group changed.`
   if (tokenAt !== undefined && tokenAt !== tokenAtFingerprint(table, purseId, fromMapId))
     return `Cancelled: ${name}'s token moved.`

@@ -19,7 +19,7 @@ import { ownFunds, shownHoldings } from '../goods/holdings.ts'
 import { questCompanions } from '../quests/told-quests.ts'
 import { ownPurses, ownStandpoints, seat, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
-import { metNpcIds, shownConversations, shownTrades } from '../world/people.ts'
+import { metNpcIds, shownBarter, shownConversations, shownTrades } from '../world/people.ts'
 import { openSheets } from './open-sheets.ts'
 
 /** The purses that players know of at all. */
@@ -95,6 +95,7 @@ export const shownPurseIds = viewPart(
     shownExchanges(viewing),
     shownConversations(viewing),
     shownTrades(viewing),
+    shownBarter(viewing),
     openPropertyOwners(viewing),
     workingPurses(viewing),
     shownHoldings(viewing),
@@ -111,6 +112,7 @@ export const shownPurseIds = viewPart(
     exchanges,
     conversations,
     trades,
+    barter,
     owners,
     workers,
     holdings,
@@ -127,6 +129,7 @@ export const shownPurseIds = viewPart(
       ...exchanges.map(({ purseId }) => purseId),
       ...conversations.flatMap(({ npcId, purseId }) => [npcId, purseId]),
       ...trades.flatMap(({ left, right }) => [left.purseId, right.purseId]),
+      ...(barter?.attempts ?? []).map(({ npcId }) => npcId),
       ...owners,
       ...workers,
       ...holdings.map(({ purseId }) => purseId),
