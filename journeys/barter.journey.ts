@@ -127,11 +127,11 @@ test('a player haggles with somebody of the world by keys, and two players swap 
     await ana.getByRole('option', { name: 'Ben' }).click()
     // A phone shows one side at a time.
     await ana.getByRole('button', { name: 'Ana Offering' }).tap()
-    await ana.getByLabel('First side coins (copper)').fill('much')
+    await ana.getByLabel('Ana’s coins (copper)').fill('much')
     await ana.getByRole('button', { name: 'Ben Requesting' }).tap()
     await ana.getByRole('button', { name: 'Send barter offer' }).click()
     // What is wrong comes into sight, with the side that it is on.
-    await ana.getByLabel('First side coins (copper)').fill('500')
+    await ana.getByLabel('Ana’s coins (copper)').fill('500')
     await ana.getByLabel('Barter note').fill('Something useful?')
     expect(await findBarriers(ana)).toEqual([])
     await ana.getByRole('button', { name: 'Send barter offer' }).click()
@@ -142,7 +142,7 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   await offerCoins()
 
   await ben.getByRole('button', { name: 'Counteroffer' }).click()
-  await ben.getByRole('button', { name: 'Add Hempen rope from Second side offer' }).click()
+  await ben.getByRole('button', { name: 'Add Hempen rope to Ben’s side' }).click()
   expect(await findBarriers(ben)).toEqual([])
   await ben.getByRole('button', { name: 'Send counteroffer' }).click()
   await offers(ana).getByText('1 × Hempen rope').waitFor()

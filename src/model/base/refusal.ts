@@ -12,6 +12,11 @@ export function refuse(sentence: string): never {
   throw new Refusal(sentence)
 }
 
+/** Refuses for a fault, if there is one. */
+export function refuseFor(fault: string | undefined): void {
+  if (fault) refuse(fault)
+}
+
 /** Refuses with `sentence` unless the condition holds. */
 export function must(condition: unknown, sentence: string): asserts condition {
   if (!condition) throw new Refusal(sentence)

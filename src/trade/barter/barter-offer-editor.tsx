@@ -6,12 +6,9 @@ import { tellOutcome } from '#ledger/run.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { BarterTrade, TradeSide } from '#model/records/npcs/barter-trade.ts'
-import { toldHoldingJson } from '#model/rules/items/told-holding.ts'
+import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
 import { actsInBarter, barterLots, barterParticipants, npcOf } from '#model/rules/npcs/barter/barter-table.ts'
-import { readLot } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
@@ -26,13 +23,15 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import {
-  BarterInventoryPicker,
-  type BarterSideProps,
   emptyTray,
+  goneFromTray,
+  sideOfTray,
   type Tray,
-  trayTitles,
+  trayCounts,
+  trayOfSide,
   trayValue,
-} from './inventory-picker.tsx'
+} from '#world/counter/tray.ts'
+import { BarterInventoryPicker, type BarterSideProps, trayTitles } from './inventory-picker.tsx'
 import { BarterParticipantCard, ParticipantFace, participantName } from './participant-card.tsx'
 
 interface BarterOfferEditorProps {
@@ -42,23 +41,13 @@ interface BarterOfferEditorProps {
   close: () => void
 }
 
-const trayOf = ({ copper, items }: TradeSide): Tray => ({
-  copper,
-  picked: new Map(
-    items.flatMap(({ holdingId, quantity, before }) => {
-      const lot = readLot(before)
-      return lot ? [[holdingId, { lot, count: quantity }]] : []
-    }),
-  ),
-})
-
 function goneText(now: BarterTrade | undefined): string {
   if (now?.status === 'pending') return 'This offer was changed meanwhile. Close this one, and answer it as it is now.'
   return `This offer was ${now?.status ?? 'deleted'} meanwhile. Close it, and make a new one.`
 }
 
 interface Side extends BarterSideProps {
-  name: 'First side' | 'Second side'
+  place: 'left' | 'right'
   purseId: string
   /** Whose side it is can be chosen. */
   choice: false | { label: string; options: SearchOption[]; onChange: (purseId: string) => void }
@@ -72,16 +61,19 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
   const [leftId, setLeftId] = useState(offer?.left.purseId ?? chosenOrOnly(own)?.id ?? '')
   const others = participants.filter(({ id }) => id !== leftId)
   const [rightId, setRightId] = useState(offer?.right.purseId ?? chosenOrOnly(others)?.id ?? '')
-  const [left, setLeft] = useState<Tray>(offer ? trayOf(offer.left) : emptyTray)
-  const [right, setRight] = useState<Tray>(offer ? trayOf(offer.right) : emptyTray)
+  const [left, setLeft] = useState<Tray>(offer ? trayOfSide(offer.left) : emptyTray)
+  const [right, setRight] = useState<Tray>(offer ? trayOfSide(offer.right) : emptyTray)
   const [newId] = useState(randomId)
   const [note, setNote] = useState(offer?.note ?? '')
   /** A phone shows one side at a time: first the one where somebody has to be chosen, or whoever answers. */
-  const [shown, show] = useState<Side['name']>(
-    (offer ? offer.awaitingId === rightId : leftId !== '' && rightId === '') ? 'Second side' : 'First side',
+  const [shown, show] = useState<Side['place']>(
+    (offer ? offer.awaitingId === rightId : leftId !== '' && rightId === '') ? 'right' : 'left',
   )
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
-  useDraftGuard(true, 'barter offer')
+  const written = JSON.stringify([trayCounts(left), trayCounts(right), note])
+  const [unwritten] = useState(written)
+  const isChanged = written !== unwritten
+  useDraftGuard(isChanged, 'barter offer')
   const heading = useRef<HTMLHeadingElement>(null)
   useEffect(() => heading.current?.focus({ preventScroll: true }), [])
 
@@ -93,7 +85,8 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
   }
   const sides: readonly [Side, Side] = [
     {
-      name: 'First side',
+      place: 'left',
+      name: participantName(table, leftId),
       direction: 'offer',
       purseId: leftId,
       lots: barterLots(table, seat, leftId, offer?.left),
@@ -111,7 +104,8 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
         },
     },
     {
-      name: 'Second side',
+      place: 'right',
+      name: participantName(table, rightId),
       direction: 'request',
       purseId: rightId,
       lots: rightLots,
@@ -133,33 +127,23 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
     setNote('')
   }
   const askToClose = async () => {
-    const isSure = await askConfirm({
-      title: 'Close this unsaved offer?',
-      tone: 'discard',
-      confirmLabel: 'Discard offer',
-    })
-    if (isSure) close()
+    const question = { title: 'Close this unsaved offer?', tone: 'discard', confirmLabel: 'Discard offer' } as const
+    if (!isChanged || (await askConfirm(question))) close()
   }
-  /** A tray as it is sent: with each lot as it was seen, so that nothing else can take its place. */
-  const given = ({ name, purseId, tray, lots }: Side): TradeSide => {
-    const items = [...tray.picked].map(([holdingId, { count: quantity }]) => {
-      const lot = findById(lots, holdingId)
-      // What is wrong has to be in sight.
-      if (!lot) show(name)
-      must(lot, 'An offered item is no longer available. Review the inventory.')
-      return { holdingId, quantity, before: toldHoldingJson(lot) }
-    })
-    return { purseId, copper: tray.copper, items }
+  const submit = () => {
+    // What is wrong has to be in sight.
+    const lacking = sides.find(({ tray, lots }) => goneFromTray(tray, lots).length > 0)
+    if (lacking) show(lacking.place)
+    return {
+      kind: 'trade-offer' as const,
+      tradeId: offer?.id ?? newId,
+      revision: offer?.revision ?? null,
+      actorId: offer?.awaitingId ?? leftId,
+      left: sideOfTray(leftId, left),
+      right: sideOfTray(rightId, right),
+      note,
+    }
   }
-  const submit = () => ({
-    kind: 'trade-offer' as const,
-    tradeId: offer?.id ?? newId,
-    revision: offer?.revision ?? null,
-    actorId: offer?.awaitingId ?? leftId,
-    left: given(sides[0]),
-    right: given(sides[1]),
-    note,
-  })
   /** What became of the answered offer while the answer was written. */
   const now = offer && findById(table.journal.world?.trades ?? [], offer.id)
   const isGone = offer !== undefined && !form.isBusy && now?.revision !== offer.revision
@@ -190,11 +174,11 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
           </IconButton>
         </header>
         <div role="group" aria-label="Side of the table" className="barter-flip">
-          {sides.map(({ name, purseId, direction }) => (
-            <button key={name} type="button" aria-pressed={name === shown} onClick={() => show(name)}>
+          {sides.map(({ place, name, purseId, direction }) => (
+            <button key={place} type="button" aria-pressed={place === shown} onClick={() => show(place)}>
               <ParticipantFace table={table} id={purseId} small />
               <span>
-                <strong>{participantName(table, purseId)}</strong>
+                <strong>{name}</strong>
                 <span className="block">{trayTitles[direction]}</span>
               </span>
             </button>
@@ -203,11 +187,11 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
         <div className="barter-sides">
           {sides.map((side) => (
             <section
-              key={side.name}
+              key={side.place}
               aria-label={side.name}
-              className={side.name === shown ? undefined : 'barter-away'}
+              className={side.place === shown ? undefined : 'barter-away'}
               // The browser points at the field that is wrong, as soon as it can be seen.
-              onInvalidCapture={() => flushSync(() => show(side.name))}
+              onInvalidCapture={() => flushSync(() => show(side.place))}
             >
               <BarterParticipantCard
                 table={table}
@@ -245,12 +229,12 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
         <FootBar label="Both offers" className="barter-settle">
           <ErrorLine>{gone || form.error}</ErrorLine>
           <p className="barter-both">
-            {sides.map(({ name, purseId, tray, lots }, index) => (
-              <span key={name}>
+            {sides.map(({ place, name, purseId, tray }, index) => (
+              <span key={place}>
                 {index > 0 && <ArrowRightLeft className="both-ways" aria-hidden />}
                 <ParticipantFace table={table} id={purseId} small />
-                <span className="read-aloud">{participantName(table, purseId)}: </span>
-                <strong>{formatCopper(trayValue(tray, lots))}</strong>
+                <span className="read-aloud">{name}: </span>
+                <strong>{formatCopper(trayValue(tray))}</strong>
               </span>
             ))}
           </p>

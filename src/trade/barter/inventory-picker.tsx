@@ -12,24 +12,13 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { BarterLotArt, LotTile } from '#world/counter/lot-tile.tsx'
+import { lay, type Tray, trayValue } from '#world/counter/tray.ts'
 import { plainText } from '#model/base/plain-text.ts'
-
-/** What one side lays on the table. */
-export interface Tray {
-  /** By the lots' ids, in the order in which they were laid there: each as it was then, for it may leave the inventory. */
-  picked: ReadonlyMap<string, { lot: Holding; count: number }>
-  copper: number
-}
-
-export const emptyTray: Tray = { picked: new Map(), copper: 0 }
-
-export function trayValue(tray: Tray, lots: readonly Holding[]): number {
-  return lots.reduce((sum, { id, unitCopper }) => sum + unitCopper * (tray.picked.get(id)?.count ?? 0), tray.copper)
-}
 
 export const trayTitles = { offer: 'Offering', request: 'Requesting' } as const
 
 export interface BarterSideProps {
+  /** Whose side it is. */
   name: string
   /** What it can lay on the table. */
   lots: readonly Holding[]
@@ -48,36 +37,25 @@ const categoryOf = ({ kind, category }: Holding) => (kind === 'property' ? 'Deed
 /** One side's tray, and the inventory that it is filled from. */
 export function BarterInventoryPicker({ name, lots, tray, setTray, direction, hidden }: BarterSideProps) {
   const [inspectedId, inspect] = useState('')
-  const laid = [...tray.picked.values()].map(({ lot, count }) => {
-    const held = findById(lots, lot.id)
-    return { lot: held ?? lot, count, isGone: !held }
-  })
+  const laid = [...tray.picked.values()].map((each) => ({ ...each, held: findById(lots, each.lot.id) }))
   const inspected = laid.find(({ lot }) => lot.id === inspectedId) ?? laid[0]
-  const lay = (lot: Holding, count: number) => {
-    const picked = new Map(tray.picked)
-    if (count > 0) picked.set(lot.id, { lot, count })
-    else picked.delete(lot.id)
-    setTray({ ...tray, picked })
-  }
   const toggle = (lot: Holding) => {
     inspect(lot.id)
-    lay(lot, tray.picked.has(lot.id) ? 0 : 1)
+    setTray(lay(tray, lot, tray.picked.has(lot.id) ? 0 : 1))
   }
   const spoken = ({ id }: Holding) =>
-    tray.picked.has(id)
-      ? (['Remove', `from ${name} offer`] as const)
-      : (['Add', `${direction === 'offer' ? 'to' : 'from'} ${name} offer`] as const)
+    tray.picked.has(id) ? (['Remove', `from ${name}’s side`] as const) : (['Add', `to ${name}’s side`] as const)
   return (
     <>
       <div className="barter-tray">
         <h3 className="caps">{trayTitles[direction]}</h3>
         <ul className="barter-slots">
-          {laid.map(({ lot, count, isGone }) => (
+          {laid.map(({ lot, count, held }) => (
             <li key={lot.id}>
               <LotTile
                 lot={lot}
                 isPicked
-                detail={isGone ? 'Gone' : `×${count}`}
+                detail={held ? `×${count}` : 'Gone'}
                 spoken={spoken(lot)}
                 onPress={() => toggle(lot)}
               />
@@ -94,20 +72,20 @@ export function BarterInventoryPicker({ name, lots, tray, setTray, direction, hi
               <p className="font-semibold">{inspected.lot.name}</p>
               <p className="small hint">
                 {inspected.lot.kind === 'property' && 'Property deed · '}
-                {inspected.isGone
-                  ? 'No longer available'
-                  : `${inspected.lot.quantity} available · ${formatCopper(inspected.lot.unitCopper)} each`}
+                {inspected.held
+                  ? `${inspected.held.quantity} available · ${formatCopper(inspected.lot.unitCopper)} each`
+                  : 'No longer available'}
               </p>
             </div>
             <NumberInput
               aria-label="Quantity"
               className="input--blank barter-count"
-              max={inspected.lot.quantity}
+              max={inspected.held?.quantity}
               value={inspected.count}
-              disabled={inspected.isGone}
-              onChange={(count) => lay(inspected.lot, count)}
+              disabled={!inspected.held}
+              onChange={(count) => setTray(lay(tray, inspected.held ?? inspected.lot, count))}
             />
-            <IconButton label={`Remove ${inspected.lot.name}`} onClick={() => lay(inspected.lot, 0)}>
+            <IconButton label={`Remove ${inspected.lot.name}`} onClick={() => setTray(lay(tray, inspected.lot, 0))}>
               <X className="ico" aria-hidden />
             </IconButton>
           </div>
@@ -117,7 +95,7 @@ export function BarterInventoryPicker({ name, lots, tray, setTray, direction, hi
           </p>
         )}
         <label className="barter-entry">
-          <span>{name} coins (copper)</span>
+          <span>{name}’s coins (copper)</span>
           <CoinInput
             required
             className="input--blank text-right"
@@ -127,7 +105,7 @@ export function BarterInventoryPicker({ name, lots, tray, setTray, direction, hi
         </label>
         <p className="barter-value total summed">
           <span>Recorded offer value</span>
-          <Worth copper={trayValue(tray, lots)} ruled />
+          <Worth copper={trayValue(tray)} ruled />
         </p>
       </div>
       <Inventory {...{ name, lots, tray, hidden, toggle, spoken }} />
@@ -206,7 +184,7 @@ function Inventory({ name, lots, tray, hidden, toggle, spoken }: InventoryProps)
         )}
         {left > 0 && (
           <button type="button" className="text-button" onClick={() => setCount(count + moreShown)}>
-            Show more {name.toLowerCase()} goods ({left})
+            Show more goods ({left})
           </button>
         )}
         <p className="small hint mt-2">Tap goods to add or remove them. Set quantities in the offer tray.</p>

@@ -4,7 +4,7 @@ import type { TradeSide } from '#model/records/npcs/barter-trade.ts'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import { type Advantage, chanceLabel } from '#model/rules/npcs/barter/barter-odds.ts'
-import { readLot } from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import { readLot } from '#model/rules/npcs/barter/trade-side.ts'
 import type { Words } from './words.tsx'
 
 /** What the log of a conversation is made of. Anything else that can be talked about joins with its own lines. */

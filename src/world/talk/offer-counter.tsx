@@ -2,40 +2,21 @@ import { useEffect, useRef, useState } from 'react'
 import { copperToCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import type { TradeSide } from '#model/records/npcs/barter-trade.ts'
-import { toldHoldingJson } from '#model/rules/items/told-holding.ts'
 import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { LotTile } from '../counter/lot-tile.tsx'
+import { emptyTray, goneFromTray, lay, type Tray } from '../counter/tray.ts'
 import { FairnessScale } from './fairness-scale.tsx'
 
-/** What one side lays on the counter. */
-interface LaidOut {
-  picked: Readonly<Record<string, number>>
-  copper: number
-}
-
 export interface OfferDraft {
-  give: LaidOut
-  ask: LaidOut
+  give: Tray
+  ask: Tray
 }
 
-const nothing: LaidOut = { picked: {}, copper: 0 }
-export const emptyOffer: OfferDraft = { give: nothing, ask: nothing }
-
-/** The side as it is sent; what left the inventory meanwhile is left out. */
-export function sideOf(purseId: string, { picked, copper }: LaidOut, lots: readonly Holding[]): TradeSide {
-  const items = Object.entries(picked).flatMap(([holdingId, count]) => {
-    const lot = lots.find(({ id }) => id === holdingId)
-    return lot && count > 0
-      ? [{ holdingId, quantity: Math.min(count, lot.quantity), before: toldHoldingJson(lot) }]
-      : []
-  })
-  return { purseId, copper, items }
-}
+export const emptyOffer: OfferDraft = { give: emptyTray, ask: emptyTray }
 
 interface OfferCounterProps {
   npc: string
@@ -65,7 +46,7 @@ export function OfferCounter({ npc, draft, onChange, lots, carried, quote }: Off
       <OfferColumn
         title="You give"
         lots={lots.give}
-        laid={draft.give}
+        tray={draft.give}
         onChange={(give) => onChange({ ...draft, give })}
         coins={`Your coins (copper) · you carry ${formatCopper(carried)}`}
         coinsName="Coins you give (copper)"
@@ -73,7 +54,7 @@ export function OfferCounter({ npc, draft, onChange, lots, carried, quote }: Off
       <OfferColumn
         title={`You ask ${npc} for`}
         lots={lots.ask}
-        laid={draft.ask}
+        tray={draft.ask}
         onChange={(ask) => onChange({ ...draft, ask })}
         coins={`Coins from ${npc} (copper)`}
         coinsName="Coins you ask for (copper)"
@@ -98,40 +79,42 @@ export function OfferCounter({ npc, draft, onChange, lots, carried, quote }: Off
 interface OfferColumnProps {
   title: string
   lots: readonly Holding[]
-  laid: LaidOut
-  onChange: (laid: LaidOut) => void
+  tray: Tray
+  onChange: (tray: Tray) => void
   coins: string
   coinsName: string
 }
 
 const firstShown = 12
 
-function OfferColumn({ title, lots, laid, onChange, coins, coinsName }: OfferColumnProps) {
+function OfferColumn({ title, lots, tray, onChange, coins, coinsName }: OfferColumnProps) {
   const [isWhole, setWhole] = useState(false)
-  const { picked, copper } = laid
-  const lay = (id: string, count: number) => {
-    const { [id]: _, ...others } = picked
-    onChange({ ...laid, picked: count > 0 ? { ...others, [id]: count } : others })
-  }
-  const several = lots.filter(({ id, quantity }) => (picked[id] ?? 0) > 0 && quantity > 1)
-  const shown = isWhole ? lots : lots.slice(0, firstShown)
+  const { picked, copper } = tray
+  const several = lots.filter(
+    ({ id, quantity }) => picked.has(id) && Math.max(quantity, picked.get(id)?.count ?? 0) > 1,
+  )
+  const gone = goneFromTray(tray, lots)
+  const shown = [...gone, ...(isWhole ? lots : lots.slice(0, firstShown))]
   return (
     <section aria-label={title} className="talk-column">
       <h4 className="caps">{title}</h4>
       <div className="counter-lots">
-        {shown.map((lot) => {
-          const { id, name, unitCopper, quantity, valueSource } = lot
-          const isPicked = (picked[id] ?? 0) > 0
-          const held = quantity > 1 ? ` · ${quantity} held` : ''
+        {shown.map((held) => {
+          // What lies there is as it was laid there.
+          const lot = picked.get(held.id)?.lot ?? held
+          const { id, name, unitCopper, valueSource } = lot
+          const { quantity } = held
+          const isPicked = picked.has(id)
+          const many = quantity > 1 ? ` · ${quantity} held` : ''
           const isUnsure = valueSource === 'player'
           return (
             <LotTile
               key={id}
               lot={isUnsure ? { ...lot, name: `${name} ?` } : lot}
               isPicked={isPicked}
-              detail={formatCopper(unitCopper) + held}
+              detail={gone.includes(held) ? 'Gone' : formatCopper(unitCopper) + many}
               {...(isUnsure && { title: 'No reference price' })}
-              onPress={() => lay(id, isPicked ? 0 : 1)}
+              onPress={() => onChange(lay(tray, held, isPicked ? 0 : 1))}
             />
           )
         })}
@@ -144,15 +127,20 @@ function OfferColumn({ title, lots, laid, onChange, coins, coinsName }: OfferCol
       )}
       <label className="talk-entry">
         <span>{coins}</span>
-        <CoinInput aria-label={coinsName} value={copper} onChange={(value) => onChange({ ...laid, copper: value })} />
+        <CoinInput aria-label={coinsName} value={copper} onChange={(value) => onChange({ ...tray, copper: value })} />
         {copper > 0 ? <CoinStack coins={copperToCoins(copper)} /> : <span className="hint">0 cp</span>}
       </label>
       {several.length > 0 && (
         <div className="talk-counts">
-          {several.map(({ id, name, quantity }) => (
-            <label key={id}>
-              <span>{name} quantity</span>
-              <NumberInput min={1} max={quantity} value={picked[id] ?? 1} onChange={(value) => lay(id, value)} />
+          {several.map((lot) => (
+            <label key={lot.id}>
+              <span>{lot.name} quantity</span>
+              <NumberInput
+                min={1}
+                max={lot.quantity}
+                value={picked.get(lot.id)?.count ?? 1}
+                onChange={(value) => onChange(lay(tray, lot, value))}
+              />
             </label>
           ))}
         </div>

@@ -28,7 +28,7 @@ export function useBarterQuote(table: CampaignTable, offer: BarterOffer | undefi
     }
   }, [isRemote, text, table, role, purseIds])
 
-  const { journal } = table
+  const { journal, holdings } = table
   const [answer, setAnswer] = useState<{ text: string; state: QuoteState }>()
   const ask = useEffectEvent(async (isLeft: () => boolean) => {
     const show = (state: QuoteState) => {
@@ -49,7 +49,7 @@ export function useBarterQuote(table: CampaignTable, offer: BarterOffer | undefi
       isLeft = true
       clearTimeout(timer)
     }
-  }, [isRemote, text, journal])
+  }, [isRemote, text, journal, holdings])
   if (!isRemote || !text) return own
   // While others play on, the last odds stay until the new ones are there; the offer itself is judged once more.
   return answer?.text === text ? answer.state : loading

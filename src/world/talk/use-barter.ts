@@ -11,8 +11,9 @@ import { isCounterOver } from '#model/rules/npcs/barter/counter-over.ts'
 import { type BarterOffer, npcAttempts, readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
+import { sideOfTray } from '../counter/tray.ts'
 import { barterAttemptLines } from './lines.ts'
-import { emptyOffer, type OfferDraft, sideOf } from './offer-counter.tsx'
+import { emptyOffer, type OfferDraft } from './offer-counter.tsx'
 import { type BarterAct, barterReplies, openAttemptReplies } from './replies.ts'
 import { useBarterQuote } from './use-barter-quote.ts'
 
@@ -52,8 +53,8 @@ export function useBarter({ table, npc, character, isHaggling, form, report, onA
       ? {
           npcId: npc.id,
           purseId,
-          give: sideOf(purseId, draft.give, lots.give),
-          ask: sideOf(npc.id, draft.ask, lots.ask),
+          give: sideOfTray(purseId, draft.give),
+          ask: sideOfTray(npc.id, draft.ask),
         }
       : undefined
   const isEmpty = !offer || [offer.give, offer.ask].every(({ copper, items }) => copper === 0 && items.length === 0)

@@ -1,6 +1,5 @@
 import { formatCampaignMinute } from '../../base/campaign-time-text.ts'
 import { findById } from '../../base/index-of-id.ts'
-import { coinsToCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
@@ -17,8 +16,9 @@ import {
 } from '../../rules/npcs/barter/barter-lines.ts'
 import type { Advantage } from '../../rules/npcs/barter/barter-odds.ts'
 import { type NpcBarterQuote, quoteNpcBarter, readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
+import { coinsFault, goodsFault } from '../../rules/npcs/barter/trade-side.ts'
 import type { CommandContext } from '../command-context.ts'
-import { hasCoins, settleBarterTrade, withoutPictures } from './settle-barter.ts'
+import { settleBarterTrade, withoutPictures } from './settle-barter.ts'
 
 export const npcGone = 'This NPC is no longer here.'
 
@@ -89,12 +89,7 @@ export function rollCheck(context: CommandContext, { attempt }: OpenAttempt): vo
 
 /** The goods and coins change hands; `extra` are the coins of a counter-offer. */
 function settleAttempt(context: CommandContext, { attempt }: OpenAttempt, extra = 0): void {
-  const { purseId, give, ask } = attempt
-  const purse = findById(context.before.purses, purseId)
-  must(
-    purse && coinsToCopper(purse.coins) >= give.copper + extra,
-    "You can't afford those coins right now. Review the offer.",
-  )
+  const { give, ask } = attempt
   settleBarterTrade(context, { left: { ...give, copper: give.copper + extra }, right: ask })
   attempt.status = 'accepted'
   attempt.settled = context.run.command.id
@@ -126,21 +121,14 @@ export function concludeCheck(context: CommandContext, open: OpenAttempt): void 
   const missedBy = attempt.quote.dc - (attempt.roll?.total ?? 0)
   if (missedBy <= 0) acceptAttempt(context, open)
   // What is gone meanwhile is worth no counter-offer, and must not keep the result from the DM's list.
-  else if (missedBy <= counterMargin && areGoodsThere(context, attempt)) {
+  else if (missedBy <= counterMargin && canStillBe(context, attempt)) {
     const { addCopper } = judgeAgain(context, attempt)
     counterAttempt(context, open, Math.max(10, addCopper))
   } else refuseAttempt(context, open, 'refuse')
 }
 
-function areGoodsThere(context: CommandContext, { give, ask }: NpcBarterAttempt): boolean {
-  const { before } = context
-  if (!hasCoins(context, ask)) return false
-  return [give, ask].every(({ purseId, items }) =>
-    items.every(({ holdingId, quantity }) => {
-      const lot = findById(before.holdings, holdingId)
-      return lot?.purseId === purseId && lot.quantity >= quantity
-    }),
-  )
+function canStillBe({ before }: CommandContext, { give, ask }: NpcBarterAttempt): boolean {
+  return !(goodsFault(before, give, ask) || coinsFault(before, give) || coinsFault(before, ask))
 }
 
 /** The same offer as the DM sees it now. */

@@ -150,7 +150,7 @@ describe('an NPC answers an offer', () => {
   test.each<[string, Setup, Offer, string]>([
     ['of somebody else’s', {}, { coins: 500, actor: player('ben') }, "Only this character's player"],
     ['to who isn’t there', { npc: { visible: false } }, { coins: 500 }, 'This NPC is no longer here.'],
-    ['of coins that aren’t there', {}, { coins: 5001 }, "You can't afford those coins right now."],
+    ['of coins that aren’t there', {}, { coins: 5001 }, "Ana can't pay 50 gp, 1 cp."],
     ['whose answer changed meanwhile', {}, { coins: 500, reply: 'offer' }, 'Review the replies again.'],
     ['of goods in the pool', { goods: { pool: { at: 1, source: 'dm' } } }, { rings: 1, reply: 'dm' }, 'treasure pool'],
   ])('an offer %s is refused before any die falls', (_, setup, fields, sentence) => {
@@ -187,6 +187,23 @@ describe('an NPC answers an offer', () => {
     const quote = quoteNpcBarter(table, ana, { npcId: 'mira', purseId: 'ana', give, ask })
     expect(quote).toMatchObject({ received: 4 * 550, given: 4 * 500, own: { received: 550, given: 500 } })
   })
+})
+
+test('an NPC promises no coins that it lacks: the DM decides, and a hasty yes names who can’t pay', () => {
+  const asking = (table: CampaignTable, copper: number) => ({
+    npcId: 'mira',
+    purseId: 'ana',
+    give: { purseId: 'ana', copper: 0, items: [lot(table, 'ring', 2)] },
+    ask: { purseId: 'mira', copper, items: [] },
+  })
+  const table = tavern()
+  expect(quoteNpcBarter(table, ana, asking(table, 900)).kind).toBe('accept')
+  expect(quoteNpcBarter(table, ana, asking(table, 901))).toMatchObject({
+    kind: 'dm',
+    reasons: ["Mira can't pay 9 gp, 1 cp: the DM decides."],
+  })
+  const hasty = { id: 'o', kind: 'npc-barter-offer' as const, ...asking(table, 901), reply: 'offer' as const }
+  expect(() => applyCommand(table, ana, hasty, { source: 'server' })).toThrow("Mira can't pay 9 gp, 1 cp.")
 })
 
 describe('what waits is decided', () => {
@@ -405,11 +422,30 @@ describe('two players trade', () => {
     expect(() => accept(both, 'c')).toThrow('Ben no longer has 2 × Rope.')
   })
 
+  test('an offer of what was given away meanwhile ends, and both sides hear why', () => {
+    const given = applyCommand(countered, dm, {
+      id: 'g',
+      kind: 'give',
+      holdingId: 'rope',
+      quantity: 4,
+      copper: 0,
+      fromId: 'ben',
+      toId: 'mira',
+    })
+    const [trade] = readWorld(given.journal.world).trades
+    expect(trade).toMatchObject({ status: 'cancelled', revision: 2 })
+    expect(given.journal.news?.map(({ purseId, lines }) => [purseId, lines])).toEqual([
+      ['ben', ['Ben no longer has 2 × Rope.']],
+      ['ana', ['Ben no longer has 2 × Rope.']],
+    ])
+    expect(() => applyCommand(given, ana, decision())).toThrow('Ben no longer has 2 × Rope.')
+  })
+
   test('what changed since it was offered stays', () => {
     const worn = {
       ...countered,
       holdings: countered.holdings.map((each) => (each.id === 'rope' ? { ...each, notes: 'Worn' } : each)),
     }
-    expect(() => applyCommand(worn, ana, decision())).toThrow('An offered lot changed.')
+    expect(() => applyCommand(worn, ana, decision())).toThrow(/^An offered lot changed.* Changed: Rope.$/)
   })
 })

@@ -1,7 +1,6 @@
 import { formatCampaignMinute } from '../../base/campaign-time-text.ts'
 import { findById, indexOfId } from '../../base/index-of-id.ts'
-import { formatCopper } from '../../base/money/money-text.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { must, refuse, refuseFor } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { copper, id, trimmed } from '../../records/fields.ts'
@@ -21,6 +20,7 @@ import {
   readNpcBarter,
 } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { isCounterOver } from '../../rules/npcs/barter/counter-over.ts'
+import { coinsFault, goodsFault } from '../../rules/npcs/barter/trade-side.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -41,7 +41,7 @@ import {
   rollCheck,
   say,
 } from './barter-attempt.ts'
-import { assertCanSettle, checkTradeLots, hasCoins, lotTerms } from './settle-barter.ts'
+import { assertCanSettle, checkTradeLots, lotTerms } from './settle-barter.ts'
 
 const revision = z.int().min(0)
 const sendFirst = 'Submit or discard your pending actions before bartering.'
@@ -105,13 +105,15 @@ export const npcBarterOffer = defineCommand({
     assertHere(context, npc, purseId)
     must(give.purseId === purseId && ask.purseId === npcId, "The offer's sides don't match this conversation.")
     checkTradeLots(context, { left: give, right: ask })
-    must(hasCoins(context, give), "You can't afford those coins right now.")
     const quote = quoteNpcBarter(before, actor, command)
     const { locked, mode, kind } = quote
     if (locked)
       refuse(
         `${npc.name} won't consider this or a worse offer until ${formatCampaignMinute(locked.until)}. Make the offer clearly better, or wait.`,
       )
+    const isDecidedHere = reply !== 'dm' && mode !== 'dm'
+    // What only the exchange refused would give a second throw.
+    if (isDecidedHere && kind !== 'refuse') assertCanSettle(context, { left: give, right: ask })
     // Not at the end, as terms are: refused once the dice have fallen, it would be a second throw.
     assertTerms({
       ...lotTerms(before, { left: give, right: ask }),
@@ -120,9 +122,6 @@ export const npcBarterOffer = defineCommand({
         reply,
       ],
     })
-    const isDecidedHere = reply !== 'dm' && mode !== 'dm'
-    // What only the exchange refused would give a second throw.
-    if (isDecidedHere && (kind === 'accept' || kind === 'check')) assertCanSettle(context, { left: give, right: ask })
     const attempt: NpcBarterAttempt = {
       id: attemptId,
       npcId,
@@ -232,7 +231,7 @@ export const npcBarterResolve = defineCommand({
     else if (action === 'roll') rollForDm(context, open)
     else if (action === 'accept') acceptAttempt(context, open)
     else if (action === 'counter') {
-      must(hasCoins(context, attempt.ask), `${open.npc.name} can't pay ${formatCopper(attempt.ask.copper)}.`)
+      refuseFor(coinsFault(context.before, attempt.ask))
       counterAttempt(context, open, counterCopper || refuse('Enter the extra coins for the counter-offer.'))
     } else turnDown(context, open)
     if (reason) attempt.dmReason = reason
@@ -307,6 +306,8 @@ function attemptTerms(
 /** An attempt to be decided about, as a copy that nobody has frozen. */
 function openAttempt(context: CommandContext, attemptId: string): OpenAttempt {
   const attempt = findById(barterState(context).attempts, attemptId) ?? refuse(changed)
+  // It ended when they went.
+  if (attempt.status === 'cancelled') refuseFor(goodsFault(context.before, attempt.give, attempt.ask))
   return { attempt: barterAttemptSchema.parse(attempt), npc: findNpc(context, attempt.npcId) }
 }
 

@@ -1,8 +1,8 @@
+import { isAsSeen } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper, copperToCoins, maxCopper } from '../../base/money/coins.ts'
-import { must, refuse } from '../../base/refusal.ts'
-import { piecesText } from '../../base/text.ts'
+import { must, refuse, refuseFor } from '../../base/refusal.ts'
 import { assertDistinct } from '../../checks/world/distinct.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
@@ -12,10 +12,10 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { assertPropertyTransferable } from '../../rules/estates/property-transfer.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { toldHolding } from '../../rules/items/told-holding.ts'
-import { readLot } from '../../rules/npcs/barter/quote-npc-barter.ts'
+import { coinsFault, goodsFault, readLot } from '../../rules/npcs/barter/trade-side.ts'
 import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
-import { hiddenName, publicName } from '../../rules/party/public-name.ts'
+import { publicName } from '../../rules/party/public-name.ts'
 import type { CommandContext } from '../command-context.ts'
 import { moveLot } from '../move-lot.ts'
 import type { Terms } from '../terms.ts'
@@ -46,12 +46,15 @@ function asOffered(lot: Holding | undefined) {
 
 /** Both sides agreed to what was laid out, not to what may have become of it. */
 export function lotTerms({ holdings }: CampaignTable, { left, right }: BothSides): Terms {
-  const items = [...left.items, ...right.items]
-  const lots = items.map(({ holdingId }) => findById(holdings, holdingId))
+  const changed = [...left.items, ...right.items].flatMap(({ holdingId, before }) => {
+    const [lot, offered] = [findById(holdings, holdingId), readLot(before)]
+    return isAsSeen(asOffered(lot && toldHolding(lot)), asOffered(offered)) ? [] : (offered?.name ?? 'an item')
+  })
   return {
     'An offered lot changed. Review a fresh offer before accepting.': [
-      lots.map((lot) => asOffered(lot && toldHolding(lot))),
-      items.map(({ before }) => asOffered(readLot(before))),
+      changed,
+      [],
+      { told: `Changed: ${changed.join(', ')}.` },
     ],
   }
 }
@@ -68,32 +71,20 @@ export function checkTradeLots({ before }: CommandContext, { left, right }: Both
     const isHere = npc?.barterAllowed && npcPresentForGroups(npc, before, purseStandpoints(before, other.purseId))
     must(!npc || isHere, unavailable)
   }
+  refuseFor(goodsFault(before, left, right))
   for (const side of [left, right]) {
     assertDistinct(
       side.items.map(({ holdingId }) => holdingId),
       'offered item',
     )
-    for (const { holdingId, quantity, before: offered } of side.items) {
+    for (const { holdingId } of side.items) {
       const holding = findById(before.holdings, holdingId)
-      if (holding?.purseId !== side.purseId || holding.quantity < quantity)
-        refuse(noLongerThere(before, side, piecesText(quantity, readLot(offered)?.name ?? 'item')))
+      if (!holding) continue
       assertItemMovable(holding)
       must(!holding.service, 'Services cannot be transferred.')
       if (holding.kind === 'property') assertPropertyTransferable(before, holdingId)
     }
   }
-}
-
-/** Somebody else was faster. */
-function noLongerThere(table: CampaignTable, { purseId }: TradeSide, pieces: string): string {
-  const owner = findById(table.purses, purseId)
-  return `${owner ? publicName(table, owner) : hiddenName} no longer has ${pieces}.`
-}
-
-/** Whether somebody has the coins that they offer. */
-export function hasCoins({ before }: CommandContext, { purseId, copper }: TradeSide): boolean {
-  const purse = findById(before.purses, purseId)
-  return purse !== undefined && coinsToCopper(purse.coins) >= copper
 }
 
 /** All that can refuse an exchange. With it go the purses, and by how much each changes. */
@@ -103,8 +94,8 @@ export function assertCanSettle(context: CommandContext, sides: BothSides) {
   checkTradeLots(context, sides)
   const change = (side: TradeSide, copper: number) => {
     const purse = findById(before.purses, side.purseId) ?? refuse('Trade account no longer exists.')
+    refuseFor(coinsFault(before, side))
     const carried = coinsToCopper(purse.coins)
-    must(carried >= side.copper, 'A participant cannot afford their offered coins. Review a counteroffer.')
     must(carried + copper <= maxCopper, 'The resulting coin balance is too large.')
     return { purse, copper, total: carried + copper }
   }

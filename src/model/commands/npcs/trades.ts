@@ -1,6 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
-import { formatCopper } from '../../base/money/money-text.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { must, refuse, refuseFor } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import {
@@ -10,16 +9,10 @@ import {
   tradeSideSchema,
 } from '../../records/npcs/barter-trade.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
+import { coinsFault, goodsFault } from '../../rules/npcs/barter/trade-side.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import {
-  checkTradeLots,
-  hasCoins,
-  lotTerms,
-  settleBarterTrade,
-  tradeSideAccount,
-  withoutPictures,
-} from './settle-barter.ts'
+import { checkTradeLots, lotTerms, settleBarterTrade, tradeSideAccount, withoutPictures } from './settle-barter.ts'
 
 const revision = z.int().min(0)
 
@@ -64,7 +57,7 @@ export const tradeOffer = defineCommand({
     if (actor.role === 'player') assertPlayersOffer(context, { actorId, left, right, earlier })
     checkTradeLots(context, { left, right }, actor.role === 'player')
     const own = actorId === left.purseId ? left : right
-    must(hasCoins(context, own), `${findById(before.purses, actorId)?.name} can't pay ${formatCopper(own.copper)}.`)
+    refuseFor(coinsFault(before, own))
     must(
       [left, right].some(({ copper, items }) => copper > 0 || items.length > 0),
       'Offer at least one item, property or some coins.',
@@ -130,6 +123,8 @@ export const tradeDecision = defineCommand({
     const { trades } = readWorld(before.journal.world)
     const place = trades.findIndex((each) => each.id === tradeId)
     const trade = trades[place]
+    // It ended when they went.
+    if (trade?.status === 'cancelled') refuseFor(goodsFault(before, trade.left, trade.right))
     if (trade?.status !== 'pending' || trade.revision !== seen) refuse('This offer changed or was already decided.')
     must([trade.left.purseId, trade.right.purseId].includes(actorId), 'Only a participant can decide this offer.')
     must(

@@ -1,35 +1,55 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { goneFrom } from '../../base/gone-from.ts'
+import { CommandContext } from '../../commands/command-context.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import { atRest } from '../../commands/npcs/barter-attempt.ts'
 import { withoutPictures } from '../../commands/npcs/settle-barter.ts'
+import { writeNews } from '../../commands/write-news.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
-import type { BarterTrade } from '../../records/npcs/barter-trade.ts'
-import type { NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
+import type { TradeSide } from '../../records/npcs/barter-trade.ts'
+import { goodsFault } from '../../rules/npcs/barter/trade-side.ts'
 
-/** Offers to somebody who is gone, or by them, end by themselves: nobody is left to answer. */
-export function endOffers(after: CampaignTable, { before, now }: CommandRun): CampaignTable {
+const waiting = new Set(['pending', 'queued', 'confirm', 'countered'])
+
+/** Offers end by themselves once somebody is gone who had a part in it, or the goods are, and both sides are told which. */
+export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable {
+  const { before, now, options } = run
   const gone = goneFrom(before.purses, after.purses)
+  // A player's copy lacks the other side's goods.
+  const haveGoodsMoved = after.holdings !== before.holdings && !options.preview
+  if (gone.size === 0 && !haveGoodsMoved) return after
   const { trades = [], npcBarter } = after.journal.world ?? {}
-  const isOver = ({ status, left, right }: BarterTrade) =>
-    status === 'pending' && (gone.has(left.purseId) || gone.has(right.purseId))
-  const isLost = ({ status, npcId, purseId }: NpcBarterAttempt) =>
-    ['queued', 'confirm', 'countered'].includes(status) && (gone.has(npcId) || gone.has(purseId))
-  if (gone.size === 0 || !(trades.some(isOver) || npcBarter?.attempts.some(isLost))) return after
+  const ends = <Offer extends { status: string }>(
+    offers: readonly Offer[],
+    sidesOf: (offer: Offer) => readonly [TradeSide, TradeSide],
+  ) =>
+    offers.flatMap((offer, place) => {
+      if (!waiting.has(offer.status)) return []
+      const sides = sidesOf(offer)
+      const isLost = sides.some(({ purseId }) => gone.has(purseId))
+      const fault = haveGoodsMoved && !isLost ? goodsFault(after, ...sides) : undefined
+      return isLost || fault ? [{ offer, place, sides, fault }] : []
+    })
+  const overTrades = ends(trades, ({ left, right }) => [left, right])
+  const overAttempts = ends(npcBarter?.attempts ?? [], ({ give, ask }) => [give, ask])
+  if (overTrades.length + overAttempts.length === 0) return after
+
   const draft = createDraft(after) as TableDraft
   const { world } = draft.journal
-  if (!world) return after
-  const ended = (revision: number) => ({ status: 'cancelled' as const, decidedAt: now, revision: revision + 1 })
-  for (const [place, trade] of trades.entries())
-    if (isOver(trade))
-      world.trades[place] = {
-        ...trade,
-        ...ended(trade.revision),
-        left: withoutPictures(trade.left),
-        right: withoutPictures(trade.right),
-      }
-  for (const [place, attempt] of npcBarter?.attempts.entries() ?? [])
-    if (isLost(attempt) && world.npcBarter)
-      world.npcBarter.attempts[place] = atRest({ ...attempt, ...ended(attempt.revision) })
+  const ended = ({ revision }: { revision: number }) => ({
+    status: 'cancelled' as const,
+    decidedAt: now,
+    revision: revision + 1,
+  })
+  for (const { offer, place } of overTrades) {
+    const [left, right] = [withoutPictures(offer.left), withoutPictures(offer.right)]
+    world?.trades.splice(place, 1, { ...offer, ...ended(offer), left, right })
+  }
+  for (const { offer, place } of overAttempts)
+    world?.npcBarter?.attempts.splice(place, 1, atRest({ ...offer, ...ended(offer) }))
+  const context = new CommandContext({ ...run, before: after }, draft)
+  for (const { sides, fault } of [...overTrades, ...overAttempts])
+    if (fault)
+      for (const { purseId } of sides) writeNews(context, purseId, { text: 'A barter offer ended', lines: [fault] })
   return finishDraft(draft) as CampaignTable
 }

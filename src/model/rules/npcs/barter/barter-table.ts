@@ -10,7 +10,7 @@ import { readWorld } from '../../../records/world/world-state.ts'
 import { seatStandpoints } from '../../party/group-members.ts'
 import { isExchangeTreasury } from '../../party/party-funds.ts'
 import { controlsNpc, npcPresentForGroups } from '../npc-presence.ts'
-import { readLot } from './quote-npc-barter.ts'
+import { readLot } from './trade-side.ts'
 
 type Seat = Pick<Actor, 'role' | 'purseIds'>
 

@@ -1,7 +1,8 @@
 import { groupBy } from '../../../base/group-by.ts'
 import { findById } from '../../../base/index-of-id.ts'
 import { Exact } from '../../../base/money/exact.ts'
-import { must, refuse } from '../../../base/refusal.ts'
+import { formatCopper } from '../../../base/money/money-text.ts'
+import { must, refuse, refuseFor } from '../../../base/refusal.ts'
 import { remembered } from '../../../base/remembered.ts'
 import { countOf } from '../../../base/text.ts'
 import type { Actor } from '../../../records/actor.ts'
@@ -32,6 +33,7 @@ import {
   persuasionModifier,
   stanceDcOffsets,
 } from './barter-odds.ts'
+import { coinsFault, goodsFault, readLot } from './trade-side.ts'
 
 const noBarter: NpcBarterState = npcBarterStateSchema.parse({})
 
@@ -102,7 +104,8 @@ export function countsAsFailedTry({ cleared, status, counterCopper, roll, quote 
   const hasMissed = (roll?.total ?? quote.dc) < quote.dc
   return (
     status === 'refused' ||
-    (status === 'confirm' && hasMissed) ||
+    // One that lost its goods was cancelled.
+    ((status === 'confirm' || status === 'cancelled') && hasMissed) ||
     (status === 'declined' && counterCopper !== undefined && hasMissed)
   )
 }
@@ -133,6 +136,7 @@ export function quoteNpcBarter(
   const state = readNpcBarter(readWorld(table.journal.world))
   const { rules } = state
   const npc = assertPartners(table, actor, offer)
+  refuseFor(goodsFault(table, offer.ask, offer.give) ?? coinsFault(table, offer.give))
   const minute = campaignMinute(parseFinance(table.journal.finance))
   const today = npcAttempts(state, npc.id).filter(
     (attempt) => attempt.minute >= minute - minutesOfDay && attempt.id !== options.excludeAttemptId,
@@ -166,6 +170,7 @@ export function quoteNpcBarter(
   const dc = barterDc(ratio, stanceDcOffsets[npcBarterStance(npc, rules)], failed.length, rules.repeatDc)
   const unreferenced = [...asked.unreferenced, ...offered.unreferenced]
 
+  const byRules = kindOf(ratio, rules)
   const toDm = (): string | undefined => {
     if (options.ignoreCaps) return undefined
     if (unreferenced.length > 0 && rules.unreferencedToDm)
@@ -173,11 +178,13 @@ export function quoteNpcBarter(
     if (own.given > rules.offerCapCopper || earlier.given + own.given > rules.dailyCapCopper)
       return `Bigger than ${npc.name} trades on their own: the DM decides.`
     if (failed.length >= rules.attemptsBeforeQueue) return `Too many tries with ${npc.name} today: the DM decides.`
+    if (byRules !== 'refuse' && coinsFault(table, offer.ask))
+      return `${npc.name} can't pay ${formatCopper(offer.ask.copper)}: the DM decides.`
     return undefined
   }
   const dmReason = toDm()
   if (dmReason) reasons.push(dmReason)
-  const kind = dmReason ? 'dm' : kindOf(ratio, rules)
+  const kind = dmReason ? 'dm' : byRules
   if (offered.unwanted.length > 0) reasons.push(`${npc.name} shows no interest in ${offered.unwanted.join(', ')}.`)
 
   return {
@@ -221,12 +228,12 @@ function assertPartners(table: CampaignTable, actor: Actor, { npcId, purseId, gi
   return npc
 }
 
-function valueAsked({ holdings }: CampaignTable, { npcId, ask }: BarterOffer) {
+function valueAsked({ holdings }: CampaignTable, { ask }: BarterOffer) {
   const unreferenced: string[] = []
   let { copper } = ask
   for (const { holdingId, quantity } of ask.items) {
     const holding = findById(holdings, holdingId)
-    if (holding?.purseId !== npcId) refuse('An item you asked for is no longer available. Review the offer.')
+    if (!holding) continue
     const unit = toldValue(holding)
     if (unit === undefined) unreferenced.push(toldHolding(holding).name)
     copper += (unit ?? 0) * quantity
@@ -256,8 +263,7 @@ function valueOffered({ holdings }: CampaignTable, { offer, npc, rules, traded, 
   let { copper } = offer.give
   for (const { holdingId, quantity } of offer.give.items) {
     const holding = findById(holdings, holdingId)
-    if (holding?.purseId !== offer.purseId)
-      refuse('An item you offered is no longer in your inventory. Review the offer.')
+    if (!holding) continue
     assertItemMovable(holding)
     const { name, category: _, ...shown } = toldHolding(holding)
     if (wants && !isOneOf(holding, wants)) {
@@ -280,16 +286,6 @@ function valueOffered({ holdings }: CampaignTable, { offer, npc, rules, traded, 
       .floor()
   }
   return { copper, unwanted, unreferenced, reasons }
-}
-
-/** A lot as it was recorded with an offer, where that can be read. */
-export const readLot = (before: string): Holding | undefined => {
-  try {
-    const lot: unknown = JSON.parse(before)
-    return typeof lot === 'object' && lot !== null && 'name' in lot ? (lot as Holding) : undefined
-  } catch {
-    return undefined
-  }
 }
 
 const sumOf = (attempts: readonly NpcBarterAttempt[], side: 'received' | 'given') =>
