@@ -8,7 +8,6 @@ import { formatCount } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
-import type { EncounterXpRequest } from '#model/records/encounters/encounter-xp-request.ts'
 import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
 import { encounterReason } from '#model/rules/encounters/encounter-xp.ts'
 import { coinShares, encounterSplitPlan, previewLootRecipients } from '#model/rules/encounters/loot-review.ts'
@@ -96,7 +95,8 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const shares = typeof plan === 'object' ? coinShares(plan) : undefined
   const preview = previewLootRecipients(encounter, purses, shares, pool.fund ?? null)
   const choice = currentXpChoice(table, encounter, xpMode, xp)
-  const { input, problem } = readXpChoice(choice)
+  const read = readXpChoice(choice)
+  const { input, problem } = read
   const { transfer } = lootAwardReadiness({
     status,
     body: encounter,
@@ -119,7 +119,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const review = useRef<HTMLFieldSetElement>(null)
   const handOut = async () => {
     if (reportFault(review.current)) return
-    const body = `The reviewed loot from “${encounter.name}” goes to the selected campaign inventories.${xpNotice(input)}`
+    const body = `The reviewed loot from “${encounter.name}” goes to the selected campaign inventories.${xpNotice(read)}`
     if (!(await askConfirm({ title: 'Transfer the reviewed loot?', body, confirmLabel: 'Transfer loot' }))) return
     if (!(await open.award(revision, input))) return
     onSaved()
@@ -181,10 +181,12 @@ function inReadingOrder(purses: readonly Purse[]): Purse[] {
   return purses.toSorted((a, b) => isShared(a) - isShared(b) || a.name.localeCompare(b.name))
 }
 
-function xpNotice(input: EncounterXpRequest | undefined): string {
-  if (!input) return ''
+/** What is really given: a remainder may stay unawarded. */
+function xpNotice({ input, plan }: ReturnType<typeof readXpChoice>): string {
+  if (!input || !plan) return ''
+  const given = plan.shares.reduce((sum, { gain }) => sum + gain, 0)
   return input.unit === 'xp'
-    ? ` ${formatCount(input.total)} XP goes to the chosen characters’ sheets.`
+    ? ` ${formatCount(given)} XP goes to the chosen characters’ sheets.`
     : ' The chosen characters’ sheets each mark a milestone.'
 }
 

@@ -1,3 +1,4 @@
+import { onePress } from '#platform/one-press.ts'
 import { toast } from '#platform/toasts.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText, runCommand } from '#ledger/run.ts'
@@ -78,7 +79,7 @@ async function changeCombatants(id: string, change: (body: Encounter) => Encount
 
 async function changeTracker(change: () => Promise<string>): Promise<void> {
   try {
-    toast.success(await change())
+    toast.success(await onePress(change))
   } catch (error) {
     toast.error(failureText(error, 'The tracker could not be updated. Try again.'))
   }

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -17,16 +16,11 @@ interface MissingFightersProps {
 
 /** Tells the DM who on the map the fight would leave out, and lets them join. */
 export function MissingFighters({ map, table, fight: { encounter } }: MissingFightersProps) {
-  const [isBusy, setBusy] = useState(false)
   if (encounter?.status !== 'active' || encounter.readOnly) return null
   const { combatants } = encounter.body
   const players = tokensWithoutTurn(table, map, combatants)
   const others = tokensToFight(table, map, combatants)
-  const join = async (tokens: readonly MapToken[]) => {
-    setBusy(true)
-    await addTokensToInitiative(map, encounter.id, tokens)
-    setBusy(false)
-  }
+  const join = (tokens: readonly MapToken[]) => void addTokensToInitiative(map, encounter.id, tokens)
   const isOne = others.length === 1
   return (
     <>
@@ -36,9 +30,7 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
             <strong>{joinNames(players.map(({ label }) => label))}</strong> {players.length === 1 ? 'isn’t' : 'aren’t'}{' '}
             in the turn order and can’t move.
           </p>
-          <Button disabled={isBusy} onClick={() => void join(players)}>
-            Add to initiative
-          </Button>
+          <Button onClick={() => join(players)}>Add to initiative</Button>
         </div>
       )}
       {others.length > 0 && (
@@ -47,7 +39,7 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
             <strong>{isOne ? others[0]?.label : countOf(others.length, 'other token')}</strong>{' '}
             {isOne ? 'isn’t' : 'aren’t'} in the turn order.
           </p>
-          <Button variant="secondary" disabled={isBusy} onClick={() => void join(others)}>
+          <Button variant="secondary" onClick={() => join(others)}>
             {isOne ? 'Add it' : 'Add them'}
           </Button>
         </div>

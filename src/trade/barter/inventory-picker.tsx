@@ -108,17 +108,17 @@ export function BarterInventoryPicker({ name, lots, tray, setTray, direction, hi
           <Worth copper={trayValue(tray)} ruled />
         </p>
       </div>
-      <Inventory {...{ name, lots, tray, hidden, toggle, spoken }} />
+      <Inventory {...{ lots, tray, hidden, toggle, spoken }} />
     </>
   )
 }
 
-interface InventoryProps extends Pick<BarterSideProps, 'name' | 'lots' | 'tray' | 'hidden'> {
+interface InventoryProps extends Pick<BarterSideProps, 'lots' | 'tray' | 'hidden'> {
   toggle: (lot: Holding) => void
   spoken: (lot: Holding) => readonly [before: string, after: string]
 }
 
-function Inventory({ name, lots, tray, hidden, toggle, spoken }: InventoryProps) {
+function Inventory({ lots, tray, hidden, toggle, spoken }: InventoryProps) {
   const [query, setQuery] = useState('')
   const [category, setCategory] = useState('')
   const [count, setCount] = useState(firstShown)
