@@ -3,7 +3,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, roundFigures } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
@@ -82,7 +82,7 @@ function Stranded({ voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
       receiptLabel="View ship"
     >
       <div className="grid gap-2">
-        {!obstacle && <p>{voyage.message}</p>}
+        {!obstacle && <p>{roundFigures(voyage.message)}</p>}
         {field}
       </div>
     </ReviewDecisionCard>
