@@ -13,6 +13,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { selectOnArrival } from '#ui/controls/select-on-arrival.ts'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
@@ -80,7 +81,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
         />
       </FormEntry>
       <FormEntry label="Value each (gp)" className="award-value">
-        <TextInput autoComplete="off" {...value.field} />
+        <TextInput autoComplete="off" {...value.field} {...selectOnArrival({})} />
       </FormEntry>
       <RecipientSelect
         label="Recipient"

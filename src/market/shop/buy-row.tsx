@@ -112,8 +112,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
           className="input--count input--blank"
           aria-label={`Quantity of ${line.name}`}
           value={typed}
-          onFocus={({ currentTarget }) => {
-            currentTarget.select()
+          onFocus={() => {
             setBill(true)
             onActivate(line.id)
           }}
