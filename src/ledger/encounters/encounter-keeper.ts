@@ -104,7 +104,9 @@ export function keepEncounter(id: string, ask = encounterRequest) {
 
   /** The changes on top of the newest version. Those that clash with it stay as they are: saving them is refused. */
   function onNewest(changed: EncounterDraft | undefined): EncounterDraft | undefined {
-    const { body, revision = 0 } = kept.saved ?? {}
+    const { body, revision = 0, isWaiting } = kept.saved ?? {}
+    // What waits for the room may yet be refused, and is unsaved then.
+    if (isWaiting) return changed
     // What is being saved may be in there already, and would count as somebody else's.
     if (!body || !changed || changed.sent || changed.revision >= revision) return changed
     const merged = attempt(() => mergeEncounter(changed.before, changed.draft, body))

@@ -185,3 +185,25 @@ test('without a line, the host goes on with the room’s fights, loads the page 
   expect(again.current().saved?.isWaiting).toBeUndefined()
   again.close()
 })
+
+test('two texts for one creature: what was written without a line is refused by the room, and stands there as unsaved', async () => {
+  const dm = await openDm()
+  await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  const [{ id } = { id: '' }] = (await dm.run(({ encounterRequest }) => encounterRequest('encounters', {}))).encounters
+  const noted = (notes: string) => (now: Encounter) => ({
+    ...now,
+    combatants: now.combatants.map((one) => ({ ...one, notes })),
+  })
+  const tracker = await dm.open(id)
+  dm.window.line = 'cut'
+  dm.run(() => tracker.change(noted('Flees')))
+  expect(await tracker.save()).toBe(true)
+  const tablet = await withFights(await openWindow(server.app, dm.window.account))
+  const { body, revision } = await ask(tablet, id)
+  const save = { id, revision, encounter: noted('Begs')(body), before: body }
+  await tablet.run(({ encounterRequest }) => encounterRequest('encounters/save', save))
+  dm.window.line = 'up'
+  await expect.poll(() => tracker.current().changed?.draft, { timeout: 20_000 }).toMatchObject(noted('Flees')(body))
+  expect((await ask(tablet, id)).body).toMatchObject(noted('Begs')(body))
+  tracker.close()
+})

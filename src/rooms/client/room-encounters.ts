@@ -7,7 +7,7 @@ import type {
   EncounterRequests,
   EncounterSummary,
 } from '#contract/encounters/encounter-requests.ts'
-import { attempt } from '#model/base/refusal.ts'
+import { attempt, refuse } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaignXpMode } from '#model/rules/characters/experience.ts'
@@ -15,6 +15,7 @@ import { readCampaign } from '#storage/db/change-table.ts'
 import {
   afterStep,
   changeHeldEncounter,
+  notHere,
   type EncounterStep,
   type HeldEncounter,
   type KeptEncounter,
@@ -26,11 +27,12 @@ import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { changeEncounterDraft, tellEncounterDrafts } from '#storage/ops/encounter-drafts.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
-import { accountRequest, verifiedAccountRequest } from '../account-service/account-request.ts'
+import { AccountError, accountRequest, verifiedAccountRequest } from '../account-service/account-request.ts'
 import { isAnswered } from '../account-service/is-answered.ts'
 import { cleanCampaignName } from '../campaign-names.ts'
 import { getRoomState } from '../room-state-store.ts'
 import { unreachable } from './ask-room.ts'
+import { userPatience } from './write-lock.ts'
 
 /*
  * The room has the last word on its encounters. Its host's device holds them as well: without a line, the DM goes on with
@@ -50,6 +52,8 @@ function assertLine(): void {
 }
 
 const patience = 15_000
+/** What is held here needn't wait for so long. */
+const glance = 4000
 
 function ask<Path extends AskedPath>(
   path: Path,
@@ -106,22 +110,29 @@ async function list(code: string, signal?: AbortSignal): Promise<EncounterReques
 }
 
 async function read(code: string, id: string, signal?: AbortSignal): Promise<EncounterDetail> {
+  let held = await readHeldEncounter(id)
+  if (held && held.waiting.length > 0) {
+    await sendSoon(id)
+    held = await readHeldEncounter(id)
+    if (held && held.waiting.length > 0) return readHere(code, held)
+  }
   try {
     assertLine()
-    await sendSteps(id)
-    const detail = await ask('encounters/detail', { id }, signal)
+    const detail = await ask('encounters/detail', { id }, signal ?? (held && AbortSignal.timeout(glance)))
     await keep(detail).catch(() => undefined)
     return detail
   } catch (error) {
     signal?.throwIfAborted()
-    const held = isAnswered(error) ? undefined : await readHeldEncounter(id)
-    if (!held) throw error
-    const table = await readCampaign()
-    const kept = shown(held, table)
-    if (!kept) throw error
-    const isWaiting = held.waiting.length > 0
-    return { ...kept, code, purses: table.purses, xpMode: campaignXpMode(table), ...(isWaiting && { isWaiting }) }
+    if (!held || isAnswered(error)) throw error
+    return readHere(code, held)
   }
+}
+
+async function readHere(code: string, held: HeldEncounter): Promise<EncounterDetail> {
+  const table = await readCampaign()
+  const kept = shown(held, table) ?? refuse(notHere)
+  const isWaiting = held.waiting.length > 0
+  return { ...kept, code, purses: table.purses, xpMode: campaignXpMode(table), ...(isWaiting && { isWaiting }) }
 }
 
 /** As the room had it last, with what waits on top. What no longer fits is told once the room refuses it. */
@@ -168,14 +179,23 @@ async function change(step: EncounterStep): Promise<{ id: string }> {
     afterStep(id, shown(held, table), step, table)
     return { ...held, waiting: [...held.waiting, step] }
   })
-  try {
-    assertLine()
-    await sendSteps(id, step.key)
-  } catch (error) {
-    if (isAnswered(error)) throw error
-    sharedWith = ''
-  }
+  let refusal: unknown
+  awaited.set(step.key, (told) => (refusal = told))
+  await sendSoon(id)
+  awaited.delete(step.key)
+  if (refusal) throw refusal
   return { id }
+}
+
+/** Hears of the refusal of what was done just now, by its key. */
+const awaited = new Map<string, (refusal: unknown) => void>()
+
+/** Sends what waits of an encounter. A line that is dying takes long to say so: whoever waits goes on before. */
+async function sendSoon(id: string): Promise<void> {
+  const sent = sendSteps(id).catch(() => {
+    sharedWith = ''
+  })
+  await Promise.race([sent, new Promise((done) => setTimeout(done, userPatience))])
 }
 
 async function created(request: { code: string; id?: string }): Promise<{ id: string }> {
@@ -183,31 +203,37 @@ async function created(request: { code: string; id?: string }): Promise<{ id: st
   return { id: await encounterIdIn(request.code, request.id) }
 }
 
-/** Sends what waits of an encounter. Whoever has just done the `own` step hears of its refusal. */
-async function sendSteps(id: string, own?: string): Promise<void> {
+async function sendSteps(id: string): Promise<void> {
   for (;;) {
     const step = (await readHeldEncounter(id))?.waiting[0]
     if (!step) return
+    assertLine()
     const refusal = await send(id, step).then(
       () => undefined,
       (error: unknown) => {
-        if (!isAnswered(error)) throw error
+        if (!isJudged(error)) throw error
         return error
       },
     )
+    const tell = awaited.get(step.key)
+    // A fight that was prepared here is nowhere else.
+    if (refusal && !tell && step.path === 'encounters/create') throw refusal
     const table = await readCampaign()
     await changeHeldEncounter(id, (held) => {
       if (!held) return held
       const kept = refusal ? held.kept : shown({ ...held, waiting: [step] }, table)
       return { id, kept, waiting: held.waiting.filter(({ key }) => key !== step.key) }
     })
-    if (refusal && step.key === own) throw refusal
-    if (refusal) await handBack(id, step)
+    if (refusal) await (tell ? tell(refusal) : handBack(id, step))
   }
 }
 
-/** Nothing counts twice: an answer may have been lost. */
-async function send(id: string, { key, path, request }: EncounterStep): Promise<void> {
+/** Whoever is signed out, or asks too much, tries again later. */
+const isJudged = (error: unknown) =>
+  isAnswered(error) && !(error instanceof AccountError && (error.status === 401 || error.status === 429))
+
+/** Nothing counts twice: an answer may have been lost, and another window may send the same. */
+async function send(id: string, { key, path, request }: EncounterStep, isAgain = false): Promise<void> {
   if (path === 'encounters/create') {
     await ask(path, request)
     return
@@ -217,15 +243,20 @@ async function send(id: string, { key, path, request }: EncounterStep): Promise<
     return
   }
   const { revision, status } = await ask('encounters/detail', { id })
-  const isDone = path === 'encounters/start' ? status !== 'draft' : status === 'review' || status === 'awarded'
-  if (!isDone) await ask(path, { id, revision })
+  if (path === 'encounters/start' ? status !== 'draft' : status === 'review' || status === 'awarded') return
+  try {
+    await ask(path, { id, revision })
+  } catch (error) {
+    if (isAgain || !isJudged(error)) throw error
+    await send(id, { key, path, request }, true)
+  }
 }
 
 /** What the room refuses later, nobody waits for any more: it stands in the encounter as unsaved. */
 async function handBack(id: string, { path, request }: EncounterStep): Promise<void> {
   if (path !== 'encounters/save') return
   const { encounter, before = encounter, revision } = request
-  await changeEncounterDraft(id, (draft) => ({ draft: encounter, ...draft, before, revision }))
+  await changeEncounterDraft(id, (draft) => ({ draft: encounter, ...draft, before, revision, sent: undefined }))
 }
 
 /** Sends all that was done here and that the room doesn't have yet; gives whether there was anything. */

@@ -68,6 +68,8 @@ export async function forgetHeldEncounters(): Promise<void> {
   await writeTransaction(['meta'], (transaction) => void transaction.objectStore('meta').delete(range))
 }
 
+export const notHere = 'This encounter isn’t on this device.'
+
 /** Does a step by the same rules as the room; `seen` is the revision that it is for, unless its request knows. */
 export function afterStep(
   id: string,
@@ -80,7 +82,7 @@ export function afterStep(
     const body = parseOrRefuse(encounterSchema, request.encounter ?? newEncounter())
     return kept ?? { id, body, revision: 0, status: 'draft' as const, updated_at: Date.now(), award: null }
   }
-  if (!kept) return refuse('This encounter isn’t on this device.')
+  if (!kept) return refuse(notHere)
   const revision = seen ?? request.revision
   const changed =
     path === 'encounters/save'
