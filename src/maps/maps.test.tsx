@@ -174,8 +174,7 @@ test('what the DM writes of a map joins what it became elsewhere, and the DM dec
 
   await changeElsewhere({ name: 'Lower Vale' })
   await screen.findByText('Changed elsewhere, too: name. Nothing was saved.')
-  await press('Save map')
-  await screen.findByText('Choose “Keep mine” or “Take theirs” before saving.')
+  expect(screen.getByRole('button', { name: 'Save map' })).toHaveProperty('disabled', true)
   await press('Keep mine')
   await press('Save map')
   await expect.poll(vale).toMatchObject({ name: 'Vale of ash', visible: false })

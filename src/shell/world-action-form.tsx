@@ -18,6 +18,8 @@ interface WorldActionFormProps {
   label: string
   /** What it edits (`useDraft`): it guards itself, and is settled once recorded. */
   edit?: SentDraft
+  /** Says what changed elsewhere, too. */
+  clash?: string | undefined | false
   dirty?: boolean
   /** Names the draft where it could be lost, as in "shop schedule". */
   draft?: string
@@ -65,13 +67,13 @@ export function WorldActionForm(props: WorldActionFormProps) {
           button
         ) : (
           <FootBar label="Save" className="reach--form">
-            {edit && <DraftNotice of={edit} />}
+            {edit && <DraftNotice of={edit} clash={props.clash || undefined} />}
             {error ? <ErrorLine>{error}</ErrorLine> : foot}
             {button}
           </FootBar>
         )}
       </fieldset>
-      {edit && foot === undefined && <DraftNotice of={edit} />}
+      {edit && foot === undefined && <DraftNotice of={edit} clash={props.clash || undefined} />}
       <FormMessages error={foot === undefined ? error : ''} notice={notice} />
     </form>
   )

@@ -11,7 +11,7 @@ function blankQuest(giverNpcId: string | undefined): QuestBody {
 /** The editor's own copy of a quest. */
 export function useQuestDraft(table: CampaignTable, quest: Quest | undefined, giverNpcId?: string) {
   const edit = useDraft({
-    form: `quest:${quest?.id ?? 'new'}`,
+    form: `quest/${quest?.id ?? 'new'}`,
     subject: 'quest',
     stored: quest && questDraftFromQuest(table, quest),
     blank: () => blankQuest(giverNpcId),

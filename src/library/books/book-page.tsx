@@ -6,9 +6,9 @@ import { isEnter } from '#platform/is-enter.ts'
 import { toast } from '#platform/toasts.ts'
 import { removeLibraryBook, renameLibraryBook, useLibrary } from '#ledger/library/use-library.ts'
 import { reportFailure } from '#ledger/run.ts'
-import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
@@ -136,21 +136,19 @@ function OpenBook({ book, articles }: { book: Book; articles: readonly Article[]
 
 /** The title, written where it stands. */
 function BookTitle({ id, title }: { id: string; title: string }) {
-  const draft = useFormDraft(title)
+  const edit = useDraft({ form: `book-title/${id}`, subject: 'book title', stored: { title } })
   const save = async () => {
-    const next = draft.value.trim()
-    draft.set(next || title)
-    if (!next || next === title) return
-    if (await reportFailure(() => renameLibraryBook(id, next))) draft.settle()
-    else draft.set(title)
+    const next = edit.draft.title.trim()
+    if (!next || next === title) return edit.discard()
+    if (await reportFailure(() => renameLibraryBook(id, next))) edit.settle({ title: next })
   }
   return (
     <TextArea
       aria-label="Book title"
       className="title book-title"
       rows={1}
-      value={draft.value}
-      onChange={({ currentTarget }) => draft.set(currentTarget.value.replaceAll('\n', ' '))}
+      value={edit.draft.title}
+      onChange={({ currentTarget }) => edit.change({ title: currentTarget.value.replaceAll('\n', ' ') })}
       onKeyDown={(event) => {
         if (!isEnter(event)) return
         event.preventDefault()

@@ -1,6 +1,5 @@
-import { mergeChanges } from '#model/base/merge-changes.ts'
 import type { MapPurpose } from '#model/rules/maps/place-maps.ts'
-import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
@@ -19,18 +18,14 @@ type Choice = { parent: string; purpose: MapPurpose | '' }
 export function ConnectionsForm({ map, table, connected, save, done }: ConnectionFormProps) {
   const { parentMapId = '', defaultForLocation = '', ...rest } = connected
   const stored: Choice = { parent: parentMapId, purpose: defaultForLocation }
-  const { draft, setDraft, isDirty } = useMergedDraft({
-    stored,
-    blank: () => stored,
-    merge: (base, mine, theirs) => mergeChanges(base, mine, theirs, (own) => own),
-  })
-  const { parent, purpose } = draft
+  const edit = useDraft({ form: `connections/${map.id}`, subject: 'map connections', stored })
+  const { change } = edit
+  const { parent, purpose } = edit.draft
   return (
     <WorldActionForm
       label="Save map connections"
-      draft="map connections"
       variant="secondary"
-      dirty={isDirty}
+      edit={edit}
       submit={() =>
         save({ ...rest, ...(parent && { parentMapId: parent }), ...(purpose && { defaultForLocation: purpose }) })
       }
@@ -41,7 +36,7 @@ export function ConnectionsForm({ map, table, connected, save, done }: Connectio
           label="Parent map"
           value={parent}
           options={otherMaps(table, map, 'No parent map')}
-          onChange={(value) => setDraft({ ...draft, parent: value })}
+          onChange={(value) => change({ parent: value })}
         />
       </FormField>
       <FormField
@@ -52,7 +47,7 @@ export function ConnectionsForm({ map, table, connected, save, done }: Connectio
           none="Choose explicitly when several maps exist"
           options={purposes}
           value={purpose}
-          onChange={(purpose) => setDraft({ ...draft, purpose })}
+          onChange={(purpose) => change({ purpose })}
         />
       </FormField>
     </WorldActionForm>

@@ -18,8 +18,7 @@ import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { uploadMapAsset } from '#rooms/map-assets.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
-import { ClashChoice } from '#shell/drafts/clash-choice.tsx'
-import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { locationChoices } from '#shell/location-options.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -86,7 +85,10 @@ function isBlackForPlayers(map: MapRecord): boolean {
 /** All that the DM says about a map: its picture, what it shows, where it belongs and who may open it. */
 export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
   const stored = map && findById(readWorld(table.journal.world).maps, map.id)
-  const { draft, base, setDraft, isDirty, isClashing, decide } = useMergedDraft<MapRecord>({
+  const edit = useDraft<MapRecord>({
+    // A picture that was chosen goes with the page, and the draft with it.
+    form: undefined,
+    subject: 'map',
     stored,
     blank: () => map ?? newMap(),
     merge(...versions) {
@@ -95,6 +97,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
     },
     isSame: sameMap,
   })
+  const { draft, base, setDraft, change, isClashing } = edit
   const { isBusy, prepared, notes, status, error, choose, readLabels, hush, setStatus } = useMapIntake(
     draft,
     setDraft,
@@ -104,7 +107,6 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
     if (file) choose(file)
   })
   useEffect(() => begin(), [])
-  const change = (changes: Partial<MapRecord>) => setDraft((latest) => ({ ...latest, ...changes }))
   const market = readMarket(table.journal.market)
   const submit = async (): Promise<DeviceCommand> => {
     hush()
@@ -112,7 +114,6 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
     must(draft.image, 'Choose a map image before saving. Your draft is retained.')
     const name = draft.name.trim()
     must(name, 'Enter a map name before saving.')
-    must(!isClashing, 'Choose “Keep mine” or “Take theirs” before saving.')
     change({ name })
     if (prepared) await uploadMapAsset(prepared, setStatus).finally(() => setStatus(''))
     // A map that was removed meanwhile is saved anew.
@@ -124,7 +125,11 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
       <WorldActionForm
         label="Save map"
         draft="map"
-        dirty={isBusy || isDirty}
+        edit={edit}
+        clash={
+          stored && isClashing && `Changed elsewhere, too: ${clashingFields(base, draft, stored)}. Nothing was saved.`
+        }
+        dirty={isBusy}
         submitDisabled={isBusy}
         submit={submit}
         onDone={(_, told) => {
@@ -207,12 +212,6 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
             {status}
           </p>
           <ErrorLine>{error}</ErrorLine>
-          {stored && isClashing && (
-            <ClashChoice
-              text={`Changed elsewhere, too: ${clashingFields(base, draft, stored)}. Nothing was saved.`}
-              onDecide={decide}
-            />
-          )}
         </div>
       </WorldActionForm>
       <div className="map-import-foot">

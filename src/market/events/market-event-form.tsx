@@ -2,12 +2,12 @@ import { readNumber } from '#model/base/money/read-number.ts'
 import { useEffect, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { MarketEvent } from '#model/records/trade/market-event.ts'
 import { permilleText } from '#model/rules/prices/market-event-text.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -39,43 +39,43 @@ interface MarketEventFormProps {
 /** Announces a market event, or changes one. */
 export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEventFormProps) {
   const { today, market, shops } = useMarketEventData()
-  // As it was when the form opened: what somebody else made of it meanwhile is refused, and not written over.
-  const [before] = useState(event)
   const [newId, setNewId] = useState(randomId)
-  const unchanged = marketEventFormValues(before, today)
-  const { value: values, set: setDraft, dirty } = useFormDraft(unchanged)
+  const edit = useDraft({
+    form: `market-event/${event?.id ?? 'new'}`,
+    subject: 'market event',
+    stored: marketEventFormValues(event, today),
+  })
+  const { draft: values, isDirty, change: set } = edit
   const { commandId, renew } = useCommandId(JSON.stringify(values))
   const { isBusy, error, notice, send } = useCommandForm({
     done: event ? 'Event saved.' : 'Event added.',
     failed: "The event wasn't saved. Your draft is kept.",
   })
-  useDraftGuard(dirty, 'market event')
-  useEffect(() => onDirty?.(dirty), [onDirty, dirty])
+  useEffect(() => onDirty?.(isDirty), [onDirty, isDirty])
 
-  const set = (change: Partial<MarketEventFormValues>) => setDraft((now) => ({ ...now, ...change }))
   const save = () =>
     send(
       () => {
-        const eventId = before?.id ?? newId
+        const eventId = event?.id ?? newId
         const after = marketEventFromDraft(values, eventId)
         if (typeof after === 'string') return refuse(after)
-        return { id: commandId, kind: 'market-event', eventId, before, after }
+        return { id: commandId, kind: 'market-event', eventId, before: event, after }
       },
       () => {
         renew()
         setNewId(randomId())
-        setDraft(unchanged)
+        edit.discard()
         onDone?.()
       },
     )
 
   return (
     <form
-      aria-label={before ? `Edit ${before.name}` : 'Add a market event'}
+      aria-label={event ? `Edit ${event.name}` : 'Add a market event'}
       className="grid gap-3"
       onSubmit={(submitted) => {
         submitted.preventDefault()
-        void save()
+        if (!edit.isClashing) void save()
       }}
     >
       <fieldset disabled={isBusy} className="event-fields">
@@ -161,9 +161,10 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
           </FormField>
         </div>
         <Button type="submit" variant={isInHand ? 'primary' : 'secondary'} className="justify-self-start">
-          {isBusy ? 'Saving…' : before ? 'Save event' : 'Add event'}
+          {isBusy ? 'Saving…' : event ? 'Save event' : 'Add event'}
         </Button>
       </fieldset>
+      <DraftNotice of={edit} />
       <FormMessages error={error} notice={notice} />
     </form>
   )

@@ -9,6 +9,8 @@ import type { MarketState } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
@@ -21,7 +23,6 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { placeKindLabels } from './place-kind-labels.ts'
-import { useStoredDraft } from './use-stored-draft.ts'
 import './places.css'
 
 interface LocationEditorProps {
@@ -55,16 +56,22 @@ export function LocationEditor({
   onRemoved,
 }: LocationEditorProps) {
   const stored = findById(market.locations, locationId) ?? null
-  const { before, fields, dirty, set, drop } = useStoredDraft(stored, (location) => fieldsOf(location, newName))
-  const { kind, parentId, name, description, image, regionName } = fields
+  const edit = useDraft({
+    form: `place/${stored?.id ?? 'new'}`,
+    subject: 'location configuration',
+    stored: stored ? fieldsOf(stored) : undefined,
+    blank: () => fieldsOf(null, newName),
+  })
+  const { draft, change: set } = edit
+  const { kind, parentId, name, description, image, regionName } = draft
   const [isPreparing, setPreparing] = useState(false)
-  const { commandId } = useCommandId(JSON.stringify([before, fields]))
+  const { commandId } = useCommandId(JSON.stringify([stored, draft]))
   const [regionId] = useState(randomId)
   const { isBusy, error, send, run } = useCommandForm({
     done: 'Location saved.',
     failed: 'The location could not be saved.',
   })
-  useDraftGuard(!isBusy && (isPreparing || dirty), 'location configuration')
+  useDraftGuard(isPreparing, 'location configuration')
 
   const isInUse = useLedgerValue(
     ({ shops }) =>
@@ -85,11 +92,11 @@ export function LocationEditor({
   const parents = market.locations.filter((other) => other.id !== locationId && fitsInPlace(kind, other.kind))
   const needsRegion = parents.length === 0 && (kind === 'city' || kind === 'town')
   const hasParent = kind === 'region' || (needsRegion ? regionName.trim() !== '' : parentId !== null)
-  const canSave = !isWaiting && name.trim() !== '' && hasParent
+  const canSave = !isWaiting && !edit.isClashing && name.trim() !== '' && hasParent
 
   const finish = (close: () => void) => (notice: string, outcome: CommandOutcome) => {
     tellOutcome(outcome, notice, { pending: notice })
-    drop()
+    edit.settle()
     close()
   }
   const save = () => {
@@ -97,7 +104,7 @@ export function LocationEditor({
     const saving = (after: MarketLocation) => ({
       kind: 'market-location' as const,
       locationId: after.id,
-      before,
+      before: stored,
       after,
     })
     if (!needsRegion) return send(() => ({ ...saving(place), id: commandId }), finish(onSaved))
@@ -106,10 +113,10 @@ export function LocationEditor({
     return run(() => runBatch(commandId, both), finish(onSaved))
   }
   const remove = async () => {
-    const question = { title: `Remove ${before?.name}?`, tone: 'danger', confirmLabel: 'Remove location' } as const
+    const question = { title: `Remove ${stored?.name}?`, tone: 'danger', confirmLabel: 'Remove location' } as const
     if (await askConfirm(question))
       await send(
-        () => ({ kind: 'market-location', locationId, before, after: null }),
+        () => ({ kind: 'market-location', locationId, before: stored, after: null }),
         finish(onRemoved),
         'Location removed.',
       )
@@ -117,7 +124,7 @@ export function LocationEditor({
 
   return (
     <form
-      aria-label={before ? `Edit ${before.name}` : 'New location'}
+      aria-label={stored ? `Edit ${stored.name}` : 'New location'}
       className="places-form"
       onSubmit={(event) => {
         event.preventDefault()
@@ -186,15 +193,20 @@ export function LocationEditor({
           />
         </div>
       </fieldset>
+      <DraftNotice of={edit} />
       <ErrorLine>{error}</ErrorLine>
       <div className="flex flex-wrap gap-2">
         <Button type="submit" variant="secondary" disabled={!canSave}>
           {isBusy ? 'Saving…' : 'Save location'}
         </Button>
-        <Button variant="ghost" disabled={isWaiting} onClick={onClose}>
+        <Button
+          variant="ghost"
+          disabled={isWaiting}
+          onClick={async () => (await edit.reload('Discard unsaved changes?')) && onClose()}
+        >
           Cancel
         </Button>
-        {before && (
+        {stored && (
           <Button
             variant="ghost"
             className="text-alarm ml-auto"
@@ -205,10 +217,10 @@ export function LocationEditor({
           </Button>
         )}
       </div>
-      {before && isInUse && (
+      {stored && isInUse && (
         <p className="small hint">Move assigned shops, child locations and the party before removing this location.</p>
       )}
-      {before && mapNames && (
+      {stored && mapNames && (
         <p className="small hint">
           Maps show this location: {mapNames}. Remove it there, with “Edit map & anchors”, before removing it here.
         </p>

@@ -4,14 +4,14 @@ import { ownField } from '#model/base/own-field.ts'
 import { optionLabel, wealthOptions } from '#model/records/option-lists.ts'
 import { type SettlementLadderChoice, settlementLadderKeys } from '#model/records/places/settlements.ts'
 import { settlementLadder, settlementLadderPresets } from '#model/rules/settlements/settlement-ladders.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { useStoredDraft } from './use-stored-draft.ts'
 
 /** One name for every tier of the ladder. */
 const fieldsOf = ({ ladder, names }: SettlementLadderChoice) => ({
@@ -28,20 +28,20 @@ export function SettlementLadderForm() {
 }
 
 function LadderFields({ stored }: { stored: SettlementLadderChoice }) {
-  const { before, fields, set, drop } = useStoredDraft(stored, fieldsOf)
+  const edit = useDraft({ form: 'settlement-ladder', subject: 'settlement ladder', stored: fieldsOf(stored) })
+  const { draft: fields, change: set } = edit
   const { tiers } = settlementLadderPresets[fields.ladder]
   const ownNames = tiers.flatMap(({ id, name }): [string, string][] => {
     const typed = fields.names[id]?.trim()
     return typed && typed !== name ? [[id, typed]] : []
   })
   const after = { ladder: fields.ladder, names: Object.fromEntries(ownNames) }
-  const dirty = !sameCanonical(before, after)
+  const isSavable = !sameCanonical(stored, after) && !edit.isClashing
   const { isBusy, error, notice, send } = useLocationCommand(
-    `settlement-ladder|${JSON.stringify(before)}|${JSON.stringify(after)}`,
+    `settlement-ladder|${JSON.stringify(stored)}|${JSON.stringify(after)}`,
   )
-  useDraftGuard(dirty, 'settlement ladder')
   const save = async () => {
-    if (await send({ kind: 'settlement-ladder', before, after }, 'Settlement ladder saved.')) drop()
+    if (await send({ kind: 'settlement-ladder', before: stored, after }, 'Settlement ladder saved.')) edit.settle()
   }
   return (
     <form
@@ -49,7 +49,7 @@ function LadderFields({ stored }: { stored: SettlementLadderChoice }) {
       className="places-form"
       onSubmit={(event) => {
         event.preventDefault()
-        if (dirty) void save()
+        if (isSavable) void save()
       }}
     >
       <p className="small hint">
@@ -62,7 +62,7 @@ function LadderFields({ stored }: { stored: SettlementLadderChoice }) {
             <Select
               options={settlementLadderKeys.map((key) => ({ value: key, label: settlementLadderPresets[key].name }))}
               value={fields.ladder}
-              onChange={(ladder) => set(fieldsOf(ladder === before.ladder ? before : { ladder, names: {} }))}
+              onChange={(ladder) => set(fieldsOf(ladder === stored.ladder ? stored : { ladder, names: {} }))}
             />
           </FormField>
         </div>
@@ -76,9 +76,10 @@ function LadderFields({ stored }: { stored: SettlementLadderChoice }) {
           </FormField>
         ))}
       </fieldset>
-      <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy || !dirty}>
+      <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy || !isSavable}>
         {isBusy ? 'Saving…' : 'Save sizes'}
       </Button>
+      <DraftNotice of={edit} />
       <FormMessages error={error} notice={notice} />
     </form>
   )

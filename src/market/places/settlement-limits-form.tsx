@@ -9,7 +9,8 @@ import type { SettlementLimits } from '#model/records/places/settlements.ts'
 import type { Rarity } from '#model/records/shops/stock-line.ts'
 import { ladderTiers, type SettlementTier } from '#model/rules/settlements/settlement-ladders.ts'
 import { settlementLimits } from '#model/rules/settlements/settlement-limits.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -18,7 +19,6 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
-import { useStoredDraft } from './use-stored-draft.ts'
 
 const salePolicyOptions = [
   { value: 'off', label: 'Off: shops pay whatever an item is worth' },
@@ -42,18 +42,18 @@ export function SettlementLimitsForm() {
 }
 
 function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: readonly SettlementTier[] }) {
-  const { before, fields, set, drop } = useStoredDraft(stored, (limits) => fieldsOf(limits, tiers))
+  const edit = useDraft({ form: 'settlement-limits', subject: 'settlement limits', stored: fieldsOf(stored, tiers) })
+  const { draft: fields, change: set } = edit
   const after = limitsFrom(fields, tiers)
   const [fault, setFault] = useState('')
-  const dirty = !sameCanonical(before, after)
+  const isSavable = !sameCanonical(stored, after) && !edit.isClashing
   const { isBusy, error, notice, send } = useLocationCommand(
-    `settlement-limits|${JSON.stringify(before)}|${JSON.stringify(after)}`,
+    `settlement-limits|${JSON.stringify(stored)}|${JSON.stringify(after)}`,
   )
-  useDraftGuard(dirty, 'settlement limits')
   const save = async () => {
     setFault(typeof after === 'string' ? after : '')
     if (typeof after === 'string') return
-    if (await send({ kind: 'settlement-limits', before, after }, 'Settlement limits saved.')) drop()
+    if (await send({ kind: 'settlement-limits', before: stored, after }, 'Settlement limits saved.')) edit.settle()
   }
   return (
     <form
@@ -61,7 +61,7 @@ function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: read
       className="places-form"
       onSubmit={(event) => {
         event.preventDefault()
-        if (dirty) void save()
+        if (isSavable) void save()
       }}
     >
       <p className="small hint">
@@ -102,9 +102,10 @@ function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: read
         </p>
       </fieldset>
       <ErrorLine>{fault}</ErrorLine>
-      <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy || !dirty}>
+      <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy || !isSavable}>
         {isBusy ? 'Saving…' : 'Save limits'}
       </Button>
+      <DraftNotice of={edit} />
       <FormMessages error={error} notice={notice} />
     </form>
   )

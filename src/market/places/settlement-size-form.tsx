@@ -10,7 +10,8 @@ import type { ShopWealth } from '#model/records/shops/shop.ts'
 import type { Rarity } from '#model/records/shops/stock-line.ts'
 import { ladderTiers } from '#model/rules/settlements/settlement-ladders.ts'
 import { tierMaxRarity, tierSaleLimit } from '#model/rules/settlements/settlement-limits.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -19,7 +20,6 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useStoredDraft } from './use-stored-draft.ts'
 
 interface SizeFields {
   tier: string
@@ -54,13 +54,14 @@ interface SettlementSizeFormProps {
 export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProps) {
   const settlements = useLedgerValue(({ journal }) => journal.settlements) ?? { places: {} }
   const stored = ownField(settlements.places, location.id) ?? null
-  const { before, fields, dirty, set, drop } = useStoredDraft(stored, fieldsOf)
+  const edit = useDraft({ form: `size/${location.id}`, subject: 'settlement size', stored: fieldsOf(stored) })
+  const { draft: fields, isDirty, change: set } = edit
+  const isSavable = isDirty && !edit.isClashing
   const { isBusy, error, notice, send } = useLocationCommand(
-    `settlement-profile|${location.id}|${JSON.stringify(before)}|${JSON.stringify(fields)}`,
+    `settlement-profile|${location.id}|${JSON.stringify(stored)}|${JSON.stringify(fields)}`,
   )
   const [fault, setFault] = useState('')
-  useDraftGuard(dirty, 'settlement size')
-  useEffect(() => onDirty(dirty), [onDirty, dirty])
+  useEffect(() => onDirty(isDirty), [onDirty, isDirty])
 
   const tiers = ladderTiers(settlements)
   const tier = tiers.find(({ id }) => id === fields.tier)
@@ -69,7 +70,8 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
     setFault(typeof profile === 'string' ? profile : '')
     if (typeof profile === 'string') return
     const done = profile ? 'Settlement size saved.' : 'Settlement size cleared.'
-    if (await send({ kind: 'settlement-profile', locationId: location.id, before, profile }, done)) drop()
+    if (await send({ kind: 'settlement-profile', locationId: location.id, before: stored, profile }, done))
+      edit.settle()
   }
   const money = (name: 'purse' | 'refill' | 'saleLimit') => (
     <MoneyInput value={fields[name]} onChange={(text) => set({ [name]: text })} />
@@ -82,7 +84,7 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
       className="places-form"
       onSubmit={(event) => {
         event.preventDefault()
-        if (dirty) void save()
+        if (isSavable) void save()
       }}
     >
       <div>
@@ -135,7 +137,7 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
         )}
       </fieldset>
       <ErrorLine>{fault}</ErrorLine>
-      <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy || !dirty}>
+      <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy || !isSavable}>
         {isBusy ? 'Saving…' : fields.tier ? 'Save size' : 'Clear size'}
       </Button>
       {stored?.purse !== undefined && (
@@ -144,6 +146,7 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
           {stored.refill !== undefined && `, refilled to ${formatCopper(stored.refill)}`}.
         </p>
       )}
+      <DraftNotice of={edit} />
       <FormMessages error={error} notice={notice} />
     </form>
   )

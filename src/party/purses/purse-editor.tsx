@@ -1,5 +1,4 @@
 import { lazy, Suspense, useEffect, useRef } from 'react'
-import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -7,6 +6,7 @@ import { formatCoins } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
 import { isEnter } from '#platform/is-enter.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -75,7 +75,8 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
 
 /** Saves when it is left. A new purse's name is selected, to be written over. */
 function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
-  const { value: name, set, settle } = useFormDraft(purse.name)
+  const edit = useDraft({ form: `purse-name/${purse.id}`, subject: 'name', stored: { name: purse.name } })
+  const { name } = edit.draft
   const { updatePurse } = useLedgerActions()
   const { saved, track } = useSavedTick()
   const input = useRef<HTMLInputElement>(null)
@@ -85,12 +86,12 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
     input.current?.scrollIntoView({ block: 'center' })
   }, [isNew])
   const settleWhenSaved = (isSaved: boolean) => {
-    if (isSaved) settle()
+    if (isSaved) edit.settle()
     return isSaved
   }
   const save = () => {
     const wanted = name.trim()
-    if (!wanted) set(purse.name)
+    if (!wanted) edit.discard()
     else if (wanted !== purse.name) track(updatePurse({ ...purse, name: wanted }).then(settleWhenSaved))
   }
   return (
@@ -106,7 +107,7 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
         value={name}
         maxLength={160}
         ref={input}
-        onChange={({ currentTarget }) => set(currentTarget.value)}
+        onChange={({ currentTarget }) => edit.change({ name: currentTarget.value })}
         onBlur={save}
         onKeyDown={(event) => isEnter(event) && event.currentTarget.blur()}
       />

@@ -9,7 +9,7 @@ export type SentDraft = NoticedDraft & { isDirty: boolean; settle: () => void }
 interface DraftNoticeProps {
   of: NoticedDraft
   /** Says what changed elsewhere, too, and that nothing was saved. */
-  clash?: string
+  clash?: string | undefined
 }
 
 /** What there is to say of a form's draft: that it comes from an earlier page, or that somebody else changed the same. */

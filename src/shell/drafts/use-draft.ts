@@ -11,7 +11,7 @@ import { useDraftGuard } from './use-draft-guard.ts'
 /*
  * Every form of a record keeps what is typed with `useDraft`:
  *
- *   const edit = useDraft({ form: `quest:${quest.id}`, subject: 'quest', stored: quest })
+ *   const edit = useDraft({ form: `quest/${quest.id}`, subject: 'quest', stored: quest })
  *   <TextInput value={edit.draft.title} onChange={({ currentTarget }) => edit.change({ title: currentTarget.value })} />
  *   <DraftNotice of={edit} />
  *   <Button disabled={!edit.isDirty || edit.isClashing} onClick={save}>Save</Button>
@@ -29,8 +29,8 @@ import { useDraftGuard } from './use-draft-guard.ts'
  */
 
 export interface DraftOptions<T> {
-  /** Which form it is, and of which record, as in `quest:${id}`. */
-  form: string
+  /** Which form it is, and of which record, as in `quest/${id}`. None for a draft that is worth nothing without its page. */
+  form: string | undefined
   /** What it is called, as it fits into "Discard unsaved … changes and leave this view?". */
   subject: string
   /** The record as it is by now, or what the form shows of it; none while there is none. */
@@ -65,7 +65,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   const { form, subject, stored, blank, merge = mergeUnlessClashing, isSame = sameParts, textOf, ask } = options
   useSeat()
   useRoomLink()
-  const place = campaignDraftPlace()
+  const place = form === undefined ? undefined : campaignDraftPlace()
   const begin = (keeper = draftKeeper(place, form)): Edited<T> => {
     const start = (stored ?? blank?.()) as T
     return { keeper, base: start, draft: start, isBroughtBack: false, isTouched: false }

@@ -57,7 +57,7 @@ export interface KeptFields {
 export type DraftKeeper = ReturnType<typeof draftKeeper>
 
 /** Keeps what is written in one form. Two windows with the same form keep a draft each. */
-export function draftKeeper(place: string | undefined, form: string) {
+export function draftKeeper(place: string | undefined, form: string | undefined) {
   const start = `${prefix}${place}/${form}/`
   let ownKey: string | undefined
   /** What is to be kept, and whether it is. */

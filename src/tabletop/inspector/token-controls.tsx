@@ -7,7 +7,7 @@ import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenSizeClasses, tokenSizeSquares } from '#model/records/world/token-size.ts'
 import { resizeToken } from '#model/rules/maps/resize-token.ts'
 import { tokenSizeLabels } from '#model/rules/maps/tokens.ts'
-import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -27,12 +27,6 @@ type Controls = Pick<
 const controlsOf = (token: MapToken): Controls => {
   const { sizeClass, footprint, locked, visibility, controllerPurseIds, style, vision } = token
   return { sizeClass, footprint, locked, visibility, controllerPurseIds, style, vision }
-}
-
-/** What nobody edited here follows the stored token. */
-function merged(base: Controls, mine: Controls, theirs: Controls): Controls {
-  const edited = Object.entries(mine).filter(([name, value]) => !sameParts(value, base[name as keyof Controls]))
-  return { ...theirs, ...Object.fromEntries(edited) }
 }
 
 function changedToken(token: MapToken, grid: MapGrid, { sizeClass, footprint, ...rest }: Controls): MapToken {
@@ -63,11 +57,10 @@ interface TokenControlsProps {
 
 /** How large a token is, who sees it and who may move it. */
 export function TokenControls({ map, grid, token, table, gridMode, onDirty }: TokenControlsProps) {
-  const stored = controlsOf(token)
-  const { draft, setDraft, isDirty, settle } = useMergedDraft({ stored, blank: () => stored, merge: merged })
+  const edit = useDraft({ form: `token/${map.id}/${token.id}`, subject: 'token controls', stored: controlsOf(token) })
+  const { draft, isDirty, change: set } = edit
   const tellDirty = useEffectEvent(onDirty)
   useEffect(() => tellDirty(isDirty), [isDirty])
-  const set = (changed: Partial<Controls>) => setDraft((last) => ({ ...last, ...changed }))
   const next = changedToken(token, grid, draft)
   const { sizeClass, footprint, controllerPurseIds = [], style, vision } = draft
   const setStyle = (changed: Partial<NonNullable<MapToken['style']>>) =>
@@ -77,11 +70,9 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
   return (
     <WorldActionForm
       label="Save token controls"
-      draft="token controls"
       variant={isDirty ? 'primary' : 'secondary'}
-      dirty={isDirty}
+      edit={edit}
       submit={() => ({ kind: 'map-token', mapId: map.id, grid, tokenId: token.id, before: token, token: next })}
-      onDone={() => settle(draft)}
     >
       <FormField
         label="Size"
@@ -196,7 +187,7 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
         </FoldSection>
       )}
       {isDirty && (
-        <Button variant="outline" className="justify-self-start" onClick={() => setDraft(stored)}>
+        <Button variant="outline" className="justify-self-start" onClick={edit.discard}>
           Reload current token controls
         </Button>
       )}

@@ -7,7 +7,7 @@ import { changeFog } from '#model/rules/maps/change-fog.ts'
 import { isFogHiding } from '#model/rules/maps/fog.ts'
 import { legacyMovementOff, mapMovementMode } from '#model/rules/maps/movement.ts'
 import { characterEyes } from '#model/rules/maps/sight.ts'
-import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -50,12 +50,6 @@ const permissionsOf = (map: MapRecord) => {
 
 type Permissions = ReturnType<typeof permissionsOf>
 
-/** A field that nobody edited here follows the stored one. */
-function merged(base: Permissions, mine: Permissions, theirs: Permissions): Permissions {
-  const edited = Object.entries(mine).filter(([name, value]) => !sameParts(value, base[name as keyof Permissions]))
-  return { ...theirs, ...Object.fromEntries(edited) }
-}
-
 interface ScenePermissionsProps {
   map: MapRecord
   table: CampaignTable
@@ -64,8 +58,8 @@ interface ScenePermissionsProps {
 /** What players may do on a map, and what they see there. */
 export function ScenePermissions({ map, table }: ScenePermissionsProps) {
   const stored = permissionsOf(map)
-  const { draft, setDraft, isDirty, settle } = useMergedDraft({ stored, blank: () => stored, merge: merged })
-  const set = (changed: Partial<Permissions>) => setDraft((last) => ({ ...last, ...changed }))
+  const edit = useDraft<Permissions>({ form: `scene/${map.id}`, subject: 'scene settings', stored })
+  const { draft, change: set } = edit
   const { lockedPurseIds } = draft
   const isBlind = draft.vision !== 'off' && characterEyes(table, map).length === 0
   const submit = async () => {
@@ -82,7 +76,7 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
   }
   return (
     <FoldSection title="Scene permissions & vision" hint="Movement, line of sight, light">
-      <WorldActionForm label="Save scene settings" dirty={isDirty} submit={submit} onDone={() => settle(draft)}>
+      <WorldActionForm label="Save scene settings" edit={edit} submit={submit}>
         <FormField label="Player movement">
           <Select options={movements} value={draft.movement} onChange={(movement) => set({ movement })} />
         </FormField>
@@ -153,7 +147,7 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
             onChange={(unitsPerFoot) => set({ unitsPerFoot })}
           />
         </FormField>
-        <Button variant="secondary" className="justify-self-start" onClick={() => setDraft(stored)}>
+        <Button variant="secondary" className="justify-self-start" onClick={edit.discard}>
           Reload current scene settings
         </Button>
       </WorldActionForm>

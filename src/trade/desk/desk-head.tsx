@@ -2,8 +2,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
-import { ClashChoice } from '#shell/drafts/clash-choice.tsx'
-import type { MergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { DraftNotice, type NoticedDraft } from '#shell/drafts/draft-notice.tsx'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -44,20 +43,20 @@ export function CampaignTotals({ table }: { table: CampaignTable }) {
 }
 
 interface DeskFaultProps {
-  edited: Pick<MergedDraft<object>, 'isClashing' | 'decide'>
+  edited: NoticedDraft
   form: CommandForm
   /** Told where another window changed the same. */
   clash: string
 }
 
 /** Why a form wasn't saved, or can't be yet. */
-export function DeskFault({ edited: { isClashing, decide }, form, clash }: DeskFaultProps) {
-  if (!isClashing) return <ErrorLine>{form.error}</ErrorLine>
-  const settle = (prefer: 'mine' | 'theirs') => {
-    form.hush()
-    decide(prefer)
-  }
-  return <ClashChoice text={clash} onDecide={settle} />
+export function DeskFault({ edited, form, clash }: DeskFaultProps) {
+  return (
+    <>
+      <DraftNotice of={edited} clash={clash} />
+      {!edited.isClashing && <ErrorLine>{form.error}</ErrorLine>}
+    </>
+  )
 }
 
 /** Follows the title of what can't change while days are prepared. */

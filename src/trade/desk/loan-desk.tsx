@@ -3,7 +3,6 @@ import { ChevronDown, Plus } from 'lucide-react'
 import { Fragment, useId, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type FinanceLoan, loanTermsOf } from '#model/records/finance/finance-loan.ts'
@@ -13,7 +12,7 @@ import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { bankProviderForLoan, bankTermsFor } from '#model/rules/services/bank-loans.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
-import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { loanAnchorId } from '#shell/links/anchors.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -46,19 +45,23 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
   const { loans } = parseFinance(table.journal.finance)
   const isPending = hasPendingDowntime(table)
   const form = useCommandForm(deskTexts)
-  const [editedId, setEditedId] = useState('')
-  const stored = findById(loans, editedId)
-  const edited = useMergedDraft({
+  const [begun, setBegun] = useState(blankLoan)
+  const stored = findById(loans, begun.loanId)
+  const edited = useDraft({
+    form: `loan/${subjectOf(begun)}`,
+    subject: deskSubject,
     stored: stored && draftOf(stored),
-    blank: () => blankLoan,
-    merge: mergeUnlessClashing,
+    blank: () => begun,
   })
   const { draft, isDirty } = edited
   const [repayments, setRepayments] = useState<Readonly<Record<string, number | undefined>>>({})
   /** The loan, the request or the new loan whose sheet is open. A draft waits while another one is looked at. */
   const [openId, setOpenId] = useState('')
   const [showsPaid, setShowsPaid] = useState(false)
-  useDraftGuard(isDirty || Object.values(repayments).some((copper) => copper !== undefined), deskSubject)
+  useDraftGuard(
+    Object.values(repayments).some((copper) => copper !== undefined),
+    deskSubject,
+  )
   useAddressed(deskAnchor)
   const titleId = useId()
 
@@ -76,8 +79,8 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
   }
 
   const load = (next: LoanDraft) => {
-    setEditedId(next.loanId)
-    edited.begin(next)
+    edited.discard()
+    setBegun(next)
     form.hush()
   }
   const open = async (next: LoanDraft, reason?: string) => {

@@ -3,7 +3,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type LoanTerms, loanTermsOf } from '#model/records/finance/finance-loan.ts'
 import { tellOutcome } from '#ledger/run.ts'
 import { accountsToChoose } from '#shell/accounts-to-choose.ts'
-import type { MergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import type { Draft } from '#shell/drafts/use-draft.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -43,7 +43,7 @@ export const blankLoan: LoanDraft = {
 interface LoanFormProps {
   table: CampaignTable
   /** The draft, and what it was made of. */
-  edited: MergedDraft<LoanDraft>
+  edited: Draft<LoanDraft>
   form: CommandForm
   isIdle: boolean
   onSaved: () => void

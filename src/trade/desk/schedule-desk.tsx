@@ -6,7 +6,6 @@ import { tellOutcome } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { periodText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type FinanceRule, type FinanceRuleTerms, ruleTermsOf } from '#model/records/finance/finance-rule.ts'
@@ -14,8 +13,7 @@ import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { accountsToChoose } from '#shell/accounts-to-choose.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
-import { type MergedDraft, useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { type Draft, useDraft } from '#shell/drafts/use-draft.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
@@ -67,21 +65,20 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
   const form = useCommandForm(deskTexts)
   const [editedId, setEditedId] = useState('')
   const stored = findById(rules, editedId)
-  const edited = useMergedDraft({
+  const edited = useDraft({
+    form: `schedule-rule/${stored?.id ?? newSchedule}`,
+    subject: deskSubject,
     stored: stored && ruleTermsOf(stored),
     blank: () => blankRule,
-    merge: mergeUnlessClashing,
   })
   const { draft, isDirty } = edited
   const [isOpen, setOpen] = useState(false)
   const isIdle = !form.isBusy && !isPending
-  useDraftGuard(isDirty, deskSubject)
   useAddressed(deskAnchor)
   const titleId = useId()
 
   const load = (next: FinanceRuleTerms, opens: boolean) => {
     setEditedId(next.id)
-    edited.begin(next)
     setOpen(opens)
     form.hush()
   }
@@ -99,7 +96,9 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
 
   const leave = async (next: FinanceRuleTerms, opens: boolean, body?: string) => {
     const question = { title: 'Discard unsaved recurring schedule?', tone: 'discard', ...(body && { body }) } as const
-    if (!isDirty || (await askConfirm(question))) load(next, opens)
+    if (isDirty && !(await askConfirm(question))) return
+    edited.discard()
+    load(next, opens)
   }
   const press = (rule: FinanceRule) => {
     if (isOpen && draft.id === rule.id) void leave(blankRule, false)
@@ -115,7 +114,10 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
         edited={edited}
         form={form}
         isIdle={isIdle}
-        onSaved={() => load(blankRule, false)}
+        onSaved={() => {
+          edited.discard()
+          load(blankRule, false)
+        }}
         onClose={() => void leave(blankRule, false)}
       />
     )
@@ -205,7 +207,7 @@ interface ScheduleSheetProps {
   table: CampaignTable
   /** As it is agreed; none for a new one. */
   stored: FinanceRule | undefined
-  edited: MergedDraft<FinanceRuleTerms>
+  edited: Draft<FinanceRuleTerms>
   form: CommandForm
   isIdle: boolean
   onSaved: () => void

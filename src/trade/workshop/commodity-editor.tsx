@@ -4,13 +4,13 @@ import { parseOrRefuse } from '#model/base/refusal.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { type Commodity, commoditySchema } from '#model/records/trade/commodity.ts'
 import { marketCategories } from '#model/records/trade/market-category.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { LongTextField, NumberField, ReasonField, TextField } from './economy-fields.tsx'
-import { useEconomyDraft } from './use-economy-draft.ts'
 import './workshop.css'
 
 const newCommodity = (): Commodity => ({
@@ -33,26 +33,24 @@ interface CommodityEditorProps {
 /** What a good is, wherever it is traded. */
 export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
   const materials = useLedgerValue(({ journal }) => readPropertyOperations(journal.propertyOperations).materials) ?? []
-  const { draft, base, isDirty, change, mustBeFresh, settle } = useEconomyDraft({
+  const edit = useDraft({
+    form: `commodity/${current?.id ?? 'new'}`,
+    subject: 'commodity',
     stored: current,
     blank: newCommodity,
   })
+  const { draft, base, change } = edit
   const [reason, setReason] = useState('DM commodity definition')
   const { materialKey = '' } = draft
   return (
     <WorldActionForm
       label="Save commodity"
-      dirty={isDirty}
-      draft="commodity"
+      edit={edit}
       submit={() => {
-        mustBeFresh()
         const commodity = parseOrRefuse(commoditySchema, draft)
         return { kind: 'trade-commodity', before: current ? base : null, commodity, reason }
       }}
-      onDone={() => {
-        settle(draft)
-        onSaved(draft.id)
-      }}
+      onDone={() => onSaved(draft.id)}
     >
       <div className="workshop-fields">
         <TextField

@@ -3,12 +3,12 @@ import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { hardshipTypes, type TradeEconomySettings } from '#model/records/trade/trade-economy-settings.ts'
 import { tradeEconomySettingsSchema } from '#model/records/trade/trade-economy-settings.ts'
 import { parseOrRefuse } from '#model/base/refusal.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberField, ReasonField } from './economy-fields.tsx'
-import { useEconomyDraft } from './use-economy-draft.ts'
 import './workshop.css'
 
 const percents = [
@@ -25,22 +25,17 @@ const multipliers = [
 
 /** Whether the campaign trades, and how its prices turn with the seasons. */
 export function EconomyRulesForm({ economy: { settings: stored } }: { economy: TradeEconomy }) {
-  const { draft, base, isDirty, change, mustBeFresh, settle } = useEconomyDraft<TradeEconomySettings>({
-    stored,
-    blank: () => stored,
-  })
+  const edit = useDraft<TradeEconomySettings>({ form: 'economy-rules', subject: 'economy rules', stored })
+  const { draft, base, change } = edit
   const [reason, setReason] = useState('DM economy configuration')
   return (
     <WorldActionForm
       label="Save economy rules"
-      dirty={isDirty}
-      draft="economy rules"
+      edit={edit}
       submit={() => {
-        mustBeFresh()
         const settings = parseOrRefuse(tradeEconomySettingsSchema, draft)
         return { kind: 'trade-settings', before: base, settings, reason }
       }}
-      onDone={() => settle(draft)}
     >
       <CheckboxRow
         label="Enable campaign trade economy"

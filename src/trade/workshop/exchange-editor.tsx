@@ -8,7 +8,8 @@ import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { exchangeOfferSchema, type TradeExchange, tradeExchangeSchema } from '#model/records/trade/trade-exchange.ts'
 import { offerOf } from '#model/rules/trade/exchange-offer.ts'
 import { mergedExchange } from '#model/rules/trade/merge-exchange.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
@@ -22,7 +23,6 @@ import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { LongTextField, ReasonField, TextField } from './economy-fields.tsx'
 import { OfferList } from './offer-list.tsx'
 import { TreasuryFundingForm } from './treasury-funding-form.tsx'
-import { useEconomyDraft } from './use-economy-draft.ts'
 import './workshop.css'
 
 const newExchange = (): TradeExchange => ({
@@ -46,21 +46,26 @@ interface ExchangeEditorProps {
 /** Where an exchange stands, what it trades in and at which prices. */
 export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProps) {
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
-  const form = useEconomyDraft({ stored: current, blank: newExchange, merge: mergedExchange })
-  const { draft, base, change } = form
+  const edit = useDraft({
+    form: `exchange/${current?.id ?? 'new'}`,
+    subject: 'exchange',
+    stored: current,
+    blank: newExchange,
+    merge: mergedExchange,
+  })
+  const { draft, base, change } = edit
+  // The goods whose terms the user has to decide on stand open.
+  const inQuestion = current && edit.isClashing ? contested(base, draft, current) : []
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Recorded.',
     failed: 'The action failed. Your draft is retained.',
   })
-  useDraftGuard(current ? form.isDirty : draft.name !== '', 'exchange')
   const [copper, setCopper] = useState(0)
   const [reason, setReason] = useState('DM exchange configuration')
   const [unfolded, setUnfolded] = useState<readonly string[]>([])
   const unfold = (ids: readonly string[]) => setUnfolded((last) => [...new Set([...last, ...ids])])
 
   const checked = (): TradeExchange => {
-    if (current) unfold(contested(base, draft, current))
-    form.mustBeFresh()
     for (const offer of draft.offers) {
       const fault = exchangeOfferSchema.safeParse(offer).error?.issues[0]?.message
       if (fault) unfold([offer.commodityId])
@@ -81,8 +86,9 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
         onInput={hush}
         onSubmit={(event) => {
           event.preventDefault()
+          if (edit.isClashing) return
           void send(command, () => {
-            form.settle(draft)
+            edit.settle()
             onSaved(draft.id)
           })
         }}
@@ -115,14 +121,15 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
             economy={economy}
             offers={draft.offers}
             onChange={(offers) => change({ offers })}
-            unfolded={unfolded}
+            unfolded={[...unfolded, ...inQuestion]}
             onFold={setUnfolded}
           />
         </fieldset>
         <FootBar label="Save exchange" className="exchange-save">
+          <DraftNotice of={edit} />
           <FormMessages error={error} notice={notice} />
           <ReasonField label="Reason for exchange change" value={reason} onChange={setReason} />
-          <Button type="submit" disabled={isBusy}>
+          <Button type="submit" disabled={isBusy || edit.isClashing}>
             {isBusy ? 'Saving…' : 'Save exchange'}
           </Button>
         </FootBar>

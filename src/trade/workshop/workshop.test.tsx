@@ -59,7 +59,7 @@ const buyWheat = async (quantity: number) =>
   meanwhile({ kind: 'trade-buy', ...wheatTerms(await readCampaign()), purseId: 'ana', quantity })
 const storedWheat = async () => readTradeEconomy((await readCampaign()).journal.tradeEconomy).exchanges[0]?.offers[0]
 
-test('an exchange can be saved while people trade there; only what both changed is refused, once', async () => {
+test('an exchange can be saved while people trade there; where both changed a value, the DM decides', async () => {
   await open(fair())
   await press('Terms of Wheat')
   await fill('Wheat: Ask price (cp)', '45')
@@ -71,8 +71,9 @@ test('an exchange can be saved while people trade there; only what both changed 
   await fill('Wheat: Available stock', '20')
   await fill('Wheat: Bid price (cp)', '25')
   await buyWheat(1)
-  await press('Save exchange')
-  await screen.findByText('The economy changed. Review fresh values before saving.')
+  await screen.findByText('The same was changed elsewhere, too. Nothing was saved.')
+  expect(valueOf('Wheat: Available stock')).toBe('20')
+  await press('Take theirs')
   expect([valueOf('Wheat: Available stock'), valueOf('Wheat: Bid price (cp)')]).toEqual(['6', '25'])
   await unhurried()
   await press('Save exchange')

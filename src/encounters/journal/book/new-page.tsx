@@ -30,7 +30,7 @@ export function NewPage({ isOpen, onSaved, onBroughtBack }: NewPageProps) {
   const { role, purseIds } = useSeat()
   const own = role === 'dm' ? 'dm' : 'player'
   const edit = useDraft<Page>({
-    form: 'journal:new',
+    form: 'journal/new',
     subject: 'journal',
     blank: () => ({ title: '', text: '', visibility: own, reportIds: [] }),
     // Who may read it is no loss.
