@@ -19,12 +19,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import {
-  eventRanges,
-  marketEventFormValues,
-  marketEventFromDraft,
-  type MarketEventFormValues,
-} from './market-event-draft.ts'
+import { eventRanges, marketEventFormValues, marketEventFromDraft } from './market-event-draft.ts'
 import { useMarketEventData } from './use-market-event-data.ts'
 
 interface MarketEventFormProps {

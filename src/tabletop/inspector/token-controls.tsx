@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent } from 'react'
-import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
