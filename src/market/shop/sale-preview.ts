@@ -5,6 +5,7 @@ import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
+import { itemMovableFault } from '#model/rules/items/item-movable.ts'
 import { toldValue } from '#model/rules/items/told-holding.ts'
 import { merchantBuysCategory, merchantBuysFault, offListPercent } from '#model/rules/market/merchant-buys.ts'
 import {
@@ -41,7 +42,7 @@ export function previewSale(table: CampaignTable, { holding, shopId, quantity, s
   if (!shop) return { terms: '', notices: [], isRefused: true }
   const price = attempt(() => quoteSaleToShop(table, { holding, shop, quantity: quantity ?? 1, role }))
   const quote = typeof price === 'string' ? undefined : price
-  const fault = merchantBuysFault(holding, shop, role) ?? (typeof price === 'string' ? price : undefined)
+  const fault = saleFault(holding, shop, role) ?? (typeof price === 'string' ? price : undefined)
   const afford = !fault && quote && quantity !== undefined ? affordNotice(shop, holding, quote, role) : undefined
   const away = reachObstacle(table, seat, holding.purseId, shop)
   const refusals = [shopTradeObstacle(shop, table) ?? away, fault ?? quote?.refused, afford?.isShort && afford.text]
@@ -53,6 +54,10 @@ export function previewSale(table: CampaignTable, { holding, shopId, quantity, s
     isRefused: refusals.some(Boolean),
   }
 }
+
+/** Why the shop can't have such goods at all, if so. */
+export const saleFault = (holding: Holding, shop: Shop, role?: Actor['role']): string | undefined =>
+  itemMovableFault(holding) ?? merchantBuysFault(holding, shop, role)
 
 /** Whether the merchant can pay. A player may only be told that it is uncertain, which keeps nobody from trying. */
 function affordNotice(shop: Shop, holding: Holding, { unit, total, quantity }: PriceBreakdown, role: 'dm' | 'player') {

@@ -11,7 +11,6 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { merchantBuysFault } from '#model/rules/market/merchant-buys.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -23,7 +22,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { PriceWhy } from '../price-why.tsx'
-import { previewSale } from './sale-preview.ts'
+import { previewSale, saleFault } from './sale-preview.ts'
 
 interface SellToShopFormProps {
   shopId: string
@@ -143,7 +142,7 @@ function useLots(shopId: string) {
   const inOrder = () => {
     const wanted = groupBy(
       byName(holdings).filter(isOffered),
-      (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined,
+      (lot) => shop !== undefined && saleFault(lot, shop) === undefined,
     )
     return [...(wanted.get(true) ?? []), ...(wanted.get(false) ?? [])]
   }
