@@ -9,7 +9,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Quest, QuestObjective } from '#model/records/quests/quest.ts'
 import { questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
 import { questFollowCharacter } from '#model/rules/quests/quest-lists.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -77,11 +78,16 @@ export function PlayerQuestDetail({ table, quest, following, onFollow }: PlayerQ
 
 function QuestPrivateNotes({ table, quest }: Pick<PlayerQuestDetailProps, 'table' | 'quest'>) {
   const { purseIds } = useSeat()
-  const [text, setText] = useState('')
+  const edit = useDraft({
+    form: `quest-note/${quest.id}`,
+    subject: 'quest note',
+    blank: () => ({ text: '' }),
+    textOf: (note) => note.text.trim(),
+  })
+  const { text } = edit.draft
   const { busy, run } = useQuestCommand()
   const { commandId, renew } = useCommandId(JSON.stringify([quest.id, text]))
   const words = text.trim()
-  useDraftGuard(words !== '', 'quest note', words)
   const purseId = questFollowCharacter(quest, purseIds, table.purses)
   if (purseId === undefined) return null
   const notes = (table.journal.entries ?? []).filter(
@@ -95,7 +101,7 @@ function QuestPrivateNotes({ table, quest }: Pick<PlayerQuestDetailProps, 'table
       'Note saved. Only you can read it.',
     )
     if (!isSaved) return
-    setText('')
+    edit.discard()
     renew()
   }
   return (
@@ -111,8 +117,9 @@ function QuestPrivateNotes({ table, quest }: Pick<PlayerQuestDetailProps, 'table
         placeholder="Add a private note"
         maxLength={4000}
         value={text}
-        onChange={({ currentTarget }) => setText(currentTarget.value)}
+        onChange={({ currentTarget }) => edit.change({ text: currentTarget.value })}
       />
+      <DraftNotice of={edit} />
       <Button variant="secondary" className="justify-self-start" disabled={busy || !words} onClick={() => void save()}>
         Save note
       </Button>

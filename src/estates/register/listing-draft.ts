@@ -1,3 +1,4 @@
+import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
@@ -17,6 +18,18 @@ export const draftOf = (listing: Listing | null, startingPlace: string | null = 
 })
 
 export type ListingDraft = ReturnType<typeof draftOf>
+
+/** Two who describe a property may each write about another part of it. */
+export function mergedListing(
+  base: ListingDraft,
+  mine: ListingDraft,
+  theirs: ListingDraft,
+  prefer?: 'mine' | 'theirs',
+): ListingDraft | undefined {
+  const particulars = mergeUnlessClashing(base.particulars, mine.particulars, theirs.particulars, prefer)
+  const withBoth = (draft: ListingDraft) => ({ ...draft, particulars: particulars ?? draft.particulars })
+  return particulars && mergeUnlessClashing(withBoth(base), withBoth(mine), withBoth(theirs), prefer)
+}
 
 /** What the fields say; what is wrong with them is told. */
 export function listingOf(draft: ListingDraft, id: string, before: Listing | null): Listing {

@@ -3,12 +3,13 @@ import { randomId } from '#contract/cryptography.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
-import { sameParts } from '#model/base/same-parts.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { isImportedPropertyId } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -21,7 +22,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { PropertyParticularsFieldset } from '../particulars/particulars-fieldset.tsx'
-import { draftOf, type ListingDraft, listingOf } from './listing-draft.ts'
+import { draftOf, type ListingDraft, listingOf, mergedListing } from './listing-draft.ts'
 import { ListingTemplateField } from './listing-template-field.tsx'
 import './listing-editor.css'
 
@@ -45,13 +46,18 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
   const [newId] = useState(randomId)
   const id = listing?.id ?? newId
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
-  const stored = useLedgerValue(({ listings }) => findById(listings, id)) ?? null
+  const before = useLedgerValue(({ listings }) => findById(listings, id)) ?? null
   const { locked, reason } = useFinanceReadiness()
-  const [before, setBefore] = useState(listing ?? null)
-  const [start, setStart] = useState(() => draftOf(before, market?.currentLocationId))
-  const [draft, setDraft] = useState(start)
+  const subject = 'property listing or template'
+  const edit = useDraft({
+    form: `listing/${listing?.id ?? 'new'}`,
+    subject,
+    stored: before ? draftOf(before) : undefined,
+    blank: () => draftOf(listing ?? null, market?.currentLocationId),
+    merge: mergedListing,
+  })
+  const { draft, isDirty } = edit
   const [isImageBusy, setImageBusy] = useState(false)
-  const [missing, setMissing] = useState('')
   /** The preset of which a template is being made. */
   const [preset, setPreset] = useState('')
   const [isTemplateBusy, setTemplateBusy] = useState(false)
@@ -65,25 +71,25 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
     failed: 'Could not save listing. Your draft is retained.',
   })
 
-  const dirty = !sameParts(draft, start)
-  const isStale = stored !== before && !sameParts(stored, before)
   const isWaiting = isBusy || locked
   const busy = isBusy || isImageBusy || isTemplateBusy
-  const isAtStake = dirty || preset !== ''
-  useDraftGuard(isAtStake, 'property listing or template')
+  const isAtStake = isDirty || preset !== ''
+  useDraftGuard(preset !== '', subject)
   useEffect(() => onState({ dirty: isAtStake, busy }), [onState, isAtStake, busy])
   if (!market) return null
 
   const change = (changes: Partial<ListingDraft>) => {
     hush()
-    setMissing('')
-    setDraft((last) => ({ ...last, ...changes }))
+    edit.change(changes)
   }
-  const canSave = !busy && !locked && !isStale
+  const canSave = !busy && !locked && !edit.isClashing
   const save = () =>
     send(
       () => ({ kind: 'listing-edit', listingId: id, before, after: listingOf(draft, id, before) }),
-      (_, told) => onSaved(told),
+      (_, told) => {
+        edit.settle()
+        onSaved(told)
+      },
     )
   const remove = async () => {
     const isSure = await askConfirm({
@@ -100,15 +106,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
     )
   }
   const reload = async () => {
-    const question = { title: 'Discard your unsaved listing draft?', body: 'Current details reload.' }
-    if (dirty && !(await askConfirm({ ...question, tone: 'discard' }))) return
-    hush()
-    if (!stored) return setMissing('This listing was removed elsewhere. Your draft is retained.')
-    const fresh = draftOf(stored)
-    setMissing('')
-    setBefore(stored)
-    setStart(fresh)
-    setDraft(fresh)
+    if (await edit.reload('Discard your unsaved listing draft?', 'Current details reload.')) hush()
   }
 
   const makeTemplate = (from: string) => {
@@ -214,12 +212,13 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
             {reason}
           </p>
         )}
-        {isStale && (
+        {listing && !before && (
           <p role="status" className="small listing-editor-note">
-            This listing changed elsewhere. Your draft is retained; reload current details before saving.
+            This listing was removed elsewhere. Your draft is retained.
           </p>
         )}
-        <ErrorLine>{missing || error}</ErrorLine>
+        <DraftNotice of={edit} />
+        <ErrorLine>{error}</ErrorLine>
         {before && (
           <>
             <Button variant="danger" disabled={!canSave} onClick={() => void remove()}>
@@ -230,7 +229,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
             </Button>
           </>
         )}
-        <Button type="submit" variant="primary" disabled={!canSave || (before !== null && !dirty)}>
+        <Button type="submit" variant="primary" disabled={!canSave || (before !== null && !isDirty)}>
           Save property listing
         </Button>
       </DialogFoot>

@@ -8,7 +8,7 @@ interface ClashChoiceProps {
   onDecide: (prefer: 'mine' | 'theirs') => void
 }
 
-/** Where a `useMergedDraft` or a `useFormDraft` and another window changed the same field: the user says which counts. */
+/** Where a draft (`useDraft`) and another window changed the same field: the user says which counts. */
 export function ClashChoice({ text, onDecide }: ClashChoiceProps) {
   const choice = (label: string, prefer: 'mine' | 'theirs') => (
     <Button

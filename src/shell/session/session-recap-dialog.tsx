@@ -1,5 +1,4 @@
 import { lazy, type SubmitEvent, Suspense, useEffect, useMemo, useState } from 'react'
-import { confirmDiscard } from '#platform/dialogs.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
@@ -19,7 +18,7 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useDraftGuard } from '../drafts/use-draft-guard.ts'
+import { useDraft } from '../drafts/use-draft.ts'
 import { ArchivedSessionLoader } from '../history/archived-session-loader.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { journalEntryHref } from '../links/journal-anchors.ts'
@@ -47,14 +46,17 @@ interface SessionRecapDialogProps {
 /** What happened in an evening of play, as whoever reads it may know it; the DM shares it with the party. */
 export function SessionRecapDialog({ session, archived, onClose, returnFocus }: SessionRecapDialogProps) {
   const { role } = useSeat()
-  const [edited, setEdited] = useState<Edited>({})
+  const edit = useDraft<Edited>({
+    form: `recap/${session.id}`,
+    subject: 'session recap',
+    blank: () => ({}),
+    textOf: ({ text = '' }) => text,
+  })
   const shared = useSharedRecap(session)
-  const isEdited = !shared && (edited.title !== undefined || edited.text !== undefined)
-  useDraftGuard(isEdited, 'session recap', edited.text)
   const close = async () => {
-    if (!isEdited || (await confirmDiscard(['session recap']))) onClose()
+    if (shared || (await edit.reload('Discard unsaved changes?'))) onClose()
   }
-  const parts = { session, edited, onEdit: setEdited, onLeave: onClose }
+  const parts = { session, edited: edit.draft, onEdit: edit.setDraft, onLeave: onClose }
   return (
     <ThemedDialog
       open
