@@ -37,13 +37,31 @@ function someScene(chance: Chance) {
   return { map: { grid: mapGridSchema.parse({ columns: 24, rows: 16 }), tabletop }, sources }
 }
 
+/** What a tap leaves, and a hand that moved back to where it began. */
+const taps = {
+  map: {
+    grid: mapGridSchema.parse({ columns: 24, rows: 16 }),
+    tabletop: tabletopSettingsSchema.parse({
+      fog: {
+        enabled: true,
+        shapes: [
+          { id: 'dot', kind: 'brush', reveal: true, points: [{ x: 0.25, y: 0.5 }], radius: 0.2 },
+          { id: 'hole', kind: 'brush', reveal: false, points: Array(2).fill({ x: 0.25, y: 0.5 }), radius: 0.1 },
+          { id: 'none', kind: 'rectangle', reveal: true, a: { x: 0.75, y: 0.5 }, b: { x: 0.75, y: 0.5 } },
+        ],
+      },
+    }),
+  },
+  sources: [],
+}
+
 test('a player’s picture shows what the rules let them see, and nothing else', async () => {
   const { page, module } = await openModule<{ renderPlayerView: typeof renderPlayerView }>(
     'src/maps/sight/render-player-view.ts',
   )
   const chance = new Chance(7)
   for (let round = 0; round < 24; round += 1) {
-    const { map, sources } = someScene(chance)
+    const { map, sources } = round ? someScene(chance) : taps
     const size = { width, height }
     const pixels = await page.evaluate(
       async ([{ renderPlayerView: render }, scene, { width: across, height: down }]) => {

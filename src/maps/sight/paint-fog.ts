@@ -1,5 +1,11 @@
 import type { FogShape, FogState } from '#model/records/world/fog.ts'
 
+/** Too short to be seen, in fractions of the picture. */
+const hair = 1e-4
+
+type Unnamed<Shape> = Shape extends FogShape ? Omit<Shape, 'id' | 'reveal'> : never
+type FogArea = Unnamed<FogShape>
+
 /** On a page or in a worker. */
 type Brush = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
@@ -30,8 +36,6 @@ export function paintExplored(
   brush.save()
   brush.scale(width, height)
   brush.strokeStyle = brush.fillStyle
-  brush.lineCap = 'round'
-  brush.lineJoin = 'round'
   if (painted === 0 && (!enabled || base === 'revealed')) brush.fillRect(0, 0, 1, 1)
   for (const shape of enabled ? shapes.slice(painted) : []) {
     // Rooms side by side have soft edges, which add up to a whole: laid over each other, they would leave a dark line.
@@ -41,7 +45,8 @@ export function paintExplored(
   brush.restore()
 }
 
-function paintShape(brush: Brush, shape: FogShape): void {
+/** Fills what a shape covers: the one place that says so for pictures, also while the DM still paints it. */
+export function paintShape(brush: Brush, shape: FogArea): void {
   brush.beginPath()
   switch (shape.kind) {
     case 'rectangle': {
@@ -69,9 +74,11 @@ function paintShape(brush: Brush, shape: FogShape): void {
     case 'brush': {
       const [first] = shape.points
       brush.lineWidth = shape.radius * 2
+      brush.lineCap = 'round'
+      brush.lineJoin = 'round'
+      // A tap is a dot, but Chromium and WebKit draw no line without length.
+      if (first) brush.moveTo(first.x + hair, first.y)
       for (const { x, y } of shape.points) brush.lineTo(x, y)
-      // A single point is a dot: without a second one, nothing would be drawn.
-      if (first && shape.points.length === 1) brush.lineTo(first.x, first.y)
       return brush.stroke()
     }
   }

@@ -19,8 +19,10 @@ import {
   UsersRound,
 } from 'lucide-react'
 import type { MapMarker, MapRecord } from '#model/records/world/map-record.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
+import { isFogHiding } from '#model/rules/maps/fog.ts'
 import { partyMoveDestinations } from '#model/rules/maps/party-move.ts'
 import { snappedTokenPosition } from '#model/rules/maps/tokens.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
@@ -174,6 +176,8 @@ function groundForDm(scene: ActionScene): ActionMenu {
           icon: Eye,
           label: 'Reveal around here',
           short: 'Reveal',
+          // A first place that is revealed would cover all the rest of an open map.
+          ...without(isFogHiding(mapTabletopSettings(props.map).fog), 'nothing covered'),
           run: () => tools.menu.revealAround(point),
         },
         {

@@ -53,6 +53,9 @@ export const fogRectangle: SceneTool = {
   ...spanTool((desk, a, b) => {
     const { reveal } = desk.choices.read()
     const corners = { a: roundStrokePoint(a), b: roundStrokePoint(b) }
+    // It would cover nothing, and all the rest of an open map with it.
+    if (corners.a.x === corners.b.x || corners.a.y === corners.b.y)
+      return desk.refuse('Drag from one corner of the area to the other.')
     paintShapes(desk, [{ id: randomId(), kind: 'rectangle', reveal, ...corners }])
   }),
   Settings: FogSettings,

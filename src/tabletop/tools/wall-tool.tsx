@@ -1,6 +1,8 @@
+import { findById } from '#model/base/index-of-id.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapWall } from '#model/records/world/tabletop-settings.ts'
 import { distance } from '#model/rules/maps/geometry.ts'
+import { shortestWall, withoutWall, withWall } from '#model/rules/maps/openings.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -8,7 +10,7 @@ import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { shownSize } from '../camera/camera.ts'
 import { DrawnLine } from './drawn-line.tsx'
 import { spanTool } from './pointed-tools.ts'
-import { settingsChange, withItem } from './scene-changes.ts'
+import { settingsChange } from './scene-changes.ts'
 import { SceneList } from './scene-list.tsx'
 import { isDmTool, type SceneTool, type ToolDesk } from './scene-tool.ts'
 import { useChoices } from './tool-choices.ts'
@@ -20,14 +22,12 @@ const kinds = [
   { value: 'secret-door', label: 'Secret door' },
 ] as const
 
-const leastLength = 0.001
-
 export const wallTool: SceneTool = {
   label: 'Wall / door',
   isFor: isDmTool,
   changesMap: true,
   ...spanTool((desk, a, b) => {
-    if (distance(b.x - a.x, b.y - a.y) > leastLength) return addWall(desk, a, b)
+    if (distance(b.x - a.x, b.y - a.y) > shortestWall) return addWall(desk, a, b)
     const door = doorAt(desk, b)
     return door && toggleWall(desk, door)
   }),
@@ -38,15 +38,15 @@ export const wallTool: SceneTool = {
 function addWall({ choices, change }: ToolDesk, a: MapPoint, b: MapPoint): void {
   const { wall: kind, blocksMovement } = choices.read()
   const wall: MapWall = { id: randomId(), a, b, kind, open: false, blocksSight: kind !== 'window', blocksMovement }
-  change(settingsChange((settings) => ({ ...settings, walls: withItem(settings.walls, wall) })))
+  change(settingsChange((settings) => ({ ...settings, walls: withWall(settings.walls, wall, randomId) })))
 }
 
 export function toggleWall({ change }: Pick<ToolDesk, 'change'>, { id, open }: MapWall): void {
   change(
-    settingsChange((settings) => ({
-      ...settings,
-      walls: settings.walls.map((wall) => (wall.id === id ? { ...wall, open: !open } : wall)),
-    })),
+    settingsChange((settings) => {
+      const wall = findById(settings.walls, id)
+      return wall ? { ...settings, walls: withWall(settings.walls, { ...wall, open: !open }, randomId) } : settings
+    }),
   )
 }
 
@@ -87,7 +87,7 @@ export function WallList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean })
   const { scene, change, isLocked, pointed } = desk
   const walls = scene.walls.toSorted((a, b) => Number(isDoor(b)) - Number(isDoor(a)))
   const remove = (id: string) =>
-    change(settingsChange((settings) => ({ ...settings, walls: settings.walls.filter((each) => each.id !== id) })))
+    change(settingsChange((settings) => ({ ...settings, walls: withoutWall(settings.walls, id) })))
   return (
     <SceneList title="Walls & doors" items={walls} pointed={pointed} isOpen={isOpen}>
       {(wall) => (

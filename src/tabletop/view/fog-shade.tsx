@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { paintFog } from '#maps/sight/paint-fog.ts'
+import { paintFog, paintShape } from '#maps/sight/paint-fog.ts'
 import type { FogState } from '#model/records/world/fog.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { fogBeneath } from '#model/rules/maps/change-fog.ts'
@@ -112,12 +112,7 @@ function paintSegment(
   brush.scale(width, height)
   brush.globalCompositeOperation = reveal ? 'destination-out' : 'source-over'
   brush.strokeStyle = brush.fillStyle
-  brush.lineCap = 'round'
-  brush.lineWidth = radius * 2
-  brush.beginPath()
-  brush.moveTo(from.x, from.y)
-  brush.lineTo(to.x, to.y)
-  brush.stroke()
+  paintShape(brush, { kind: 'brush', radius, points: [from, to] })
   brush.restore()
 }
 

@@ -46,8 +46,11 @@ const bandAt = (y: number) => clamp(Math.floor(y * bandCount), 0, bandCount - 1,
 /** For each band, the shapes that reach into it, from the last one on: a map's view asks of thousands of points. */
 const bandsOf = remembered((shapes: readonly FogShape[]) => {
   const bands = Array.from({ length: bandCount }, (): ReturnType<typeof boxed>[] => [])
-  for (const entry of shapes.map(boxed).toReversed())
+  for (const entry of shapes.map(boxed).toReversed()) {
+    // A tap with a tool that spans an area covers nothing, as on every picture.
+    if (entry.x0 === entry.x1 || entry.y0 === entry.y1) continue
     for (let band = bandAt(entry.y0 - slack); band <= bandAt(entry.y1 + slack); band += 1) bands[band]?.push(entry)
+  }
   return bands
 })
 

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { type MapWall, mapWallSchema } from '../../records/world/tabletop-settings.ts'
+import { withoutWall, withWall } from './openings.ts'
+import { crossesWall } from './sight.ts'
+
+const line = (id: string, from: [number, number], to: [number, number], more: Partial<MapWall> = {}): MapWall =>
+  mapWallSchema.parse({ id, a: { x: from[0], y: from[1] }, b: { x: to[0], y: to[1] }, ...more })
+
+let made = 0
+const newId = () => `part-${(made += 1)}`
+
+/** Where one sees from left to right through a wall that stands upright in the middle. */
+const seenThrough = (walls: readonly MapWall[], movement = false) =>
+  [0.1, 0.3, 0.41, 0.5, 0.59, 0.7, 0.9].filter((y) => !crossesWall({ x: 0.3, y }, { x: 0.7, y }, walls, movement))
+
+const upright = line('wall', [0.5, 0], [0.5, 1], { blocksMovement: true })
+const inIt = [0.41, 0.5, 0.59]
+
+test.each<[string, MapWall[], MapWall, number[]]>([
+  ['a wall', [upright], line('door', [0.505, 0.6], [0.497, 0.4], { kind: 'door' }), inIt],
+  [
+    'two that meet beneath it',
+    [line('north', [0.5, 0], [0.5, 0.5]), line('south', [0.5, 1], [0.5, 0.5])],
+    line('door', [0.5, 0.4], [0.5, 0.6], { kind: 'secret-door' }),
+    inIt,
+  ],
+  ['no wall that it only meets', [upright], line('door', [0.5, 0.5], [0.7, 0.5], { kind: 'door' }), []],
+  ['no wall beside it', [upright], line('door', [0.52, 0.4], [0.52, 0.6], { kind: 'door' }), []],
+])('a door opens %s', (_, walls, door, seen) => {
+  const closed = withWall(walls, door, newId)
+  expect(seenThrough(closed)).toEqual([])
+  const [shut] = closed.filter(({ id }) => id === door.id)
+  const open = withWall(closed, { ...(shut ?? door), open: true }, newId)
+  expect(seenThrough(open)).toEqual(seen)
+  expect(seenThrough(withWall(open, shut ?? door, newId))).toEqual([])
+  // As it came with a map, on a wall that was left whole.
+  expect(seenThrough(withWall([...walls, door], { ...door, open: true }, newId))).toEqual(seen)
+  expect(seenThrough(withoutWall(open, door.id))).toEqual([])
+})
+
+test('a window is seen through, and stops whom its wall stopped', () => {
+  const walls = withWall([upright], line('w', [0.5, 0.4], [0.5, 0.6], { kind: 'window', blocksSight: false }), newId)
+  expect([seenThrough(walls), seenThrough(walls, true)]).toEqual([inIt, []])
+})
