@@ -1,6 +1,7 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { purseStandpoints } from '#model/rules/party/group-members.ts'
+import { groupMarket } from '#model/rules/party/party-groups.ts'
 import { atGroupLocation, shopVisitable } from '#model/rules/party/reach.ts'
 import type { Seat } from '#storage/device/seat.ts'
 
@@ -19,5 +20,9 @@ export function shopsToSellAt(table: CampaignTable, seat: Seat, purseId: string)
   const offered = table.shops.filter(
     (shop) => isDm || (seat.shopIds.includes(shop.id) && shopVisitable(shop, table, standpoints)),
   )
-  return { near: offered.filter(isNear), far: offered.filter((shop) => !isNear(shop)) }
+  const places = new Set<string | null>(standpoints.map((groupId) => groupMarket(table, groupId).currentLocationId))
+  const isElsewhere = (shop: Shop) => Number(!places.has(shop.locationId ?? null))
+  // Those of the whole town come after the one where they stand.
+  const near = offered.filter(isNear).toSorted((a, b) => isElsewhere(a) - isElsewhere(b))
+  return { near, far: offered.filter((shop) => !isNear(shop)) }
 }

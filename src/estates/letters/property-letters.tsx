@@ -10,6 +10,7 @@ import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { byArrival } from '../on-the-road.tsx'
@@ -37,7 +38,10 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
     day: parseFinance(journal.finance).day,
   }))
   const [chosenSender, setSender] = useState('')
-  const [chosenId, setManager] = useState('')
+  const managers = state.staff.filter(
+    (contract) => contract.propertyId === holding.id && contract.manager && contract.status === 'active',
+  )
+  const [managerId, setManager] = useFirstChoice(managers[0]?.id)
   const [order, setOrder] = useState<ManagerOrder>({ kind: 'report' })
   const [budgetCopper, setBudget] = useState(0)
   const [periodDays, setPeriod] = useState(30)
@@ -48,10 +52,6 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
   const { id: propertyId } = holding
   const letters = state.letters.filter((letter) => letter.propertyId === propertyId)
   const standingOrders = state.standingOrders.filter((standing) => standing.propertyId === propertyId)
-  const managers = state.staff.filter(
-    (contract) => contract.propertyId === propertyId && contract.manager && contract.status === 'active',
-  )
-  const managerId = (findById(managers, chosenId) ?? managers[0])?.id ?? ''
   const managerOptions = managers.map(({ id, name }) => ({ value: id, label: name }))
   const senders = purses.filter(({ id }) => isDm || purseIds.includes(id))
   const senderId = chosenOrOnly(senders, chosenSender, holding.purseId)?.id ?? ''

@@ -19,7 +19,6 @@ import { useCurrentSeatId } from '../operations/use-current-seat-id.ts'
 
 export interface GoodsMove {
   direction: 'deposit' | 'withdraw'
-  /** Without a choice the first lot is meant. */
   lotId?: string | undefined
   quantity: number
   /** Who carries the goods. */
@@ -49,8 +48,8 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
   const isDm = role === 'dm'
   const seatId = useCurrentSeatId()
   const owners = useLedgerValue((table) => table.purses) ?? []
-  const lot = findById(available, move.lotId ?? '') ?? available[0]
-  const lotId = lot?.id ?? ''
+  const lot = findById(available, move.lotId ?? '')
+  const lotId = move.lotId ?? ''
   const asksWeight =
     direction === 'deposit' && site.capacityWeight !== null && lot !== undefined && toldWeight(lot) === undefined
   const purseId = chosenOrOnly(purses, move.purseId, holding.purseId)?.id ?? ''
@@ -72,11 +71,13 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
       title="Move stored goods"
       label={direction === 'deposit' ? 'Deposit items' : label}
       disabled={!site.enabled}
+      // What went as a whole can't go again.
+      onAccepted={() => lot && quantity >= lot.quantity && onChange({ lotId: undefined })}
       submitDisabled={purseId !== '' && !isHere && !override}
       command={() => ({
         kind: 'estate-storage',
         propertyId: holding.id,
-        holdingId: lotId || refuse('Choose available physical items; reserved materials cannot be moved.'),
+        holdingId: lot?.id ?? refuse('Choose available physical items; reserved materials cannot be moved.'),
         quantity,
         direction,
         purseId,

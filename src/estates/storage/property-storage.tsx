@@ -47,6 +47,9 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
   if (!shown) return null
   const { stored, carried, purses, load, isHere } = shown
   const available = move.direction === 'deposit' ? carried : stored.filter(({ reservedFor }) => !reservedFor)
+  // At first the first one is meant, and from then on that one: the next must not go in its place if somebody takes it.
+  const [first] = available
+  if (move.lotId === undefined && first) setMove({ ...move, lotId: first.id })
   const chosen = available.find(({ id }) => id === move.lotId)
   const takeOut = (lot: Holding) => {
     setMove({ ...move, direction: 'withdraw', lotId: lot.id, quantity: lot.quantity })

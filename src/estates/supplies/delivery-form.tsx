@@ -7,6 +7,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { deliveryCost } from '#model/rules/estates/purchase-delivery.ts'
+import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { NumberField, RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { supplierOptions } from './supplier-terms.tsx'
@@ -20,9 +21,9 @@ interface DeliveryFormProps {
 export function DeliveryForm({ holding, suppliers }: DeliveryFormProps) {
   const { id: propertyId, purseId } = holding
   const stock = useLedgerValue((table) => table.stock) ?? []
-  const [supplierId, setSupplier] = useState('')
+  const [supplierId, setSupplier] = useFirstChoice(suppliers[0]?.id)
   const [quantity, setQuantity] = useState(1)
-  const supplier = findById(suppliers, supplierId) ?? suppliers[0]
+  const supplier = findById(suppliers, supplierId)
   const cost = useLedgerValue((table) => supplier && costText(table, supplier, { purseId, quantity }))
   return (
     <PropertyCommandForm
@@ -46,7 +47,7 @@ export function DeliveryForm({ holding, suppliers }: DeliveryFormProps) {
     >
       <RecordField
         label="Reviewed supplier"
-        value={supplier?.id ?? ''}
+        value={supplierId}
         options={supplierOptions(suppliers, stock)}
         set={setSupplier}
       />

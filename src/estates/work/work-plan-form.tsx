@@ -11,6 +11,7 @@ import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { PurseField, RecordField } from '../operations/form-fields.tsx'
@@ -31,12 +32,12 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
     useLedgerValue(({ purses }) => (isDm ? purses : purses.filter(({ id }) => purseIds.includes(id)))) ?? []
   const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
   const recipes = siteTemplates(state, site).flatMap((template) => template.recipes ?? [])
-  const [recipeKey, setRecipeKey] = useState('')
+  const [recipeKey, setRecipeKey] = useFirstChoice(recipes[0]?.key)
   const [payerId, setPayerId] = useState('')
   const [shares, setShares] = useState<Readonly<Record<string, number>>>({})
   const [paidWorkers, setPaidWorkers] = useState(0)
   const [notes, setNotes] = useState('')
-  const recipe = recipes.find(({ key }) => key === recipeKey) ?? recipes[0]
+  const recipe = recipes.find(({ key }) => key === recipeKey)
   const purseId = chosenOrOnly(payers, payerId, holding.purseId)?.id ?? ''
   const people = payers.filter(({ kind, nonParty }) => kind === 'character' && !nonParty)
   return (
@@ -74,7 +75,7 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
     >
       <RecordField
         label="Work recipe"
-        value={recipe?.key ?? ''}
+        value={recipeKey}
         placeholder="DM: add a recipe in the estate workshop"
         options={recipes.map(({ key, name }) => ({ value: key, label: name }))}
         set={setRecipeKey}

@@ -17,15 +17,17 @@ const arrows = holding({ purseId: 'fund', name: 'Arrow', category: 'general', qu
 
 const place = (id: string) => ({ id, name: id, kind: 'region' as const, parentId: null, description: '' })
 
+let quantity = 5
 const show = async (fields: Partial<Shop> = {}, ...elsewhere: Shop[]) => {
   const purses = [purse({ id: 'fund', name: 'Party fund', kind: 'party' }), purse()]
   const journal = { market: { currentLocationId: 'port', locations: [place('port'), place('isle')] } }
-  const table = campaign({ purses, holdings: [arrows], shops: [...elsewhere, shop(fields)], journal })
+  const table = campaign({ purses, holdings: [{ ...arrows, quantity }], shops: [...elsewhere, shop(fields)], journal })
   const published = await changeCampaign(() => deepFreeze(table))
   act(() => publishTable(published))
 }
 
 beforeEach(async () => {
+  quantity = 5
   await emptyDevice()
   setSeat(defaultSeat)
   onTestFinished(followCampaign())
@@ -68,4 +70,13 @@ test('a review ends when its shop closes, and doesn’t come back by itself', as
   await show()
   expect(screen.queryByRole('heading', { name: /^Sell Arrow/ })).toBeNull()
   await screen.findByRole('form', { name: 'Sell and split' })
+})
+
+test('what was reviewed is sold, or nothing: who takes a part of it meanwhile changes no sale', async () => {
+  await user.click(screen.getByRole('button', { name: 'Review sale & split' }))
+  await screen.findByRole('heading', { name: /^Sell Arrow ×5/ })
+  quantity = 3
+  await show()
+  const fault = (await screen.findByRole('alert')).textContent
+  expect(fault).toMatch(/^Nothing was sold or split\. Only 3 × Arrow are in Party fund\./)
 })

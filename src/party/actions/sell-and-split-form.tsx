@@ -27,6 +27,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { LeftoverRulePicker } from '../split/leftover-rule-picker.tsx'
@@ -73,25 +74,26 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const isDm = role === 'dm'
   const { sellAndSplit } = useLedgerActions()
   const [fundId, setFundId] = useState(first.id)
-  const [shopId, setShopId] = useState('')
   const [counts, setCounts] = useState<Readonly<Record<string, number>>>({})
-  const [ticked, setTicked] = useState(() =>
+  const [recipientIds, setRecipients] = useState(() =>
     eligibleSplitRecipients(table, role)
       .filter((purse) => !isNpcCharacter(table, purse))
       .map(({ id }) => id),
   )
   const [rule, setRule] = useState<RemainderRule>(() => defaultRemainderRule(table))
   const [leftoverId, setLeftoverId] = useState('')
-  const [isConfirming, setConfirming] = useState(false)
-  /** What was agreed to, while it is on its way: the goods may be gone from the campaign before the answer is here. */
-  const [sending, setSending] = useState<SellAndSplitPlan>()
+  /** What is being reviewed: just that is sold, or nothing is. */
+  const [agreed, agree] = useState<SellAndSplitPlan>()
+  /** While it is on its way, the goods may be gone from the campaign before the answer is here. */
+  const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
 
   const fund = table.purses.find(({ id }) => id === fundId) ?? first
   const { near, far } = shopsToSellAt(table, seat, fund.id)
   const isOpen = (each: Shop) => !shopTradeObstacle(each, table)
   const open = [...near, ...far].filter(isOpen)
-  const shop = open.find(({ id }) => id === shopId) ?? open[0]
+  const [shopId, setShopId] = useFirstChoice(open[0]?.id)
+  const shop = open.find(({ id }) => id === shopId)
   const items = table.holdings
     .filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
     .toSorted((a, b) => compareNames(a.name, b.name))
@@ -104,12 +106,11 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const sellable = items.filter((holding) => refusals.get(holding) === undefined)
   const unsellable = items.filter((holding) => refusals.get(holding) !== undefined)
   const countOf = ({ id, quantity }: Holding) => Math.min(counts[id] ?? 0, quantity)
-  const lots = sellable.flatMap((holding) => {
+  const chosen = sellable.flatMap((holding) => {
     const quantity = countOf(holding)
     return quantity > 0 ? [{ holdingId: holding.id, quantity }] : []
   })
-  const eligible = new Set(eligibleSplitRecipients(table, role).map(({ id }) => id))
-  const recipientIds = ticked.filter((id) => eligible.has(id))
+  const lots = agreed?.lots ?? chosen
   const sentId = rule === 'recipient' || rule === 'party-fund' ? leftoverId : ''
   const remainder = { rule, ...(sentId && { purseId: sentId }) }
   const plan = shop
@@ -121,42 +122,43 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
         ),
       )
     : 'No shop here is open to buy. Open the Market to check the hours.'
-  const figures = typeof plan === 'string' ? '' : [plan.proceeds, plan.split.share].join()
+  const shown = agreed ?? plan
+  const figures = typeof shown === 'string' ? '' : [shown.proceeds, shown.split.share].join()
   const sold = lots.map(({ holdingId, quantity }) => `${holdingId}:${quantity}`).join()
   // Other figures are another sale: sent under the old id, they would count as the one that was refused.
   const { commandId, renew } = useCommandId([fund.id, shop?.id, sold, recipientIds, rule, sentId, figures].join('|'))
 
   const send = async (plan: SellAndSplitPlan) => {
     const { proceeds, split } = plan
-    if (sending || !shop) return
-    setSending(plan)
+    if (isBusy) return
+    setBusy(true)
     setError('')
     const expect = { proceeds, share: split.share, remainderTo: split.remainderTo }
-    const fields = { fundId: fund.id, shopId: shop.id, lots, recipientIds, remainder, expect }
+    const sold = plan.lots.map(({ holdingId, quantity }) => ({ holdingId, quantity }))
+    const fields = { fundId: plan.fundId, shopId: plan.shopId, lots: sold, recipientIds, remainder, expect }
     const failure = await sellAndSplit(fields, { commandId })
-    setSending(undefined)
+    setBusy(false)
     if (failure === null) {
       renew()
       onDone()
       return
     }
     setError(failure)
-    setConfirming(false)
+    agree(undefined)
   }
-  const reviewed = isConfirming ? (sending ?? plan) : undefined
-  if (typeof reviewed === 'string') {
+  if (agreed && typeof plan === 'string' && !isBusy) {
     // The review is over, or it would open again by itself as soon as something can be sold.
-    setConfirming(false)
-    setError(`Nothing was sold or split. ${reviewed}`)
-  } else if (reviewed)
+    agree(undefined)
+    setError(`Nothing was sold or split. ${plan}`)
+  } else if (agreed)
     return (
       <SaleReview
         table={table}
         fund={fund}
-        plan={reviewed}
-        isBusy={sending !== undefined}
-        onConfirm={() => void send(reviewed)}
-        onBack={() => setConfirming(false)}
+        plan={agreed}
+        isBusy={isBusy}
+        onConfirm={() => void send(agreed)}
+        onBack={() => agree(undefined)}
       />
     )
 
@@ -165,7 +167,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
     if (typeof plan === 'string') return
     setError('')
     // A hasty second press must not confirm it, too.
-    void onePress(async () => setConfirming(true))
+    void onePress(async () => agree(plan))
   }
   const others = near.filter((other) => other !== shop)
   return (
@@ -192,7 +194,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
               value: each.id,
               label: [each.name, each.place, payText(each)].filter(Boolean).join(' · '),
             }))}
-            value={shop?.id}
+            value={shopId}
             onChange={setShopId}
           />
         </FormField>
@@ -233,7 +235,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
         table={table}
         actor={role}
         selected={recipientIds}
-        onChange={setTicked}
+        onChange={setRecipients}
         you={isDm ? [] : purseIds}
         legend="Split the proceeds evenly among"
       />

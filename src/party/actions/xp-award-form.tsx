@@ -30,7 +30,7 @@ export function XpAwardForm({ onDone }: PartyActionProps) {
 function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void }) {
   const { awardXp } = useLedgerActions()
   const eligible = eligibleSplitRecipients(table, 'dm')
-  const [ticked, setTicked] = useState(() =>
+  const [purseIds, setPurseIds] = useState(() =>
     eligible.filter((purse) => !isNpcCharacter(table, purse)).map(({ id }) => id),
   )
   const [unit, setUnit] = useState<'xp' | 'milestone'>('xp')
@@ -42,7 +42,6 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
 
   const isXp = unit === 'xp'
   const rule = isXp ? chosenRule : 'each'
-  const purseIds = ticked.filter((id) => eligible.some((purse) => purse.id === id))
   const remainderTo = rule === 'split' && purseIds.includes(remainderId) ? remainderId : undefined
   const award = {
     unit,
@@ -111,7 +110,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
         table={table}
         actor="dm"
         selected={purseIds}
-        onChange={setTicked}
+        onChange={setPurseIds}
         legend={rule === 'split' ? 'Split among' : 'Award to'}
       />
       {typeof plan !== 'string' && plan.remainder > 0 && (

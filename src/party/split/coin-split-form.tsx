@@ -11,7 +11,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { RemainderRule } from '#model/records/journal/coin-split.ts'
 import { isStanding } from '#model/rules/ledger/voided-line.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
-import { defaultRemainderRule, eligibleSplitRecipients, type SplitPlan } from '#model/rules/splits/plan-coin-split.ts'
+import { defaultRemainderRule, type SplitPlan } from '#model/rules/splits/plan-coin-split.ts'
 import { onePress } from '#platform/one-press.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -67,7 +67,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
   const isDm = role === 'dm'
   const [chosenId, setChosenId] = useState(first?.id ?? '')
   const [amount, setAmount] = useState(begun.amount)
-  const [ticked, setTicked] = useState(() => usualRecipients(table, role))
+  const [recipientIds, setRecipients] = useState(() => usualRecipients(table, role))
   const [rule, setRule] = useState<RemainderRule>(() => defaultRemainderRule(table))
   const [leftoverId, setLeftoverId] = useState('')
   const [makeDefault, setMakeDefault] = useState(false)
@@ -82,8 +82,6 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
   const sourceId = chosenId || (fundId ?? '')
   const source = findById(table.purses, sourceId)
   const needsFund = mayFind && !fundId && !source
-  const eligible = new Set(eligibleSplitRecipients(table, role).map((purse) => purse.id))
-  const recipientIds = ticked.filter((id) => eligible.has(id))
   const { copper = null } = readMoney(amount, 'gp')
   const choices = { sourceId, copper, recipientIds, rule, leftoverId, makeDefault: isDm && makeDefault }
   const { plan, problem, isOver, isBusy, error, send } = useCoinSplit(table, choices)
@@ -181,7 +179,7 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
         table={table}
         actor={role}
         selected={recipientIds}
-        onChange={setTicked}
+        onChange={setRecipients}
         you={you}
         showBalances={isDm}
       />

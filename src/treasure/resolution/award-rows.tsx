@@ -40,7 +40,7 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
             max={count + quantity - assigned}
             less={`One fewer for ${name}`}
             more={`One more for ${name}`}
-            onChange={(next) => change({ counts: { ...counts, [purseId]: next } })}
+            onChange={(next) => change({ lotId: id, counts: { ...counts, [purseId]: next } })}
           />
         </p>
       )

@@ -81,7 +81,9 @@ export function useResolution(table: CampaignTable) {
   const { method, totals } = choices
   const selected = lots.filter(({ id }) => (choices.selected ?? wanted.map((lot) => lot.id)).includes(id))
   const manualLot = lots.find(({ id }) => id === choices.lotId) ?? lots[0]
-  const requested = method === 'manual' ? chosenLot(manualLot?.id, choices.counts) : selected.map(wholeLot)
+  // Whoever was to get pieces of a lot that is gone gets none of the next.
+  const counts = manualLot?.id === choices.lotId ? choices.counts : {}
+  const requested = method === 'manual' ? chosenLot(manualLot?.id, counts) : selected.map(wholeLot)
 
   const isSessionRunning = table.journal.sessions.some(({ endedAt }) => endedAt === undefined)
   const basis = isSessionRunning ? choices.basis : 'campaign'
@@ -145,7 +147,7 @@ export function useResolution(table: CampaignTable) {
   }
 
   return {
-    choices,
+    choices: { ...choices, counts },
     change,
     lots,
     wanted,

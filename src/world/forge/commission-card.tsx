@@ -1,6 +1,7 @@
 import { type CSSProperties, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { refuse } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
@@ -10,6 +11,7 @@ import { isPresentAt } from '#model/rules/services/presence.ts'
 import { campaignDayText, commissionNotes } from '#model/rules/smithing/commission.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -82,21 +84,23 @@ const controls = [
 
 function CommissionControl({ order }: { order: SmithOrder }) {
   const offered = controls.filter(({ from }) => from.some((status) => status === order.status))
-  const [chosen, setChosen] = useState<string>()
+  const [chosen, choose] = useFirstChoice<string>(offered[0]?.value)
   const [reason, setReason] = useState('')
-  const action = (offered.find(({ value }) => value === chosen) ?? offered[0])?.value ?? 'cancel'
   return (
     <WorldActionForm
       label="Record commission control"
       dirty={reason !== ''}
-      submit={() => ({ kind: 'smith-control', orderId: order.id, before: order, action, reason })}
+      submit={() => {
+        const { value: action } = offered.find(({ value }) => value === chosen) ?? refuse('Choose again what to do.')
+        return { kind: 'smith-control', orderId: order.id, before: order, action, reason }
+      }}
       onDone={() => {
         setReason('')
-        setChosen(undefined)
+        choose('')
       }}
       variant="secondary"
     >
-      <OfferedSelect label="Commission control" value={action} options={offered} onChange={setChosen} />
+      <OfferedSelect label="Commission control" value={chosen} options={offered} onChange={choose} />
       <FormField label="Reason for commission control">
         <TextArea
           required

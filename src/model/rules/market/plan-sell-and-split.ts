@@ -13,7 +13,8 @@ import { quoteSaleToShop, shopSaleRefusal } from './quote-sale.ts'
 interface SellAndSplitRequest {
   fundId: string
   shopId: string
-  lots: readonly { holdingId: string; quantity: number }[]
+  /** Where somebody has seen them, by name. */
+  lots: readonly { holdingId: string; quantity: number; name?: string }[]
   recipientIds: readonly string[]
   rule: RemainderRule
   purseId?: string
@@ -80,11 +81,11 @@ function planLot(
   table: CampaignTable,
   fund: Purse,
   shop: Shop,
-  { holdingId, quantity }: SellAndSplitRequest['lots'][number],
+  { holdingId, quantity, name: seen = 'An item' }: SellAndSplitRequest['lots'][number],
   role: SplitOptions['actor'],
 ): SaleLot {
   const holding = table.holdings.find(({ id, purseId }) => id === holdingId && purseId === fund.id)
-  if (!holding) refuse(`An item is no longer in ${fund.name}. Review the sale again.`)
+  if (!holding) refuse(`${seen} is no longer in ${fund.name}. Review the sale again.`)
   const { name, unitCopper } = toldHolding(holding)
   must(Number.isInteger(quantity) && quantity >= 1, 'Sell a whole number of each item.')
   must(

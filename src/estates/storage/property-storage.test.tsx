@@ -1,0 +1,30 @@
+import { act, screen, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, test } from 'vitest'
+import { showNewest } from '#ledger/snapshot.ts'
+import { holding } from '#model/testing/campaign.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { openMill } from '../testing/open-mill.tsx'
+import { PropertyStorage } from './property-storage.tsx'
+
+beforeEach(emptyDevice)
+
+test('when somebody takes the goods first, the next in the list aren’t stored in their place', async () => {
+  const goods = [holding({ id: 'amber', name: 'Amber' }), holding({ id: 'bread', name: 'Bread' })]
+  await openMill(PropertyStorage, {}, undefined, (table) => ({ ...table, holdings: [...table.holdings, ...goods] }))
+  const slip = within(await screen.findByRole('form', { name: 'Move stored goods' }))
+  await changeCampaign((table) => ({ ...table, holdings: table.holdings.filter(({ id }) => id !== 'amber') }))
+  await act(showNewest)
+  const deposit = slip.getByRole('button', { name: 'Deposit items' })
+  await userEvent.click(deposit)
+  await slip.findByText(/^Choose available physical items/)
+  const stored = async () => (await readCampaign()).holdings.flatMap(({ id, custody }) => (custody ? id : []))
+  expect(await stored()).toEqual([])
+
+  await userEvent.click(slip.getByLabelText('Item lot'))
+  await userEvent.click(await screen.findByRole('option', { name: /^Bread/ }))
+  await userEvent.click(deposit)
+  await slip.findByText('Move stored goods recorded.')
+  expect(await stored()).toEqual(['bread'])
+})
