@@ -207,3 +207,27 @@ test('two texts for one creature: what was written without a line is refused by 
   expect((await ask(tablet, id)).body).toMatchObject(noted('Begs')(body))
   tracker.close()
 })
+
+test('a fight that other screens look at while it is saved can be concluded afterwards', async () => {
+  const dm = await openDm()
+  await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  const [{ id } = { id: '' }] = (await dm.run(({ encounterRequest }) => encounterRequest('encounters', {}))).encounters
+  const tracker = await dm.open(id)
+  let looking: Promise<unknown> | undefined
+  dm.window.line = async (operation) => {
+    if (operation.endsWith('encounters/save')) {
+      const isFirst = !looking
+      looking ??= ask(dm, id)
+      // Until the other screen has found that something waits, and sends it as well.
+      if (isFirst) await new Promise((done) => setTimeout(done, 300))
+    }
+    return 'up' as const
+  }
+  tracker.hit()
+  expect(await tracker.save()).toBe(true)
+  await looking
+  dm.window.line = 'up'
+  expect(await dm.run(tracker.conclude)).toBe(true)
+  expect(await ask(dm, id)).toMatchObject({ status: 'review', body: { combatants: [{ hp: 9 }] } })
+  tracker.close()
+})

@@ -220,7 +220,8 @@ async function sendSteps(id: string): Promise<void> {
     if (refusal && !tell && step.path === 'encounters/create') throw refusal
     const table = await readCampaign()
     await changeHeldEncounter(id, (held) => {
-      if (!held) return held
+      // Whoever looked at the encounter meanwhile may have sent it, too: it counts once.
+      if (!held?.waiting.some(({ key }) => key === step.key)) return held
       const kept = refusal ? held.kept : shown({ ...held, waiting: [step] }, table)
       return { id, kept, waiting: held.waiting.filter(({ key }) => key !== step.key) }
     })
