@@ -26,6 +26,7 @@ const reviewCards: ReviewCards = {
   })),
   days: lazy(async () => ({ default: (await import('#trade/desk/prepared-reviews.tsx')).PreparedDaysReview })),
   season: lazy(async () => ({ default: (await import('#trade/desk/prepared-reviews.tsx')).PreparedSeasonReview })),
+  schedule: lazy(async () => ({ default: (await import('#trade/desk/prepared-reviews.tsx')).PausedScheduleReview })),
   group: lazy(async () => ({ default: (await import('#party/groups/group-move-review.tsx')).GroupMoveReview })),
   move: lazy(async () => ({ default: (await import('#tabletop/requests/move-review.tsx')).MoveReview })),
   zone: lazy(async () => ({ default: (await import('#party/groups/party-split-review.tsx')).PartySplitReview })),

@@ -4,7 +4,7 @@ import { countOf } from '#model/base/text.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import type { FinanceState } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { rentCollectible } from '#model/rules/estates/operating-readiness.ts'
+import { schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
 import { nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 
@@ -42,7 +42,7 @@ export function OwnerPlanSummary({ holding, finance: { day, rules }, isRented }:
 
 function PlanLine({ rule, day }: { rule: FinanceRule; day: number }) {
   const { name, kind, estateOperation, copper, periodDays, carryDays, arrears } = rule
-  const active = useLedgerValue((table) => rule.active && rentCollectible(table, rule))
+  const active = useLedgerValue((table) => rule.active && !schedulePauseNow(table, rule))
   const what = estateOperation === 'wage' ? `Wages (${name})` : kind === 'income' ? 'Revenue' : 'Upkeep'
   return (
     <>

@@ -8,6 +8,7 @@ export const propertyAnchorId = (id: string) => `property-${encodeURIComponent(i
 /** A ship's voyages, and the request for its next one. */
 export const voyagesAnchorId = (id: string) => `voyages-${encodeURIComponent(id)}`
 export const loanAnchorId = (id: string) => `loan-${encodeURIComponent(id)}`
+export const scheduleAnchorId = (id: string) => `schedule-${encodeURIComponent(id)}`
 export const loanRequestAnchorId = (id: string) => `loan-request-${encodeURIComponent(id)}`
 
 export const sheetHref = (sheetId: string) => `/characters?id=${encodeURIComponent(sheetId)}`

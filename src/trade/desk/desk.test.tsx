@@ -119,11 +119,11 @@ test('what the days build, and what is in its way, is read before they pass', as
 })
 
 test('where days can’t pass, the reason stands beside what was asked for', async () => {
-  const rules = [{ ...rent, holdingId: 'gone' }]
-  await open(campaign({ purses, journal: { finance: { ...emptyFinance(), rules } } }), 'downtime')
+  const loan = debtFromLoanRequest({ id: 'r', purseId: 'gone', copper: 5000, note: 'A mule' })
+  await open(campaign({ purses, journal: { finance: { ...emptyFinance(), loans: [loan] } } }), 'downtime')
   await fill('Downtime description', 'The long rain')
   await press('Preview downtime')
-  await screen.findByText(/^Inventory source for “A room” is missing/)
+  await screen.findByText(/^A finance account is missing/)
   expect(screen.getByLabelText<HTMLInputElement>('Downtime description').value).toBe('The long rain')
 })
 

@@ -60,11 +60,12 @@ export function DowntimeScreen({ dm }: FeatureProps) {
         >
           <div className="desk-read small hint">
             <p>
-              Only complete periods accrue; unused days carry forward. Income settles first, loan installments next in
-              creation order, then expenses. Payments never overdraw a purse. Interest is charged per completed period
-              before its installment; repayments pay interest first. Fractional copper interest carries forward. Approve
-              after review at the end of this recorded session, now, or when starting the next session. Session Time
-              advances the clock without settling a season.
+              Only complete periods accrue; unused days carry forward. Each day settles by itself, so a month at once
+              comes to the same as its weeks: first income, then loan installments in creation order, then expenses, and
+              with what is left, work at properties and ships. Payments never overdraw a purse. Interest is charged per
+              completed period before its installment; repayments pay interest first. Fractional copper interest carries
+              forward. Approve after review at the end of this recorded session, now, or when starting the next session.
+              Session Time advances the clock without settling a season.
             </p>
             <p>{campaignRecordsOnly}</p>
           </div>

@@ -1,6 +1,7 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { ruleTermsOf } from '#model/records/finance/finance-rule.ts'
 import { pendingDowntime, quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
@@ -28,6 +29,26 @@ export function PreparedSeasonReview(props: ReviewCardProps) {
     <PreparedCard {...props} cancel={{ kind: 'trade-season-cancel', previewId: props.row.id }}>
       Until you decide, no downtime can bring a new season.
     </PreparedCard>
+  )
+}
+
+/** A schedule that lives on something which was sold: it goes on by itself once that is back. */
+export function PausedScheduleReview(props: ReviewCardProps) {
+  const { command } = useLedgerActions()
+  const rule = useLedgerValue(({ journal }) => findById(journal.finance?.rules ?? [], props.row.id))
+  if (!rule) return null
+  const before = ruleTermsOf(rule)
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Schedule"
+      approveLabel="Pause this schedule"
+      onApprove={() => command({ kind: 'finance-rule', rule: { ...before, active: false }, before })}
+      receiptHref={reviewLink(props.row)}
+      receiptLabel="Edit schedule"
+    >
+      <p className="small hint">Days pass without it. It goes on by itself once its source is back.</p>
+    </ReviewDecisionCard>
   )
 }
 

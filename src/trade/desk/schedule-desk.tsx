@@ -10,12 +10,13 @@ import { periodText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type FinanceRule, type FinanceRuleTerms, ruleTermsOf } from '#model/records/finance/finance-rule.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { accountsToChoose } from '#shell/accounts-to-choose.ts'
 import { type Draft, useDraft } from '#shell/drafts/use-draft.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
-import { propertyAnchorId } from '#shell/links/anchors.ts'
+import { propertyAnchorId, scheduleAnchorId } from '#shell/links/anchors.ts'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -83,9 +84,11 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
     form.hush()
   }
 
-  // Links to a property's finances lead to its first schedule.
+  // Links lead to a schedule, or with a property's name to its first one.
   const hash = useLocation({ select: (location) => location.hash })
-  const linked = rules.find(({ holdingId }) => holdingId && propertyAnchorId(holdingId) === hash)
+  const linked = rules.find(
+    ({ id, holdingId }) => scheduleAnchorId(id) === hash || (holdingId && propertyAnchorId(holdingId) === hash),
+  )
   const timesLinked = useAddressed(linked && hash)
   const link = linked && `${linked.id} ${timesLinked}`
   const [followed, setFollowed] = useState<string>()
@@ -154,7 +157,7 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
                     <ScheduleRow
                       rule={rule}
                       table={table}
-                      isFirstOfSource={rules.find(({ holdingId }) => holdingId === rule.holdingId) === rule}
+                      anchorId={rule === linked ? hash : undefined}
                       isChosen={isOpen && draft.id === rule.id}
                       onChoose={() => press(rule)}
                     />
@@ -174,23 +177,24 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
 interface ScheduleRowProps {
   rule: FinanceRule
   table: CampaignTable
-  isFirstOfSource: boolean
+  anchorId: string | undefined
   isChosen: boolean
   onChoose: () => void
 }
 
-function ScheduleRow({ rule, table, isFirstOfSource, isChosen, onChoose }: ScheduleRowProps) {
-  const { name, purseId, copper, periodDays, active, arrears, holdingId } = rule
+function ScheduleRow({ rule, table, anchorId, isChosen, onChoose }: ScheduleRowProps) {
+  const { name, purseId, copper, periodDays, active, arrears } = rule
+  const pause = active ? schedulePauseNow(table, rule) : ''
   const account = findById(table.purses, purseId)
   return (
     <SheetRow
       name={name}
-      id={holdingId && isFirstOfSource ? propertyAnchorId(holdingId) : undefined}
+      id={anchorId}
       picture={<AccountPicture account={account} small />}
       about={
         <>
           {account?.name ?? 'Missing account'}
-          {!active && ' · paused'}
+          {pause !== undefined && ` · paused${pause && `: ${pause}`}`}
           {arrears > 0 && <span className="loss"> · unpaid {formatCopper(arrears)}</span>}
         </>
       }

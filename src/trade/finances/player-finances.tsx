@@ -10,7 +10,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
-import { rentCollectible } from '#model/rules/estates/operating-readiness.ts'
+import { schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
 import { loanBorrowerLine, nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { hiddenName } from '#model/rules/party/public-name.ts'
@@ -185,7 +185,7 @@ function termsText(loan: FinanceLoan, day: number): string {
 
 function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable }) {
   const { id, name, kind, copper, periodDays, carryDays, arrears, purseId, holdingId } = rule
-  const active = rule.active && rentCollectible(table, rule)
+  const active = rule.active && !schedulePauseNow(table, rule)
   const source = findById(table.holdings, holdingId)
   const isOwn = source?.kind === 'property' && source.purseId === purseId && source.quantity > 0
   const next = nextPeriodDay(parseFinance(table.journal.finance).day, rule)

@@ -4,10 +4,12 @@ import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
 import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { Balances } from '../../rules/finance/balances.ts'
 import { loanBorrowerLine } from '../../rules/finance/loan-repayment.ts'
-import { settleLoan } from '../../rules/finance/settle-loan.ts'
+import { Agreements } from '../../rules/finance/agreements.ts'
+import { scheduleGrounds } from '../../rules/estates/operating-readiness.ts'
 import { daysNews } from '../../rules/answers/days-news.ts'
 import { playerView } from '../../view/player-view.ts'
 import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
@@ -48,7 +50,11 @@ describe('a loan', () => {
     ['asks no more than is owed', { payment: 5000 }, 1, { principal: 0, due: 0, paid: 1001 }],
     ['counts exactly where numbers don’t', { principal: 999_999_999_998, rateBps: 100, compound: true }, 1, null],
   ])('%s', (_, fields, days, after) => {
-    const settle = () => settleLoan(debt(fields), days, new Balances([purse()])).loan
+    const settle = () => {
+      const agreements = new Agreements({ ...emptyFinance(), loans: [debt(fields)] }, new Balances([purse()]))
+      for (let day = 0; day < days; day += 1) agreements.passDay(scheduleGrounds(campaign()))
+      return agreements.outcome().loans[0]
+    }
     if (after) expect(settle()).toMatchObject(after)
     else expect(settle).toThrow('Finance amount exceeds the supported coin limit.')
   })

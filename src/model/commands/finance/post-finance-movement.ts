@@ -4,7 +4,7 @@ import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { CommandContext } from '../command-context.ts'
 
-interface FinanceMovement {
+export interface FinanceMovement {
   /** The ledger line's id. */
   id: string
   purseId: string

@@ -40,7 +40,9 @@ export const financeRule = defineCommand({
     const { purseId, holdingId, name } = rule
     context.ownPurse(purseId)
     must(
-      !holdingId || context.before.holdings.some((holding) => holding.id === holdingId && holding.purseId === purseId),
+      !holdingId ||
+        !rule.active ||
+        context.before.holdings.some((holding) => holding.id === holdingId && holding.purseId === purseId),
       'Choose inventory owned by this campaign account.',
     )
     must(

@@ -4,6 +4,7 @@ import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { ShipUpgrade } from '../../records/fleet/ship-config.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
 import { simulatePropertyDays } from '../../rules/estates/days/simulate-property-days.ts'
+import { Agreements } from '../../rules/finance/agreements.ts'
 import { Balances } from '../../rules/finance/balances.ts'
 import { shipWorkBlocker } from '../../rules/fleet/ship-work.ts'
 import { dm, holding, money, player } from '../../testing/campaign.ts'
@@ -78,7 +79,8 @@ describe('work that can’t go on', () => {
   function tomorrow(table: CampaignTable) {
     const finance = parseFinance(table.journal.finance)
     const balances = new Balances(table.purses)
-    return simulatePropertyDays({ table, finance, days: 1, balances })?.operations.jobs.at(-1)
+    const agreements = new Agreements(finance, balances)
+    return simulatePropertyDays({ table, finance, days: 1, balances, agreements, market: [] })?.operations.jobs.at(-1)
   }
 
   test.each<[string, Partial<ShipUpgrade>, string]>([

@@ -48,7 +48,10 @@ const tellers = {
   favor: favorAnswers,
   /** Of the treasure pool, too. */
   news: newsAnswers,
-} satisfies Record<Exclude<ReviewKind, 'imports' | 'pool' | 'setup' | 'arrival' | 'days' | 'season'>, Teller> &
+} satisfies Record<
+  Exclude<ReviewKind, 'imports' | 'pool' | 'setup' | 'arrival' | 'days' | 'season' | 'schedule'>,
+  Teller
+> &
   Record<string, Teller>
 
 type AnswerKind = keyof typeof tellers

@@ -1,10 +1,10 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { PropertyRental } from '../../records/estates/property-rental.ts'
 import type { PropertySite } from '../../records/estates/property-site.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
-import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { siteTemplates } from './property-storage.ts'
 
@@ -46,7 +46,7 @@ function standstill(
   operations: Operations,
   rules: readonly FinanceRule[],
   site: PropertySite,
-  property: Holding | undefined,
+  property: Pick<Holding, 'property'> | undefined,
 ): string | undefined {
   const condition = property?.property?.condition
   if (!site.enabled) return "the property's operations aren't enabled"
@@ -70,13 +70,36 @@ export function rentPause(
   return active ? standstill(...property) : "the rental schedules aren't active"
 }
 
-/** Whether a schedule may bring in money now: rent needs a tenant, and a property that is fit to live in. */
-export function rentCollectible(table: CampaignTable, { estateOperation, holdingId }: FinanceRule): boolean {
-  if (estateOperation !== 'rent') return true
-  const operations = readPropertyOperations(table.journal.propertyOperations)
+/** What schedules live on, as it is on a day. */
+export interface ScheduleGrounds {
+  readonly operations: Pick<PropertyOperationsState, 'templates' | 'staff' | 'sites' | 'rentals'>
+  readonly find: (holdingId: string) => Pick<Holding, 'purseId' | 'quantity' | 'property'> | undefined
+}
+
+/** Why a schedule stands still by itself: its source is gone, or no tenant pays. Nothing when it goes on. */
+export function schedulePause(
+  { estateOperation, holdingId, purseId }: FinanceRule,
+  rules: readonly FinanceRule[],
+  { operations, find }: ScheduleGrounds,
+): string | undefined {
+  if (!holdingId) return undefined
+  const source = find(holdingId)
+  if (!source || source.quantity === 0) return 'what it lives on is gone'
+  if (source.purseId !== purseId) return 'what it lives on belongs to somebody else'
+  if (estateOperation !== 'rent') return undefined
   const site = operations.sites.find((candidate) => candidate.propertyId === holdingId)
   const rental = operations.rentals.find((candidate) => candidate.propertyId === holdingId)
-  const property = table.holdings.find((holding) => holding.id === holdingId)
-  const { rules } = parseFinance(table.journal.finance)
-  return site !== undefined && rental !== undefined && !rentPause(rental, operations, rules, site, property)
+  return site && rental ? rentPause(rental, operations, rules, site, source) : 'the property has no tenancy'
+}
+
+/** The same for the campaign as it stands. */
+export function schedulePauseNow(table: CampaignTable, rule: FinanceRule): string | undefined {
+  return schedulePause(rule, table.journal.finance?.rules ?? [], scheduleGrounds(table))
+}
+
+export function scheduleGrounds({ holdings, journal }: CampaignTable): ScheduleGrounds {
+  return {
+    operations: readPropertyOperations(journal.propertyOperations),
+    find: (holdingId) => findById(holdings, holdingId),
+  }
 }

@@ -1,4 +1,4 @@
-import { coinsToCopper } from '../../base/money/coins.ts'
+import { coinsToCopper, copperToCoins } from '../../base/money/coins.ts'
 import { refuse } from '../../base/refusal.ts'
 import { byCodeUnit } from '../../base/text.ts'
 import type { Purse } from '../../records/characters/purse.ts'
@@ -32,6 +32,19 @@ export class Balances {
     const paid = Math.min(copper, this.of(purseId))
     this.add(purseId, -paid)
     return paid
+  }
+
+  /** Takes over what purses hold by now. */
+  takeFrom(purses: readonly Pick<Purse, 'id' | 'coins'>[]): void {
+    for (const { id, coins } of purses) this.#now.set(id, checkFinanceAmount(coinsToCopper(coins)))
+  }
+
+  /** Has purses hold what is told here. */
+  giveTo(purses: readonly Pick<Purse, 'id' | 'coins'>[]): void {
+    for (const purse of purses) {
+      const copper = this.of(purse.id)
+      if (coinsToCopper(purse.coins) !== copper) purse.coins = copperToCoins(copper)
+    }
   }
 
   list(): DowntimeBalance[] {

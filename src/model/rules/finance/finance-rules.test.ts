@@ -72,10 +72,9 @@ test('income pays the debts and expenses of the same days, in this order', () =>
   ])
 })
 
-test('a schedule needs the goods that it lives on, unless it is paused', () => {
-  const tied = rule({ holdingId: 'mill' })
-  expect(() => after(0, 7, { rules: [tied] })).toThrow('Inventory source for “Rent” is missing')
-  expect(after(0, 7, { rules: [{ ...tied, active: false }] })).toMatchObject({ lines: [], rules: [{ carryDays: 0 }] })
+test('a schedule stands still once the goods that it lives on are gone, or another’s', () => {
+  const tied = rule({ holdingId: 'mule' })
+  expect(after(200, 7, { rules: [tied] })).toMatchObject({ lines: [], rules: [{ active: true, carryDays: 0 }] })
 })
 
 describe('rent', () => {

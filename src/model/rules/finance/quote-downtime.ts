@@ -3,30 +3,19 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { DowntimeQuote } from '../../records/finance/downtime-quote.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { Balances } from './balances.ts'
-import { settleAgreements } from './downtime/agreements.ts'
+import { passDays } from './downtime/days.ts'
 import type { DaysOutcome, DowntimeStep, QuotedDays } from './downtime/downtime-step.ts'
-import { runEstates } from './downtime/estates.ts'
 import { workAtForges } from './downtime/forges.ts'
 import { grantHours } from './downtime/hours.ts'
 import { travel } from './downtime/journeys.ts'
 import { turnSeason } from './downtime/season.ts'
 import { workOnServices } from './downtime/services.ts'
-import { openAndRestockShops } from './downtime/shops.ts'
 
 /**
  * In this order money comes and goes: what an earlier step spends, a later one no longer finds. `commands/finance/settlement/`
  * lets each of them happen, in the same order. What a step reads belongs into `economy-fingerprint.ts`.
  */
-const steps: readonly DowntimeStep[] = [
-  settleAgreements,
-  openAndRestockShops,
-  runEstates,
-  workAtForges,
-  workOnServices,
-  grantHours,
-  travel,
-  turnSeason,
-]
+const steps: readonly DowntimeStep[] = [passDays, workAtForges, workOnServices, grantHours, travel, turnSeason]
 
 type Choices = Partial<Pick<QuotedDays, 'journeyIds' | 'evening' | 'seasonId'>>
 
@@ -38,7 +27,7 @@ export function workOutDays(table: CampaignTable, days: number, choices: Choices
 
 /** The same for hours of an evening, which may well end on the same day: then only properties go on. */
 export function workOutHours(table: CampaignTable, days: number, evening: QuotedDays['evening']): DaysOutcome {
-  return outcomeOf(days > 0 ? steps : [runEstates], table, days, { evening })
+  return outcomeOf(days > 0 ? steps : [passDays], table, days, { evening })
 }
 
 function outcomeOf(taken: readonly DowntimeStep[], table: CampaignTable, days: number, choices: Choices): DaysOutcome {

@@ -2,55 +2,36 @@ import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
 import type { DowntimeQuoteLine } from '../../records/finance/downtime-quote.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
 import type { Balances } from './balances.ts'
-import { completedPeriods } from './completed-periods.ts'
 
-interface SettledLoan {
-  loan: FinanceLoan
-  line: DowntimeQuoteLine
+/** Counts a day towards an agreement's period, and tells whether it ends it. */
+export function endsPeriod(agreement: { periodDays: number; carryDays: number }): boolean {
+  agreement.carryDays = (agreement.carryDays + 1) % agreement.periodDays
+  return agreement.carryDays === 0
 }
 
-/** Lets a loan run for some days: interest accrues, instalments fall due, and the borrower pays what it can. */
-export function settleLoan(stored: FinanceLoan, days: number, balances: Balances): SettledLoan {
-  const { id, name, purseId, lenderId } = stored
-  const funds = balances.of(purseId)
-  if (lenderId) balances.of(lenderId)
-  const { periods, carryDays } = completedPeriods(stored, days)
-  // A thousand daily loans over ten years are millions of periods: they change one copy, not one each.
-  const loan: FinanceLoan = { ...stored, carryDays }
-  let [interest, scheduled, paid] = [0, 0, 0]
-
-  const payWhatIsDue = () => {
-    const payment = Math.min(loan.due, funds - paid)
-    if (payment === 0) return
-    takePayment(loan, payment)
-    loan.due -= payment
-    paid += payment
-  }
-  payWhatIsDue()
-  for (let period = 0; period < periods && loan.principal + loan.interest > 0; period += 1) {
-    const accrued = accrueInterest(loan)
+/** Lets a loan run for a day: at the end of its period interest accrues, an instalment falls due, and is paid if it can be. */
+export function passLoanDay(loan: FinanceLoan, line: DowntimeQuoteLine, balances: Balances): void {
+  if (!endsPeriod(loan)) return
+  line.periods += 1
+  if (loan.principal + loan.interest > 0) {
+    line.interest += accrueInterest(loan)
     const instalment = Math.min(loan.payment, checkFinanceAmount(loan.principal + loan.interest) - loan.due)
     loan.due += instalment
-    interest += accrued
-    scheduled += instalment
-    payWhatIsDue()
+    line.due += instalment
   }
+  payInstalments(loan, line, balances)
+}
+
+/** The borrower pays what is due, as far as its coins reach. */
+export function payInstalments(loan: FinanceLoan, line: DowntimeQuoteLine, balances: Balances): void {
+  if (loan.due === 0) return
+  const payment = balances.payUpTo(loan.purseId, loan.due)
+  if (payment === 0) return
+  if (loan.lenderId) balances.add(loan.lenderId, payment)
+  takePayment(loan, payment)
   checkFinanceAmount(loan.paid)
-  balances.add(purseId, -paid)
-  if (lenderId) balances.add(lenderId, paid)
-  const line = {
-    id,
-    name,
-    purseId,
-    kind: 'loan',
-    periods,
-    interest: checkFinanceAmount(interest),
-    due: checkFinanceAmount(stored.due + scheduled),
-    paid,
-    unpaid: loan.due,
-    balance: loan.principal + loan.interest,
-  } as const
-  return { loan, line }
+  loan.due -= payment
+  line.paid += payment
 }
 
 /** A payment clears interest first; the rest lowers what was lent. */

@@ -24,16 +24,39 @@ export function planShopSchedules(
 }
 
 function planShop(shop: Shop, schedule: ShopSchedule, stock: readonly StockLine[], day: number): ShopRestockQuote {
-  const { cycleDays, openDays, restockEveryDays, restockQuantity, lastRestockDay } = schedule
-  const restocks = restockEveryDays > 0 ? Math.floor((day - lastRestockDay) / restockEveryDays) : 0
-  const purse = restocks > 0 ? merchantRefillStep(shop) : undefined
+  const { lastRestockDay } = schedule
+  const restockDay = latestRestock(schedule, day)
+  const isRestocked = restockDay > lastRestockDay
+  const purse = isRestocked ? merchantRefillStep(shop) : undefined
   return {
     shopId: shop.id,
     before: JSON.stringify({ closed: shop.closed, schedule }),
-    closed: !openDays.includes(day % cycleDays),
-    lastRestockDay: lastRestockDay + restocks * restockEveryDays,
-    stock: restocks > 0 ? restockedLines(stockOfShop(stock, shop.id), restockQuantity) : [],
+    closed: isClosedOn(schedule, day),
+    lastRestockDay: restockDay,
+    stock: isRestocked ? restockedLines(stockOfShop(stock, shop.id), schedule.restockQuantity) : [],
     ...(purse && { purse }),
+  }
+}
+
+const isClosedOn = ({ openDays, cycleDays }: ShopSchedule, day: number) => !openDays.includes(day % cycleDays)
+
+function latestRestock({ restockEveryDays, lastRestockDay }: ShopSchedule, day: number): number {
+  return restockEveryDays > 0 ? day - ((day - lastRestockDay) % restockEveryDays) : lastRestockDay
+}
+
+/** Shops open, close and restock on a day, for whoever deals there on it. */
+export function passShopDay(shops: readonly Shop[], stock: ReadonlyMap<string, StockLine[]>, day: number): void {
+  for (const shop of shops) {
+    const { schedule } = shop
+    if (!schedule) continue
+    shop.closed = isClosedOn(schedule, day)
+    const lastRestockDay = latestRestock(schedule, day)
+    if (lastRestockDay === schedule.lastRestockDay) continue
+    shop.schedule = { ...schedule, lastRestockDay }
+    const purse = merchantRefillStep(shop)
+    if (purse) shop.merchantPurse = purse.after
+    for (const line of stock.get(shop.id) ?? [])
+      if (line.quantity !== null) line.quantity = Math.max(line.quantity, schedule.restockQuantity)
   }
 }
 

@@ -11,6 +11,7 @@ import { arrivalReview, journeyReview } from './journey.ts'
 import { loanReview } from './loan.ts'
 import { messageReview } from './message.ts'
 import { partySplitReview } from './party-split.ts'
+import { pausedScheduleReview } from './paused-schedule.ts'
 import { paymentReview } from './payment.ts'
 import { poolReview } from './pool.ts'
 import { daysReview, seasonReview } from './prepared.ts'
@@ -30,6 +31,7 @@ import { withdrawalReview } from './withdrawal.ts'
 const rules: readonly ReviewRule[] = [
   daysReview,
   seasonReview,
+  pausedScheduleReview,
   paymentReview,
   loanReview,
   serviceReview,

@@ -33,6 +33,7 @@ export type ReviewKind =
   | 'service'
   | 'days'
   | 'season'
+  | 'schedule'
   | 'journey'
   | 'arrival'
   | 'group'

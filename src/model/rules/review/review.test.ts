@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { deepFreeze } from '../../base/frozen.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Journal } from '../../records/journal/journal.ts'
 import type { PlaySession } from '../../records/journal/play-session.ts'
 import type { Conversation } from '../../records/npcs/conversation.ts'
@@ -334,4 +335,17 @@ test.each([
 ])('%s seconds ago reads "%s"', (seconds, text) => {
   const now = 1e12
   expect(reviewAge(seconds === undefined ? undefined : now - seconds * 1000, now)).toBe(text)
+})
+
+test('an income that lives on something sold waits for the DM, and for nobody else’s days', () => {
+  const rule = { id: 'hire', name: 'Hire of the mule', purseId: 'ana', kind: 'income', copper: 50, periodDays: 7 }
+  const rules = [{ ...rule, holdingId: 'mule', active: true, carryDays: 0, arrears: 0 } as const]
+  const start = campaign({
+    holdings: [holding({ id: 'mule', name: 'Mule' })],
+    journal: { finance: { ...emptyFinance(), rules: rules as never } },
+  })
+  const told = (table: CampaignTable) =>
+    buildReviewQueue(table).flatMap(({ kind, what }) => (kind === 'schedule' ? what : []))
+  expect(told(start)).toEqual([])
+  expect(told({ ...start, holdings: [] })).toEqual(['Income paused: Hire of the mule, 5 sp: what it lives on is gone'])
 })

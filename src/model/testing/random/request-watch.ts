@@ -10,7 +10,10 @@ import type { ReviewKind, UnaskedKind } from '../../rules/review/review-request.
 import { playerView } from '../../view/player-view.ts'
 
 /** With what players ask the DM for something, by the kind of request that then waits in the Review Inbox. */
-const asking: Record<Exclude<ReviewKind, 'imports' | 'arrival' | 'days' | 'season' | UnaskedKind>, string> = {
+const asking: Record<
+  Exclude<ReviewKind, 'imports' | 'arrival' | 'days' | 'season' | 'schedule' | UnaskedKind>,
+  string
+> = {
   payment: 'payment-request',
   loan: 'loan',
   service: 'service-order',
@@ -75,6 +78,8 @@ export class RequestWatch {
     const queue = waitingReviews(after)
     for (const request of queue) {
       if (known.has(request.key) || request.kind === 'imports') continue
+      // Whoever parts with something needn't know that an income lived on it.
+      if (request.kind === 'schedule') continue
       if (isUnasked(request.kind)) {
         expect(holdingUp[request.kind] ?? '', `${kind} held something up: ${request.what}`).toContain(kind)
         continue

@@ -1,26 +1,24 @@
 import { derivedId } from '../../../base/derived-id.ts'
 import { findById } from '../../../base/index-of-id.ts'
-import { cutText } from '../../../base/text.ts'
-import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
 import { readFleet } from '../../../records/fleet/fleet-state.ts'
 import type { EstateOutcome } from '../../../rules/estates/days/estate-outcome.ts'
 import { draftGoods } from '../../../rules/estates/estate-work.ts'
 import { moveShip } from '../../../rules/fleet/move-ship.ts'
-import { creditMerchantPurse } from '../../../rules/market/merchant-purse.ts'
 import type { CommandContext } from '../../command-context.ts'
 import { indexOfDraft } from '../../find-draft.ts'
-import { postFinanceMovement } from '../post-finance-movement.ts'
 import type { SettlementStep } from './settlement-step.ts'
 
 export const settleEstates: SettlementStep = (context, { estates, receipt }) => {
   if (!estates) return
   const { before, draft, now } = context
-  const { movements, sold, goods, operations, tradeEconomy, notices } = estates
-  for (const line of movements) postMovement(context, line, receipt.id)
-  for (const { id, quantity } of sold) {
+  const { shelves, merchantPurses, goods, operations, tradeEconomy, notices } = estates
+  for (const { id, quantity } of shelves) {
     const line = context.find('stock', id)
-    // The shop may have restocked on these days, too.
-    if (line?.quantity) line.quantity -= quantity
+    if (line) line.quantity = quantity
+  }
+  for (const { id, copper } of merchantPurses) {
+    const shop = context.find('shops', id)
+    if (shop) shop.merchantPurse = copper
   }
   storeGoods(context, goods)
   draft.journal.propertyOperations = operations
@@ -33,19 +31,6 @@ export const settleEstates: SettlementStep = (context, { estates, receipt }) => 
     const purseId = findById(before.holdings, propertyId)?.purseId
     context.writeEvent({ id: derivedId(receipt.id, `-property-${place}`), propertyId, purseId, summary })
   }
-}
-
-function postMovement(context: CommandContext, movement: LedgerLine, receiptId: string): void {
-  const { id, purseId, copper, summary, at: _, ...line } = movement
-  postFinanceMovement(context, {
-    id: derivedId(receiptId, `-${id}`),
-    purseId,
-    copper,
-    text: cutText(summary, 450),
-    line,
-  })
-  const shop = line.shopId === null ? undefined : context.find('shops', line.shopId)
-  if (shop) creditMerchantPurse(shop, -copper)
 }
 
 /**

@@ -1,9 +1,8 @@
-import { coinsToCopper } from '../../../base/money/coins.ts'
 import { sameParts } from '../../../base/same-parts.ts'
 import { cutText } from '../../../base/text.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { PropertyOperationsState } from '../../../records/estates/property-operations.ts'
-import type { FinanceRule } from '../../../records/finance/finance-rule.ts'
+import type { ShopRestockQuote } from '../../../records/finance/downtime-quote.ts'
 import { type FleetState, readFleet } from '../../../records/fleet/fleet-state.ts'
 import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
 import type { TradeEconomy } from '../../../records/trade/trade-economy.ts'
@@ -19,13 +18,13 @@ export interface EstateOutcome {
   /** What the days left alone in it is the very same. */
   operations: PropertyOperationsState
   goods: GoodsChanges
-  /** How many units shops have less of each line. */
-  sold: readonly { id: string; quantity: number }[]
+  /** What shops have in the end, where that isn't what their schedules alone would leave. */
+  shelves: readonly { id: string; quantity: number }[]
+  merchantPurses: readonly { id: string; copper: number }[]
   /** Absent in a campaign without ships. Whoever is aboard is left to moving those that came to port. */
   fleet: FleetState | undefined
   /** Only where exchanges took part; its new receipts don't know yet when they were written. */
   tradeEconomy: TradeEconomy | undefined
-  rules: FinanceRule[]
   /** As the ledger tells them. */
   movements: readonly LedgerLine[]
   notices: readonly EstateNotice[]
@@ -40,20 +39,25 @@ export function estateOutcome(
   table: CampaignTable,
   stored: PropertyOperationsState,
   { draft, operations, goods, notices, workDays }: Run,
-  balances: Balances,
+  { balances, market }: { balances: Balances; market: readonly ShopRestockQuote[] },
 ): EstateOutcome {
-  for (const { id, coins } of draft.purses) balances.add(id, coinsToCopper(coins) - balances.of(id))
-  const { finance, tradeEconomy, fleet } = draft.journal
+  balances.takeFrom(draft.purses)
+  const { tradeEconomy, fleet } = draft.journal
+  const restocked = new Map(market.flatMap(({ stock }) => stock.map(({ id, after }) => [id, after])))
+  const refilled = new Map(market.map(({ shopId, purse }) => [shopId, purse?.after]))
   return {
     operations: keepUntouched(stored, operations),
     fleet: fleet && keepFleet(readFleet(table.journal.fleet), fleet),
     goods: goods.changes(),
-    sold: draft.stock.flatMap(({ id, quantity }, place) => {
-      const before = table.stock[place]?.quantity ?? 0
-      return quantity === null || quantity === before ? [] : { id, quantity: before - quantity }
-    }),
+    shelves: draft.stock.flatMap(({ id, quantity }, place) =>
+      quantity === null || quantity === (restocked.get(id) ?? table.stock[place]?.quantity) ? [] : { id, quantity },
+    ),
+    merchantPurses: draft.shops.flatMap(({ id, merchantPurse: copper }, place) =>
+      typeof copper !== 'number' || copper === (refilled.get(id) ?? table.shops[place]?.merchantPurse)
+        ? []
+        : { id, copper },
+    ),
     tradeEconomy: tradeEconomy === table.journal.tradeEconomy ? undefined : tradeEconomy,
-    rules: finance?.rules ?? [],
     movements: draft.ledger,
     notices: notices.map((notice) => ({ ...notice, summary: cutText(notice.summary, 1000) })),
     // Shares of a day add up to a little more than their sum.

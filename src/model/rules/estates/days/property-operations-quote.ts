@@ -11,14 +11,15 @@ import type { EstateOutcome } from './estate-outcome.ts'
 
 /** What the DM reviews of properties before days pass. A hash tells the rest: another outcome isn't the reviewed one. */
 export function propertyOperationsQuote({ journal }: CampaignTable, outcome: EstateOutcome): PropertyOperationsQuote {
-  const { operations, fleet, goods, sold, tradeEconomy, movements, notices, workDays } = outcome
+  const { operations, fleet, goods, shelves, merchantPurses, tradeEconomy, movements, notices, workDays } = outcome
   const before = journal.propertyOperations ?? emptyPropertyOperations()
   const moved = new Set(newIn(before.jobs, operations.jobs))
   // What stays held up for the same reason doesn't change, and must not be forgotten.
   const jobs = operations.jobs.filter((job) => job.status === 'blocked' || moved.has(job))
   const changes = {
     goods,
-    sold,
+    shelves,
+    merchantPurses,
     movements,
     operations: newRecords(before, operations),
     ...(fleet && { fleet: newRecords(readFleet(journal.fleet), fleet) }),

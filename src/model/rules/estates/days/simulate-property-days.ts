@@ -1,12 +1,18 @@
 import { derivedId } from '../../../base/derived-id.ts'
 import { copperToCoins } from '../../../base/money/coins.ts'
+import { groupBy } from '../../../base/group-by.ts'
+import { findById } from '../../../base/index-of-id.ts'
 import { attempt } from '../../../base/refusal.ts'
 import { cutText } from '../../../base/text.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../../records/estates/property-operations.ts'
+import type { ShopRestockQuote } from '../../../records/finance/downtime-quote.ts'
 import type { FinanceState } from '../../../records/finance/finance-state.ts'
 import { type FleetState, readFleet } from '../../../records/fleet/fleet-state.ts'
+import type { Holding } from '../../../records/items/holding.ts'
+import type { Agreements } from '../../finance/agreements.ts'
 import type { Balances } from '../../finance/balances.ts'
+import { passShopDay } from '../../market/plan-shop-schedules.ts'
 import { runShipDay } from '../../fleet/run-ship-day.ts'
 import { syncEstateFinanceRules } from '../estate-schedules.ts'
 import { isAtProperty } from '../property-storage.ts'
@@ -19,13 +25,16 @@ import { workOnProject } from './work-on-project.ts'
 
 interface PropertyDays {
   table: CampaignTable
-  /** As the agreements of these days leave them. */
   finance: FinanceState
   /** None for hours within a day. */
   days: number
   /** What is left to spend; what properties take and bring goes off it and into it. */
   balances: Balances
   evening?: EveningHours | undefined
+  /** They are settled each morning. */
+  agreements: Agreements
+  /** What shops restock over these days by themselves. */
+  market: readonly ShopRestockQuote[]
 }
 
 /**
@@ -39,6 +48,8 @@ export function simulatePropertyDays({
   days,
   balances,
   evening,
+  agreements,
+  market,
 }: PropertyDays): EstateOutcome | undefined {
   const stored = readPropertyOperations(table.journal.propertyOperations)
   const { vessels } = readFleet(table.journal.fleet)
@@ -53,7 +64,7 @@ export function simulatePropertyDays({
     ledger: [],
     journal: {
       ...journal,
-      finance: { ...finance, rules: copyAll(finance.rules) },
+      finance: { ...finance, rules: agreements.rules },
       ...(journal.fleet && { fleet: copyFleet(readFleet(journal.fleet)) }),
     },
   }
@@ -67,17 +78,25 @@ export function simulatePropertyDays({
     workDays: new Map<string, number>(),
     shipReports: new Map<string, ShipReport>(),
   }
+  const shelves = groupBy(draft.stock, ({ shopId }) => shopId)
+  const grounds = { operations, find: (id: string) => goods.find(id) ?? looseGoods(table, id) }
   let [known, isAt] = [table, presenceIn(table, goods)]
   for (let passed = Math.min(days, 1); passed <= days; passed += 1) {
     const day = finance.day + passed
+    if (days > 0) {
+      balances.takeFrom(draft.purses)
+      agreements.passDay(grounds)
+      balances.giveTo(draft.purses)
+      passShopDay(draft.shops, shelves, day)
+    }
     const morning = { ...run, day, table: onDay(known, finance, day), isAt }
     known = runShipDay(morning)
     // Ships brought people somewhere else.
     if (known !== morning.table) isAt = presenceIn(known, goods)
-    passDay({ ...morning, table: known, isAt }, days > 0)
+    if (passDay({ ...morning, table: known, isAt }, days > 0)) agreements.lookAgain()
   }
   syncEstateFinanceRules({ ...run, day: finance.day + days, table }, { mayRefuse: false })
-  return estateOutcome(table, stored, run, balances)
+  return estateOutcome(table, stored, run, { balances, market })
 }
 
 /** Whether there is anything that these days could move on. */
@@ -120,6 +139,12 @@ function onDay(table: CampaignTable, finance: FinanceState, day: number): Campai
   return Object.freeze({ ...table, journal: Object.freeze({ ...table.journal, finance: { ...finance, day } }) })
 }
 
+/** Something that lies at no property, and that no day changes. */
+function looseGoods({ holdings }: CampaignTable, holdingId: string): Holding | undefined {
+  const holding = findById(holdings, holdingId)
+  return holding?.custody ? undefined : holding
+}
+
 /** Who is where, which only ships change: asked again for every project and day. */
 function presenceIn(table: CampaignTable, goods: StoredGoods): EstateDay['isAt'] {
   const known = new Map<string, boolean>()
@@ -135,25 +160,31 @@ function presenceIn(table: CampaignTable, goods: StoredGoods): EstateDay['isAt']
   }
 }
 
-function passDay(today: EstateDay, isWhole: boolean): void {
+/** Tells whether contracts, or the property itself, may be others by it. */
+function passDay(today: EstateDay, isWhole: boolean): boolean {
   const { operations, day } = today
-  for (const job of operations.jobs.filter(isWorkedOn)) workOnProject(today, job)
-  if (!isWhole) return
+  const jobs = operations.jobs.filter(isWorkedOn)
+  for (const job of jobs) workOnProject(today, job)
+  const isFinished = jobs.some(({ status }) => status === 'completed')
+  if (!isWhole) return isFinished
   const isDue = ({ status, dueDay }: { status: string; dueDay: number }) => status === 'in-transit' && dueDay <= day
   for (const shipment of operations.shipments.filter(isDue)) receiveShipment(today, shipment)
-  for (const letter of operations.letters.filter(isDue)) {
+  const letters = operations.letters.filter(isDue)
+  for (const letter of letters) {
     const { id: operationId, propertyId } = letter
     const { isDone, receipt } = carryOut(today, { ...letter, operationId })
     Object.assign(letter, { status: isDone ? 'delivered' : 'blocked', receipt })
     today.notices.push({ propertyId, summary: `Letter: ${receipt}`, ...(!isDone && { isHeld: true }) })
   }
-  for (const order of operations.standingOrders.filter(({ active, nextDay }) => active && nextDay <= day)) {
+  const orders = operations.standingOrders.filter(({ active, nextDay }) => active && nextDay <= day)
+  for (const order of orders) {
     const { id, propertyId, periodDays } = order
     const ownerId = today.goods.find(propertyId)?.purseId
     const { isDone, receipt } = carryOut(today, { ...order, ownerId, operationId: derivedId(id, `-day-${day}`) })
     Object.assign(order, { active: isDone, receipt, nextDay: day + periodDays, ...(!isDone && { held: true }) })
     if (!isDone) today.notices.push({ propertyId, summary: `Standing order paused: ${receipt}`, isHeld: true })
   }
+  return isFinished || letters.length > 0 || orders.length > 0
 }
 
 /** What the owner reads of an order: a message comes back whole, and would be too long with its address. */
