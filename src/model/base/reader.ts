@@ -6,6 +6,23 @@ import type { z } from './schema.ts'
 /** Turns any value into a T, or refuses it. */
 export type Reader<T> = (value: unknown) => T
 
+const drafts = new WeakSet()
+
+/**
+ * What somebody still writes, such as a name that is empty for now: every reader gives it back as it is. It has to be
+ * whole, since no defaults are filled in.
+ */
+export function beingWritten<T extends object>(draft: T): T {
+  drafts.add(draft)
+  return draft
+}
+
+/** Reads each record once, and no draft. */
+export function readingOnce<T>(read: (value: object) => T): (value: object) => T {
+  const readStored = remembered(read)
+  return (value) => (drafts.has(value) ? (value as T) : readStored(value))
+}
+
 /**
  * A reader whose result is the very same object when parsing changes nothing: otherwise every command would rewrite,
  * and every screen redraw, what nobody touched.
@@ -15,7 +32,7 @@ export function keepingReader<T>(parse: Reader<T>): Reader<T> {
     const parsed = parse(value)
     return sameParts(parsed, value) ? (value as T) : parsed
   }
-  const readObject = remembered(read)
+  const readObject = readingOnce(read)
   return (value) => (typeof value === 'object' && value !== null ? readObject(value) : read(value))
 }
 

@@ -1,5 +1,5 @@
 import { isRecord } from '../base/is-record.ts'
-import { keepingReader, readEntries, type Reader } from '../base/reader.ts'
+import { keepingReader, readEntries, type Reader, readingOnce } from '../base/reader.ts'
 import { parseOrRefuse } from '../base/refusal.ts'
 import { remembered } from '../base/remembered.ts'
 import { z } from '../base/schema.ts'
@@ -29,7 +29,7 @@ export function sectionReader<S extends z.ZodObject>(
     const unchanged = Object.keys(result).every((name) => result[name] === stored[name])
     return (unchanged ? stored : result) as z.output<S>
   }
-  const readObject = remembered(read)
+  const readObject = readingOnce(read)
 
   return (value) => (isRecord(value) ? readObject(value) : parseOrRefuse(schema, value))
 }

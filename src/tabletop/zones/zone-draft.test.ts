@@ -3,7 +3,7 @@ import { applyCommand } from '#model/engine/apply-command.ts'
 import type { Zone } from '#model/records/party/zone.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
-import { mapPlaceKey, mapsAtPlace } from '#model/rules/world/place-keys.ts'
+import { mapPlaceKey, mapsAtPlace, placeOfKey } from '#model/rules/world/place-keys.ts'
 import { placesAdjacent, zonesFingerprint } from '#model/rules/world/place-travel.ts'
 import { campaign, dm } from '#model/testing/campaign.ts'
 import { changeZone, joinToZone, placesOfMapsAndZones, setAdjacent, withDraftZones } from './zone-draft.ts'
@@ -85,4 +85,9 @@ test('whatever the other place said, the switch between two places does what it 
   expect(placesAdjacent(near.draft, near.key, 'zone:deep')).toBe(true)
   const far = drawn('loc:town', turn(true), turn(false))
   expect(placesAdjacent(far.draft, far.key, 'zone:deep')).toBe(false)
+})
+
+test.each(['Old ', ' ', ''])('a zone is called “%s” while its name is typed', (name) => {
+  const { draft } = drawn('zone:deep', (now, key) => changeZone(now, key, newId, (deep) => ({ ...deep, name })))
+  expect(placeOfKey(draft, 'zone:deep').zone?.name).toBe(name)
 })

@@ -1,5 +1,6 @@
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { beingWritten } from '#model/base/reader.ts'
 import { cutText } from '#model/base/text.ts'
 import type { Zone } from '#model/records/party/zone.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
@@ -10,7 +11,7 @@ import { placeKindOf, placeTravelSettings } from '#model/rules/world/place-trave
 export function withDraftZones({ journal }: Places, zones: readonly Zone[]): Places {
   const { maps, travel } = readWorld(journal.world)
   const world = { ...emptyWorld(), maps, zones: [...zones], ...(travel && { travel }) }
-  return deepFreeze({ journal: { market: journal.market, world } })
+  return deepFreeze({ journal: { market: journal.market, world: beingWritten(world) } })
 }
 
 const zonesOf = ({ journal }: Places): readonly Zone[] => readWorld(journal.world).zones ?? []
