@@ -206,23 +206,24 @@ describe('the DM’s tokens', () => {
   })
 })
 
+const fight = combatPresentationSchema.parse({
+  id: 'fight',
+  encounterId: 'ambush',
+  encounterRevision: 0,
+  mapId: 'field',
+  mode: 'theatre',
+  phase: 'prepared',
+  scaleConfirmed: false,
+  showPlayers: true,
+  returnMapId: 'den',
+  returnCamera: { x: 0, y: 0, zoom: 1 },
+})
+const turn = (before: CampaignTable, binding: object | null) => {
+  const { combat = null, tabletop = null } = readWorld(before.journal.world)
+  return send(before, 'map-combat-transition', { before: combat, binding, beforeSession: tabletop })
+}
+
 test('an encounter takes the table to its map and back', () => {
-  const fight = combatPresentationSchema.parse({
-    id: 'fight',
-    encounterId: 'ambush',
-    encounterRevision: 0,
-    mapId: 'field',
-    mode: 'theatre',
-    phase: 'prepared',
-    scaleConfirmed: false,
-    showPlayers: true,
-    returnMapId: 'den',
-    returnCamera: { x: 0, y: 0, zoom: 1 },
-  })
-  const turn = (before: CampaignTable, binding: object | null) => {
-    const { combat = null, tabletop = null } = readWorld(before.journal.world)
-    return send(before, 'map-combat-transition', { before: combat, binding, beforeSession: tabletop })
-  }
   const prepared = turn(table(), fight)
   expect(playerView(prepared, player('ana')).journal.events).toEqual([])
   const open = turn(prepared, { ...fight, phase: 'active' })
@@ -235,4 +236,17 @@ test('an encounter takes the table to its map and back', () => {
   expect(() => turn(open, { ...fight, id: 'other' })).toThrow('Finish or return from the current encounter map')
   const back = turn(open, null).journal.world
   expect([back?.combat, back?.tabletop?.activeMapId, back?.tabletop?.presentation]).toEqual([undefined, 'den', null])
+})
+
+test('a fight that began without figures or squares shows them as soon as there are some, and goes on when these change', () => {
+  const isShown = ({ journal }: CampaignTable) =>
+    [journal.world?.combat?.mode, journal.world?.tabletop?.presentation?.mode].every((mode) => mode === 'grid')
+  const open = (fields: object) => turn(turn(table(fields), fight), { ...fight, phase: 'active' })
+  const onPhoto = open({ grid: undefined, tokens: [] })
+  const withSquares = save(onPhoto, { ...mapIn(onPhoto), grid })
+  const withFewer = save(withSquares, { ...mapIn(withSquares), grid: { ...grid, columns: 8 } })
+  const onField = open({ tokens: [] })
+  const ben = character('ben', 1)
+  const withBen = send(onField, 'map-token', { mapId: 'field', grid, tokenId: ben.id, before: null, token: ben })
+  expect([onPhoto, withSquares, withFewer, onField, withBen].map(isShown)).toEqual([false, true, true, false, true])
 })

@@ -1,7 +1,8 @@
 import type { ClosingStep } from '../../commands/command-run.ts'
 import { keepToShare } from './keep-to-share.ts'
 import { openCityExchanges } from './open-city-exchanges.ts'
+import { showFigures } from './show-figures.ts'
 import { stepsAfterEdits } from './steps-after-edits.ts'
 
 /** They close every command. */
-export const closingSteps: readonly ClosingStep[] = [openCityExchanges, ...stepsAfterEdits, keepToShare]
+export const closingSteps: readonly ClosingStep[] = [openCityExchanges, showFigures, ...stepsAfterEdits, keepToShare]
