@@ -28,6 +28,18 @@ export function mergedMap(
   return { map: { ...map, tabletop }, clashes }
 }
 
+/** A draft before and after a file was taken into it. */
+export interface TakenFile {
+  before: MapRecord
+  after: MapRecord
+}
+
+/** The draft with another file in place of the last one, of which nothing stays but what the DM changed since. */
+export function withOtherFile(draft: MapRecord, apply: (map: MapRecord) => MapRecord, last?: TakenFile): TakenFile {
+  const before = last ? mergedMap(last.after, draft, last.before, 'mine').map : draft
+  return { before, after: apply(before) }
+}
+
 function withoutSettings({ tabletop: _, ...fields }: MapRecord): Omit<MapRecord, 'tabletop'> {
   return fields
 }

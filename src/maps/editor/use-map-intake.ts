@@ -1,4 +1,4 @@
-import { type Dispatch, type SetStateAction, useState } from 'react'
+import { type Dispatch, type SetStateAction, useRef, useState } from 'react'
 import { type MapAssetBundle, mapAssetBlob } from '#contract/maps/map-asset.ts'
 import { failureText } from '#ledger/run.ts'
 import { countOf } from '#model/base/text.ts'
@@ -9,6 +9,7 @@ import { loadMapAsset } from '#rooms/map-assets.ts'
 import { cacheMapAsset } from '#storage/map-assets/kept-map-assets.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { matchMapLabelsToLocations } from './match-labels.ts'
+import { type TakenFile, withOtherFile } from './merged-map.ts'
 import { readMapFile } from './read-map-file.ts'
 
 /**
@@ -22,6 +23,7 @@ export function useMapIntake(draft: MapRecord, setDraft: Dispatch<SetStateAction
   const [status, setStatus] = useState('')
   const [error, setError] = useState('')
 
+  const taken = useRef<TakenFile>(undefined)
   const keepFocus = useKeptFocus(isBusy)
 
   const run = async (begun: string, work: () => Promise<string>, failed: string) => {
@@ -54,7 +56,11 @@ export function useMapIntake(draft: MapRecord, setDraft: Dispatch<SetStateAction
         await cacheMapAsset(bundle)
         setPrepared(bundle)
         setNotes(warnings)
-        setDraft(apply)
+        const last = taken.current
+        setDraft((latest) => {
+          taken.current = withOtherFile(latest, apply, last)
+          return taken.current.after
+        })
         return 'Map image ready. Review the details, then save the map.'
       },
       'Map import failed.',

@@ -122,6 +122,12 @@ test('it goes back to where it came from, still running, and can come again', as
   await expectOneFight()
 })
 
+test('a map that players can’t open yet is shared with its fight, if the DM says so', async () => {
+  await startSavedEncounter(planned({ map: den, sharesMap: true }))
+  const { maps, tabletop } = await world()
+  expect([maps.map(({ visible }) => visible), tabletop?.activeMapId]).toEqual([[true, true], 'den'])
+})
+
 test('the next one starts once the loot of the last one is given, and not before', async () => {
   await startSavedEncounter(planned())
   await encounterRequest('encounters/conclude', { id: encounterId, revision: 1 })

@@ -1,6 +1,7 @@
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { runCommand } from '#ledger/run.ts'
 import { makeRoom, storedWorld, turnTo } from '#ledger/encounters/make-room.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { must } from '#model/base/refusal.ts'
@@ -22,6 +23,8 @@ export interface EncounterPlan {
   mode: CombatPresentation['mode']
   scaleConfirmed: boolean
   showPlayers: boolean
+  /** The map is shared first where players can't open it yet. */
+  sharesMap?: boolean
   /** Where the DM comes back to afterwards. */
   returnTo: { mapId: string; view: MapCamera }
 }
@@ -34,11 +37,11 @@ interface Step {
 
 /** Takes a saved encounter onto a map, and starts it there. */
 export async function startSavedEncounter(plan: EncounterPlan, ask = encounterRequest): Promise<Step> {
-  const { encounterId, map, mode, scaleConfirmed, showPlayers, returnTo } = plan
+  const { encounterId, map, mode, scaleConfirmed, showPlayers, sharesMap = false, returnTo } = plan
   must(encounterId && map, 'Choose a saved encounter and map.')
   const isOnGrid = mode === 'grid'
   must(!isOnGrid || (map.grid && scaleConfirmed), 'Review and confirm this map’s calibrated grid scale.')
-  must(!showPlayers || map.visible, 'Share the destination map before showing it to players.')
+  must(!showPlayers || map.visible || sharesMap, 'Share the destination map before showing it to players.')
   const begun = captureSeatContext()
   const { code, readOnly, status, revision } = await ask('encounters/detail', { id: encounterId })
   assertSeatContext(begun)
@@ -48,6 +51,8 @@ export async function startSavedEncounter(plan: EncounterPlan, ask = encounterRe
   )
   if (!(await makeRoom(begun, ask)))
     return { isDone: false, notice: 'Return from the last fight is pending. Submit your turn or resolve sync.' }
+  if (showPlayers && !map.visible)
+    await runCommand({ kind: 'map-save', mapId: map.id, before: map, map: { ...map, visible: true } })
   const prepared: CombatPresentation = {
     id: randomId(),
     encounterId,

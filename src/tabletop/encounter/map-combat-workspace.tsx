@@ -101,9 +101,10 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
     }, opener)
   }
 
+  const sharesMap = plan.showPlayers && plan.map?.visible === false
   const start = () => {
     const returnTo = { mapId: map.id, view: here ?? currentView() }
-    return open(() => startSavedEncounter({ ...plan, returnTo }), plan.map?.id)
+    return open(() => startSavedEncounter({ ...plan, sharesMap, returnTo }), plan.map?.id)
   }
   const outcome = useRef<HTMLDivElement>(null)
   useEffect(() => {
@@ -123,7 +124,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
       footer={
         !standing && (
           <Button disabled={isOff} onClick={() => void start()}>
-            Start saved encounter here
+            {sharesMap ? 'Share this map and start' : 'Start saved encounter here'}
           </Button>
         )
       }

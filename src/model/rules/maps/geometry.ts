@@ -83,6 +83,8 @@ export function feetBetweenPoints(grid: MeasuredGrid, a: MapPoint, b: MapPoint, 
 }
 
 const pixelsPerSquare = 40
+/** As many as a thumb can tell apart, where nothing says how large the squares are. */
+const usualSquares = 25
 /** Down or across. */
 export const mostSquares = 200
 
@@ -93,12 +95,12 @@ export const milesPerUnit: Readonly<Record<MapScale['unit'], number>> = {
   ft: 1 / feetPerMile,
 }
 
-/** The grid proposed for a new picture: 5-foot squares where its scale tells, else one for every 40 pixels. */
+/** The grid proposed for a new picture: 5-foot squares where its scale tells; on land, one for every 40 pixels. */
 export function defaultGridForImage(size: { width: number; height: number }, scale?: MapScale): MapGrid {
   const aspect = size.width / Math.max(1, size.height)
   const acrossByScale = scale?.unit === 'ft' ? scaleAcross(scale) / 5 : 0
   const isUsable = acrossByScale >= 4 && acrossByScale <= mostSquares
-  const wanted = Math.round(isUsable ? acrossByScale : size.width / pixelsPerSquare)
+  const wanted = Math.round(isUsable ? acrossByScale : scale ? size.width / pixelsPerSquare : usualSquares)
   const columns = clamp(wanted, 4, mostSquares)
   const rowsOf = (count: number) => clamp(count, 1, mostSquares)
   const shareOf = (rows: number) => Math.min(1, (rows / columns) * aspect)

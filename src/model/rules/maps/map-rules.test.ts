@@ -39,9 +39,9 @@ test('every second diagonal costs double, however the way is cut into steps', ()
 })
 
 test.each([
-  [4000, 2000, 100, 50, 1],
-  [8000, 100, 200, 2, 0.8],
-  [400, 40_000, 10, 200, 0.2],
+  [4000, 3000, 25, 18, 0.96],
+  [8000, 100, 25, 1, 1],
+  [400, 40_000, 25, 200, 0.08],
 ])('a picture of %i × %i pixels gets %i × %i squares', (width, height, columns, rows, share) => {
   const proposed = defaultGridForImage({ width, height })
   expect(proposed).toMatchObject({ columns, rows, x: 0, y: 0, width: 1 })
