@@ -59,7 +59,10 @@ describe.each(testDatabases)('playing on %s', (database) => {
     expect(await anasMoney(dm)).toBe(0)
   })
 
-  test('a vote that waited only for a player who leaves lets the others go', async () => {
+  test.each([
+    ['that waited only for a player who leaves lets the others go', 'ben', 'applied'],
+    ['ends when the one who asked for it leaves', 'ana', 'cancelled'],
+  ])('a vote %s', async (_, leaver, status) => {
     const campaign = randomCampaign()
     const world = { ...emptyWorld(), ...campaign.journal.world }
     const splitRule = { rule: 'vote', majority: 'majority', minutes: 0 } as const
@@ -70,8 +73,8 @@ describe.each(testDatabases)('playing on %s', (database) => {
     await send(server, ana, [{ kind: 'zone-request', ...move, at: { column: 3, row: 4 } }])
     const statuses = async () => (await tableOf(dm)).journal.world?.zoneRequests?.map(({ status }) => status)
     expect(await statuses()).toEqual(['open'])
-    await server.call('actOnCloudSeat', { ...ben, action: 'leave' })
-    expect(await statuses()).toEqual(['applied'])
+    await server.call('actOnCloudSeat', { ...(leaver === 'ben' ? ben : ana), action: 'leave' })
+    expect(await statuses()).toEqual([status])
   })
 
   test('nobody is told that notices could reach a closed page', async () => {

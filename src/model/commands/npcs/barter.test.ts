@@ -299,6 +299,17 @@ describe('what waits is decided', () => {
   })
 })
 
+test('an offer to somebody who is elsewhere by now has their name still, and can be taken back', () => {
+  const asked = offer(tavern({ rules: { mode: 'dm' } }), { coins: 500 })
+  const { world } = asked.journal
+  const market = { locations: [inn, { ...inn, id: 'port', name: 'Port' }], currentLocationId: 'port' }
+  const away = { ...asked, journal: { ...asked.journal, world, market } }
+  const { purses, journal } = playerView(away, ana)
+  expect([readWorld(journal.world).npcs, purses.find(({ id }) => id === 'mira')?.name]).toEqual([[], 'Mira'])
+  const taken = decide(away, { decision: 'cancel' }, { kind: 'npc-barter-decide', actor: ana })
+  expect(latest(taken).status).toBe('cancelled')
+})
+
 function withAttempts(table: CampaignTable, list: readonly NpcBarterAttempt[]): CampaignTable {
   const world = readWorld(table.journal.world)
   const npcBarter = { ...(world.npcBarter as NpcBarterState), attempts: [...list] }
@@ -322,6 +333,48 @@ test('no campaign has the same offer twice', () => {
   expect(() => validateWorld(withAttempts(asked, [latest(asked), latest(asked)]))).toThrow(
     'Duplicate NPC barter attempt IDs.',
   )
+})
+
+test('whoever asks for the same things at the same second pays for what they get, or nothing', () => {
+  const rules = { combineTrades: false, offerCapCopper: 1e9, dailyCapCopper: 1e9 }
+  const inn = tavern({ rules })
+  const torches = holding({ id: 'torch', purseId: 'mira', name: 'Torch', unitCopper: 100, quantity: 4 })
+  const laid = { ...inn, holdings: [...inn.holdings, torches] }
+  const wishes = [1, 2, 3].flatMap((count) => [true, false].map((isLit) => ({ count, isLit })))
+  const count = ({ holdings }: CampaignTable, purseId: string, name: string) =>
+    holdings.reduce((sum, lot) => sum + (lot.purseId === purseId && lot.name === name ? lot.quantity : 0), 0)
+  // Each laid it out while all of it was there; the room takes one after the other.
+  for (const first of wishes)
+    for (const second of wishes) {
+      let table: CampaignTable = laid
+      for (const [purseId, { count: pieces, isLit }] of [
+        ['ana', first],
+        ['ben', second],
+      ] as const) {
+        const items = [lot(laid, 'torch', pieces), ...(isLit ? [lot(laid, 'lamp')] : [])]
+        const price = (pieces * 100 + (isLit ? 500 : 0)) * 2
+        const isThere = count(table, 'mira', 'Torch') >= pieces && count(table, 'mira', 'Lamp') >= Number(isLit)
+        const buy = () =>
+          applyCommand(
+            table,
+            player(purseId),
+            {
+              kind: 'npc-barter-offer',
+              id: purseId,
+              npcId: 'mira',
+              purseId,
+              reply: 'offer',
+              give: { purseId, copper: price, items: [] },
+              ask: { purseId: 'mira', copper: 0, items },
+            },
+            { source: 'server' },
+          )
+        if (isThere) table = buy()
+        else expect(buy).toThrow(/^Mira no longer has /)
+        const got = isThere ? [5000 - price, pieces, Number(isLit)] : [5000, 0, 0]
+        expect([money(table, purseId), count(table, purseId, 'Torch'), count(table, purseId, 'Lamp')]).toEqual(got)
+      }
+    }
 })
 
 describe('two players trade', () => {

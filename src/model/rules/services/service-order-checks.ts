@@ -41,7 +41,8 @@ export function serviceOrderChecks(table: CampaignTable, order: ServiceOrder): S
   })
   const provider = findById(readServices(table.journal.services).providers, order.providerId)
   const isOffered = provider && approvedOffers(provider).some(({ key }) => key === order.offerKey)
-  const isSamePrice = typeof again !== 'string' && again.terms.priceCopper === priceCopper
+  // Where there is no price any more, another line says why.
+  const isSamePrice = typeof again === 'string' || again.terms.priceCopper === priceCopper
   checks.push({
     ok: isOffered === true && shop !== undefined && !shop.closed && isSamePrice,
     text: `${shopName} open; offer still approved at ${formatCopper(priceCopper)}`,
