@@ -46,6 +46,22 @@ test.each<[string, SceneToolId, MapPoint[][], Partial<TabletopSettings> | object
   expect(await settings()).toMatchObject(after)
 })
 
+test('the newest wall is on top of its list, and a tap on another one leads to its row', async () => {
+  const shown: (string | null)[] = []
+  Element.prototype.scrollIntoView = function scrollIntoView() {
+    shown.push(this.textContent)
+  }
+  const walls = [{ id: 'old', a, b: c }]
+  const { tools, drag, view } = await openTools({ map: { tabletop: { walls } } })
+  act(() => void tools().activateTool('wall'))
+  await view.findByText('Walls & doors (1)')
+  await drag(undefined, [b, c])
+  const rows = () => view.getAllByRole('listitem')
+  await drag(undefined, [{ x: (a.x + c.x) / 2, y: (a.y + c.y) / 2 }])
+  expect(rows().map((row) => row.dataset['pointed'])).toEqual([undefined, 'true'])
+  expect(shown).toHaveLength(1)
+})
+
 test('a polygon is done when the DM says so, and by keyboard too', async () => {
   const { tools, drag, press, settings, view } = await openTools({})
   act(() => void tools().activateTool('fog-polygon'))

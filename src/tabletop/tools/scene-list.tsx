@@ -1,11 +1,11 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react'
 import type { Store } from '#platform/store.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 
 interface SceneListProps<Item> {
   title: string
   items: readonly Item[]
-  /** Shows on the map which one a row is about. */
+  /** Shows on the map which one a row is about, and brings the row of what is tapped there into sight. */
   pointed: Store<string>
   /** Stands unfolded under its tool. */
   isOpen?: boolean | undefined
@@ -15,20 +15,39 @@ interface SceneListProps<Item> {
 /** What lies on a map, a row for each. */
 export function SceneList<Item extends { id: string }>(props: SceneListProps<Item>) {
   const { title, items, pointed, isOpen, children } = props
-  const leave = () => pointed.write('')
   return (
     <FoldSection title={`${title} (${items.length})`} defaultOpen={isOpen}>
       <ul className="map-scene-list">
-        {items.map((item) => {
-          const point = () => pointed.write(item.id)
-          return (
-            // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- its buttons have the focus
-            <li key={item.id} onPointerEnter={point} onPointerLeave={leave} onFocus={point} onBlur={leave}>
-              {children(item)}
-            </li>
-          )
-        })}
+        {items.map((item) => (
+          <SceneRow key={item.id} id={item.id} pointed={pointed}>
+            {children(item)}
+          </SceneRow>
+        ))}
       </ul>
     </FoldSection>
+  )
+}
+
+function SceneRow({ id, pointed, children }: { id: string; pointed: Store<string>; children: ReactNode }) {
+  const row = useRef<HTMLLIElement>(null)
+  const isPointed = useSyncExternalStore(pointed.subscribe, () => pointed.read() === id)
+  useEffect(() => {
+    if (isPointed && row.current?.matches(':hover, :focus-within') === false)
+      row.current.scrollIntoView({ block: 'center' })
+  }, [isPointed])
+  const point = () => pointed.write(id)
+  const leave = () => pointed.write('')
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- its buttons have the focus
+    <li
+      ref={row}
+      data-pointed={isPointed || undefined}
+      onPointerEnter={point}
+      onPointerLeave={leave}
+      onFocus={point}
+      onBlur={leave}
+    >
+      {children}
+    </li>
   )
 }

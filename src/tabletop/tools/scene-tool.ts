@@ -58,6 +58,8 @@ export interface ToolDesk {
   stroke: Store<BrushStroke | undefined>
   /** The wall or light whose row in a list is looked at. */
   pointed: Store<string>
+  /** Goes from what was tapped on the map to its row. */
+  leadTo: (id: string) => void
   /** A group that is being set down. */
   placing: Store<Placement | undefined>
   /** Goes back to selecting. */

@@ -44,11 +44,13 @@ interface ToolboxInput {
   onTokenSelect: (tokenId: string) => void
   /** A token was chosen to be looked at. */
   onInspect?: () => void
+  /** Something was tapped that has its row among the options of the tool in hand. */
+  onRowWanted?: () => void
   turnStatus?: TurnStatus | undefined
 }
 
 export function useToolbox(input: ToolboxInput): Toolbox {
-  const { map, table, camera, selectedToken, onTokenSelect, onInspect, turnStatus: turn } = input
+  const { map, table, camera, selectedToken, onTokenSelect, onInspect, onRowWanted, turnStatus: turn } = input
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const commands = useMapCommands(map, isDm)
@@ -101,6 +103,10 @@ export function useToolbox(input: ToolboxInput): Toolbox {
     draft,
     stroke,
     pointed,
+    leadTo(id) {
+      pointed.write(id)
+      onRowWanted?.()
+    },
     placing,
     putAway: () => cancel(),
     act,

@@ -1,7 +1,7 @@
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapWall } from '#model/records/world/tabletop-settings.ts'
-import { distance } from '#model/rules/maps/geometry.ts'
+import { distance, segmentDistance } from '#model/rules/maps/geometry.ts'
 import { shortestWall, withoutWall, withWall } from '#model/rules/maps/openings.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -28,8 +28,10 @@ export const wallTool: SceneTool = {
   changesMap: true,
   ...spanTool((desk, a, b) => {
     if (distance(b.x - a.x, b.y - a.y) > shortestWall) return addWall(desk, a, b)
-    const door = doorAt(desk, b)
-    return door && toggleWall(desk, door)
+    const wall = wallAt(desk, b)
+    if (!wall) return undefined
+    if (isDoor(wall)) toggleWall(desk, wall)
+    desk.leadTo(wall.id)
   }),
   Settings: WallSettings,
   Overlay: DrawnLine,
@@ -57,13 +59,17 @@ export const middleOf = ({ a, b }: Pick<MapWall, 'a' | 'b'>): MapPoint => ({ x: 
 /** In pixels: as far as a finger strays. */
 const reach = 22
 
-/** With this tool in hand, a door's own button gives way to what is being drawn: a tap opens it all the same. */
-function doorAt({ scene, camera }: ToolDesk, point: MapPoint): MapWall | undefined {
+/** What is tapped; with this tool in hand, a door's own button gives way to what is being drawn. */
+function wallAt({ scene, camera }: ToolDesk, point: MapPoint): MapWall | undefined {
   const { width, height } = shownSize(camera.read())
-  return scene.walls.find((wall) => {
-    const { x, y } = middleOf(wall)
-    return isDoor(wall) && distance((x - point.x) * width, (y - point.y) * height) <= reach
-  })
+  const shown = ({ x, y }: MapPoint) => ({ x: x * width, y: y * height })
+  let [nearest, away]: [MapWall | undefined, number] = [undefined, reach]
+  for (const wall of scene.walls) {
+    const next = segmentDistance(shown(point), shown(wall.a), shown(wall.b))
+    // A door may lie on a wall.
+    if (next < away || (next === away && isDoor(wall))) [nearest, away] = [wall, next]
+  }
+  return nearest
 }
 
 function WallSettings({ desk }: { desk: ToolDesk }) {
@@ -71,7 +77,9 @@ function WallSettings({ desk }: { desk: ToolDesk }) {
   return (
     <div className="map-tool-settings">
       <SegmentedControl label="Segment" options={kinds} value={wall} onChange={(kind) => choose({ wall: kind })} />
-      <p className="small hint">Drag a segment. A tap on a door opens or closes it.</p>
+      <p className="small hint">
+        Drag a segment. A tap on a door opens or closes it, a tap on a wall leads to its row.
+      </p>
       <CheckboxRow
         label="Also block token movement"
         checked={blocksMovement}
@@ -82,10 +90,11 @@ function WallSettings({ desk }: { desk: ToolDesk }) {
   )
 }
 
-/** Doors come first: they are what changes while everybody plays. */
+/** While they are drawn, the newest comes first; while everybody plays, doors do. */
 export function WallList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean }) {
   const { scene, change, isLocked, pointed } = desk
-  const walls = scene.walls.toSorted((a, b) => Number(isDoor(b)) - Number(isDoor(a)))
+  const newest = scene.walls.toReversed()
+  const walls = isOpen ? newest : newest.toSorted((a, b) => Number(isDoor(b)) - Number(isDoor(a)))
   const remove = (id: string) =>
     change(settingsChange((settings) => ({ ...settings, walls: withoutWall(settings.walls, id) })))
   return (

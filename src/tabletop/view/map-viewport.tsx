@@ -92,7 +92,8 @@ export function MapViewport(props: MapViewportProps) {
   const fight = useMapFight(map, table, seat)
   const { movement } = fight
   const turnStatus = isDm ? undefined : movement
-  const tools = useToolbox({ map, table, camera, selectedToken, onTokenSelect, onInspect, turnStatus })
+  const onRowWanted = () => panels.showOptions(true)
+  const tools = useToolbox({ map, table, camera, selectedToken, onTokenSelect, onInspect, onRowWanted, turnStatus })
   const pings = useMapPings(map.id)
   const partyPlacement = usePartyPlacement({ map, table, group: tools.group })
   useSpreadingWheel(camera, tools.group)
