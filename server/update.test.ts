@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { Kysely, SqliteDialect } from 'kysely'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { money } from '#model/testing/campaign.ts'
 import { connectDatabase } from './database/connect.ts'
@@ -65,6 +65,28 @@ test('a table plays on with what an earlier version kept', async () => {
     ['Back again.', 'Wait for me!'],
   ])
   await again.close()
+})
+
+test('a device that slept through the return to an older copy hears of the evening that counts', async () => {
+  const start = () => startTestServer('sqlite', { DATA_DIR: folder })
+  const play = async (text: string) => {
+    vi.setSystemTime(Date.now() + 60_000)
+    const server = await start()
+    const { revision } = await send(server, seats.ben, [{ kind: 'message', to: 'party', purseId: 'ben', text }])
+    return { server, known: { ...seats.ben, knownRevision: revision, knownSeatId: seats.ben.seatId } }
+  }
+  await copyEarlierData()
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['Date'] })
+  await (await play('Before')).server.close()
+  await copyFile(file, `${file}.copy`)
+  const lost = await play('Lost')
+  await lost.server.close()
+  await copyFile(`${file}.copy`, file)
+  const { server, known } = await play('Instead')
+  expect(await server.call('pollCloudRoom', known)).toHaveProperty('unchanged')
+  expect(await server.call('pollCloudRoom', lost.known)).toHaveProperty('seats')
+  await server.close()
 })
 
 /** What stands in a database once it is up to date. */

@@ -22,6 +22,13 @@ function memoryOf(room: StoredRoom): number {
 /** An unused campaign is forgotten after so long. Rows that tell what is gone stay for a day, so no process misses them. */
 const memoryTime = 60 * 60_000
 
+/**
+ * Never counts up to a number that it had before, not even after an older copy of the data was restored: devices would take
+ * what they know of the lost evening for what the room has now. So a revision is at least the second in which it was made,
+ * counted from here.
+ */
+const firstSecond = Date.UTC(2026) / 1000
+
 /** Makes a room's next version; the very same one when nothing happens. */
 export type RoomChange = (room: StoredRoom, transaction: Transaction<Schema>) => Room | Promise<Room>
 
@@ -108,11 +115,11 @@ export class OpenRooms {
             .where('code', '=', code)
             .returningAll()
             .executeTakeFirstOrThrow()
-          const { revision } = row
           const known = this.#known(code)
-          const before = this.#keep(await loadRoom(transaction, { ...row, revision: revision - 1 }, known))
+          const before = this.#keep(await loadRoom(transaction, { ...row, revision: row.revision - 1 }, known))
           const next = await change(before, transaction)
           if (next === before) throw new NothingChanged(before)
+          const revision = Math.max(row.revision, Math.floor(Date.now() / 1000) - firstSecond)
           const saved = await saveRoom(transaction, before, { ...next, revision })
           assess?.(before, saved)
           isWritten = true

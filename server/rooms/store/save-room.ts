@@ -108,5 +108,5 @@ export async function saveChange(
       .execute()
   }
   if (forgetsGone) await db.deleteFrom('campaignRecord').where('code', '=', code).where('goneSince', '>', 0).execute()
-  return dropsTexts || room.cleanedAt === revision ? cleanRoom(db, room) : room
+  return dropsTexts || (before && room.cleanedAt > before.revision) ? cleanRoom(db, room) : room
 }
