@@ -139,7 +139,7 @@ test.each(['live', 'turns'] as const)('played %s, a message waits for the line a
   const ana = await seatAna(dm)
   const say = (text: string) =>
     ana.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'message', to: 'party', purseId: 'ana', text }))
-  for (const line of ['cut', 'fault', 'busy'] as const) {
+  for (const line of ['cut', 'fault', 'busy', 'crowded'] as const) {
     ana.line = (operation) => (operation === 'submitCloudBatch' ? line : 'up')
     expect(await say(line)).toMatchObject({ status: 'pending' })
     expect((await tableOf(ana)).notes.map(({ text }) => text)).toContain(line)
@@ -150,7 +150,7 @@ test.each(['live', 'turns'] as const)('played %s, a message waits for the line a
     server,
     dm.run(({ roomCredentials }) => roomCredentials()),
   )
-  expect(notes.map(({ text }) => text).toSorted()).toEqual(['busy', 'cut', 'fault'])
+  expect(notes.map(({ text }) => text).toSorted()).toEqual(['busy', 'crowded', 'cut', 'fault'])
 })
 
 test('a roll that finds the room busy is made all the same, and once', async () => {

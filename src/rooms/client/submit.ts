@@ -14,9 +14,11 @@ export const mostPending = 100
 
 type Batch = Parameters<typeof sectionedBatchSubmit>[0]
 
+/** Whether a room that won't have it now may take it in a moment, such as when others behind the same address ask for much. */
 export function isBusy(error: unknown): boolean {
-  const message = error instanceof Error ? error.message : ''
-  return message.includes('The table changed.') || message.startsWith('The campaign is busy.')
+  return (
+    error instanceof Error && /The table changed\.|^The campaign is busy\.|^Too many requests came/.test(error.message)
+  )
 }
 
 /** Whether the room has judged an action and said no. One that it never got to may still be taken. */

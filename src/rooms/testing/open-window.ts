@@ -22,9 +22,9 @@ type Device = Pick<typeof globalThis, 'localStorage' | 'indexedDB'>
 /**
  * What happens to a request: it never arrives, or its answer never does. `silent`: nobody is told of that. `late`: the
  * answer comes when nobody waits for it any more. `fault`: it is an error, though the server has done what was asked.
- * `busy`: the server has no time for it.
+ * `busy`: the server has no time for it. `crowded`: others behind the same address ask for too much.
  */
-export type Line = 'up' | 'cut' | 'answer lost' | 'silent' | 'late' | 'fault' | 'busy'
+export type Line = 'up' | 'cut' | 'answer lost' | 'silent' | 'late' | 'fault' | 'busy' | 'crowded'
 
 export interface TestWindow {
   device: Device
@@ -85,6 +85,8 @@ export async function openWindow(server: Server, account?: string, device = newD
     if (line === 'cut') return lost()
     if (line === 'busy')
       return Response.json({ message: 'The campaign is busy. Try again in a moment.' }, { status: 409 })
+    if (line === 'crowded')
+      return Response.json({ message: 'Too many requests came from here. Wait a few seconds.' }, { status: 429 })
     const headers = {
       ...(init?.headers as object),
       ...(window.account && { authorization: `Bearer ${window.account}` }),
