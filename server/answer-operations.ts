@@ -2,7 +2,7 @@ import type { Context, Hono } from 'hono'
 import type { AnswerOf, Operation, Operations, ParsedInputOf } from '#contract/operation.ts'
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { refusalOf } from './http-refusal.ts'
-import type { ArrivedBody, ReceiveBody } from './request-bodies.ts'
+import { type ArrivedBody, receiveBody } from './request-bodies.ts'
 import { sendText } from './send-answer.ts'
 import { assertShort, counted } from './thread-time.ts'
 import { mostValues } from './value-count.ts'
@@ -59,7 +59,6 @@ export function answerOperations<Table extends Operations>(
   operations: Table,
   answers: Answers<Table>,
   requests: Requests,
-  receive: ReceiveBody,
   rooms: RoomService | Workers,
 ): void {
   for (const [name, { input, bodyLimit: most }] of Object.entries(operations)) {
@@ -82,13 +81,12 @@ export function answerOperations<Table extends Operations>(
         const asker = (await requests.admit?.(name, context)) ?? {}
         const isProven = (asker.account ?? asker.code) !== undefined
         const expected = {
-          isProven,
           most: isProven ? most : Math.min(most, requests.mostOfStranger ?? most),
           ...(!('toUnread' in answer) && { mostValues: typeof answer === 'function' ? mostValues : mostValuesHere }),
         }
         const answered = await (method === 'GET'
           ? answerTo(context, asker)
-          : receive(context, expected, (sent) => answerTo(context, asker, sent)))
+          : receiveBody(context, expected, (sent) => answerTo(context, asker, sent)))
         return respond(context, answered)
       } catch (error) {
         throw refusalOf(error, `The operation ${name} failed`)

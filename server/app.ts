@@ -18,7 +18,7 @@ import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase, readDataName } from './database/migrate.ts'
 import { FewAtATime } from './few-at-a-time.ts'
 import { refusalOf, RestrictedAccount, statusOf } from './http-refusal.ts'
-import { HeldBytes } from './held-bytes.ts'
+import { HeldBytes, holdRequests } from './held-bytes.ts'
 import { keyedHash } from './keyed-hash.ts'
 import type { RulesFault } from './monitor/components.ts'
 import { Monitor } from './monitor/monitor.ts'
@@ -40,8 +40,8 @@ import { giveUpUnfinishedRooms } from './rooms/store/new-rooms.ts'
 import { deleteUnusedImage } from './rooms/store/room-images.ts'
 import { nameUnsentTurn } from './rooms/unsent-turns.ts'
 import { roomCounter } from './staff/count-rooms.ts'
-import { letRestGoBy, receiveBodies } from './request-bodies.ts'
-import { holdAnswers, sendJson, sendText } from './send-answer.ts'
+import { letRestGoBy } from './request-bodies.ts'
+import { sendJson, sendText } from './send-answer.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 import { large, Workers } from './workers/workers.ts'
@@ -100,14 +100,12 @@ export async function startApp(
     ? new Workers({ ...settings, secret }, monitor.noteRules)
     : startRooms(db, hash, { triesFirst: worker && database.type === 'sqlite' })
   if (rooms instanceof Workers) {
-    // The one that was changed most often: its table may be the only one, and is the likeliest to wait for this server.
+    // The one that was changed last: its table may be the only one, and is the likeliest to wait for this server.
     const open = db.selectFrom('room').select('code').where('closed', '=', 0)
     const played = await open.orderBy('revision', 'desc').limit(1).executeTakeFirst()
     if (played) rooms.begin(played.code)
   }
-  const held = new HeldBytes()
-  const receive = receiveBodies(held, settings.trustedProxies)
-  const accounts = startAccounts(database, rooms, secret, settings, monitor, receive)
+  const accounts = startAccounts(database, rooms, secret, settings, monitor)
   const { readAccount } = accounts
   const steps = [
     accounts.clean,
@@ -129,6 +127,10 @@ export async function startApp(
   const counting = startCleaning(countsRooms ? [roomCounter(rooms)] : [], { pauseBetween: 60_000 })
 
   const app = new Hono().use(letRestGoBy)
+  // Of what is large, workers pass on less when they pack it. For everything else they have no time.
+  for (const path of ['/api/*', '/_serverFn/*']) app.use(path, compress(worker && { threshold: large }))
+  // What is packed while it is sent doesn't tell any more how long it is.
+  app.use(holdRequests(new HeldBytes(), settings.trustedProxies))
   // Pages of the phone's application have another origin. It stands first, or the headers below would win.
   app.use('/api/portrait/*', async (context, next) => {
     await next()
@@ -170,11 +172,6 @@ export async function startApp(
   for (const path of worker ? [] : ['/api/*', '/_serverFn/*', releaseIdentityPath]) app.use(path, fromOtherOrigins)
   // PostgreSQL knows every character but this one, and would fail over it. What is posted loses it on the way in.
   app.use('/api/*', ({ req }, next) => (req.url.includes('%00') ? refuse('This address is unreadable.') : next()))
-  for (const path of ['/api/*', '/_serverFn/*']) {
-    // Of what is large, workers pass on less when they pack it. For everything else they have no time.
-    app.use(path, compress(worker && { threshold: large }))
-    if (!worker) app.use(path, holdAnswers(held, settings.trustedProxies))
-  }
   const admit = admitRequests(settings, hash)
   app.use('/api/*', admit)
   const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin), worker?.noteRules)
@@ -187,7 +184,7 @@ export async function startApp(
     await next()
     context.header(serverHeader, ownName)
   })
-  const admission = { before: admit, receive, rooms, admit: admitSenders(hash, readAccount) }
+  const admission = { before: admit, rooms, admit: admitSenders(hash, readAccount) }
   app.route('/', answerServerFunctions(serverFunctions, answers, admission))
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header(seatHeader) ?? ''

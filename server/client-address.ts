@@ -58,8 +58,8 @@ function plainAddress(address: string): string {
   return address.replace(/^::ffff:(?=\d+\.)/i, '')
 }
 
-/** Whoever has one IPv6 address usually has the 2⁶⁴ beside it too, so they count as one. */
+/** Whoever has one IPv6 address usually has the 2⁷² beside it, too: a line at home gets 56 bits. So these count as one. */
 export function networkOf(address: string): string {
   if (!isIPv6(address)) return address
-  return expandIPv6(address).split(':').slice(0, 4).join(':')
+  return expandIPv6(address).slice(0, 17)
 }

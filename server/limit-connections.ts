@@ -16,6 +16,9 @@ export const quietTime = 65_000
 /** Whoever neither sends nor takes anything for so long is gone. No answer takes longer. */
 const longestSilence = 10 * 60_000
 
+/** Browsers and proxies send thirty. Of more than these, each that is as short as can be takes ten times its text. */
+const mostHeaders = 100
+
 /** Browsers and proxies ask the next question when the last one is answered. */
 const mostUnanswered = 10
 
@@ -41,7 +44,12 @@ export function listen(
  */
 export function limitConnections(server: ServerType, trustedProxies: TrustedProxies, most = mostFromOne): void {
   // A slow phone may need an hour for a campaign of many evenings.
-  Object.assign(server, { requestTimeout: 0, keepAliveTimeout: quietTime, timeout: longestSilence })
+  Object.assign(server, {
+    requestTimeout: 0,
+    keepAliveTimeout: quietTime,
+    timeout: longestSilence,
+    maxHeadersCount: mostHeaders,
+  })
   const connections = new Map<string, Set<Socket>>()
   server.on('connection', (socket: Socket) => {
     const network = callingNetwork(socket, trustedProxies)

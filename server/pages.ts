@@ -9,8 +9,7 @@ import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
 import { addressForOthers } from './reach.ts'
 import { admitRequests } from './rooms/admit-request.ts'
-import { HeldBytes } from './held-bytes.ts'
-import { holdAnswers } from './send-answer.ts'
+import { inPieces } from './send-answer.ts'
 import { SettingFault, type Settings } from './settings.ts'
 
 /** Tells which sources the application was built from (`scripts/lib/build.mjs`). */
@@ -47,7 +46,6 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   }
   // Each page is put together and packed anew, and nobody opens a hundred in a second.
   const admit = admitRequests(settings)
-  app.use(holdAnswers(new HeldBytes(), settings.trustedProxies, true))
   // Any other file under /assets/ carries its content's hash in its name and never changes; nor does one under /ocr/,
   // whose folder is named after the engine's version.
   app.on('GET', ['/assets/*', '/ocr/*'], async (context, next) => {
@@ -73,7 +71,8 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   )
   // Only this server reads what lies there.
   app.get('/.vite/*', (context) => context.notFound())
-  app.get('*', serveStatic({ root: folder, precompressed: true }))
+  const onFound = (_: string, context: Context) => context.header(inPieces, '')
+  app.get('*', serveStatic({ root: folder, precompressed: true, onFound }))
   // Sources that no commit has are no fault.
   app.get(releaseIdentityPath, (context) => context.json(null))
   app.get('/assets/*', (context) => context.text('This file is gone. Reload the page.', 404))

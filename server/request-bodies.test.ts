@@ -6,22 +6,21 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import { takes } from '#contract/operation.ts'
 import { z } from '#model/base/schema.ts'
-import { HeldBytes } from './held-bytes.ts'
-import { receiveBodies } from './request-bodies.ts'
+import { HeldBytes, holdRequests } from './held-bytes.ts'
 import type { RoomService } from './rooms/room-service.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import { ValueCount } from './value-count.ts'
 
 const heard = vi.fn<(status: number) => void>()
 const operations = { save: takes(z.object({ text: z.string() }), 2_000_000).answers<number>() }
+const holding = holdRequests(new HeldBytes(1_000_000, 0), new BlockList())
 const app = answerServerFunctions(
   operations,
   { save: async ({ text }) => text.length },
   {
     rooms: {} as RoomService,
-    receive: receiveBodies(new HeldBytes(1_000_000), new BlockList()),
     async before(context, next) {
-      await next()
+      await holding(context, next)
       heard(context.res.status)
     },
   },

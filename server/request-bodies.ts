@@ -3,8 +3,6 @@ import { Readable } from 'node:stream'
 import type { HttpBindings } from '@hono/node-server'
 import type { Context, MiddlewareHandler } from 'hono'
 import { Refusal } from '#model/base/refusal.ts'
-import { networkAt, type TrustedProxies } from './client-address.ts'
-import type { HeldBytes } from './held-bytes.ts'
 import { HttpRefusal, refuseBusy } from './http-refusal.ts'
 import { ValueCount } from './value-count.ts'
 
@@ -12,63 +10,61 @@ interface Expected {
   /** The most bytes that it may have, and the most values of its JSON where somebody reads that. */
   most: number
   mostValues?: number
-  /** Whether it is known who sends it: all strangers together have as much room as one network of others. */
-  isProven: boolean
 }
 
 /** What arrived of a request, for when its turn comes. */
 export interface ArrivedBody {
   length: number
-  /** Gives it, unless it had to make room meanwhile: then this refuses. */
+  /** Gives it, as often as it is asked, unless it had to make room before: then this refuses. */
   take: () => Buffer<ArrayBuffer>
 }
-
-/** How an operation gets its request. */
-export type ReceiveBody = <T>(
-  context: Context,
-  expected: Expected,
-  work: (body: ArrivedBody) => Promise<T>,
-) => Promise<T>
 
 /**
  * Receives what requests carry. A body counts for what has arrived of it: announcing one, or sending it slowly, keeps
  * nobody else from sending theirs.
  */
-export function receiveBodies(heldBytes: HeldBytes, trustedProxies: TrustedProxies): ReceiveBody {
-  return async (context, { most, mostValues, isProven }, work) => {
-    const announced = Number(context.req.header('content-length') ?? most)
-    if (announced > most) refuseTooLarge()
-    const source = incomingOf(context) ?? Readable.from(context.req.raw.body ?? [])
-    let body: Buffer<ArrayBuffer> | undefined = Buffer.alloc(0)
-    let length = 0
-    const values = mostValues === undefined ? undefined : new ValueCount(mostValues)
-    const held = heldBytes.hold(isProven ? networkAt(context, trustedProxies) : 'strangers', () => {
-      body = undefined
-      source.destroy()
-    })
-    try {
-      await receive(source, (piece) => {
-        const next = length + piece.length
-        if (next > most) refuseTooLarge()
-        values?.add(piece)
-        held.resize(next)
-        // As its pieces may be no longer than a byte, they aren't kept: each would take a hundred times as much.
-        if (body && next > body.length) {
-          const longer = Buffer.allocUnsafe(Math.max(next, Math.min(announced, 2 * next)))
-          longer.set(body)
-          body = longer
-        }
-        body?.set(piece, length)
-        length = next
-      })
-      const take = () => {
-        held.end()
-        return body?.subarray(0, length) ?? refuseBusy()
+export async function receiveBody<T>(
+  context: Context,
+  { most, mostValues }: Expected,
+  work: (body: ArrivedBody) => Promise<T>,
+): Promise<T> {
+  const announced = Number(context.req.header('content-length') ?? most)
+  if (announced > most) refuseTooLarge()
+  const source = incomingOf(context) ?? Readable.from(context.req.raw.body ?? [])
+  const values = mostValues === undefined ? undefined : new ValueCount(mostValues)
+  const held = context.get('held')
+  held.body = Buffer.alloc(0)
+  let length = 0
+  const letGo = () => {
+    delete held.body
+    held.resize(0)
+  }
+  try {
+    held.resize(0, true)
+    await receive(source, (piece) => {
+      const next = length + piece.length
+      if (next > most) refuseTooLarge()
+      values?.add(piece)
+      held.resize(next, true)
+      // As its pieces may be no longer than a byte, they aren't kept: each would take a hundred times as much.
+      if (held.body && next > held.body.length) {
+        const longer = Buffer.allocUnsafe(Math.max(next, Math.min(announced, 2 * next)))
+        longer.set(held.body)
+        held.body = longer
       }
-      return await work({ length, take })
-    } finally {
-      held.end()
+      held.body?.set(piece, length)
+      length = next
+    })
+    held.resize(length)
+    let taken: Buffer<ArrayBuffer> | undefined
+    const take = () => {
+      taken ??= held.body
+      letGo()
+      return taken?.subarray(0, length) ?? refuseBusy()
     }
+    return await work({ length, take })
+  } finally {
+    letGo()
   }
 }
 

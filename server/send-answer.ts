@@ -1,7 +1,4 @@
-import type { HttpBindings } from '@hono/node-server'
-import type { Context, MiddlewareHandler } from 'hono'
-import { networkAt, type TrustedProxies } from './client-address.ts'
-import type { HeldBytes } from './held-bytes.ts'
+import type { Context } from 'hono'
 
 /** Answers with a text that says how long it is: what is short isn't packed, or refusing a flood would take longest. */
 export function sendText(context: Context, text: string, headers: Record<string, string>, status = 200): Response {
@@ -15,7 +12,7 @@ export function sendJson(context: Context, value: unknown, status?: number): Res
 }
 
 /** An answer with this header is read while it is sent. */
-const inPieces = 'x-in-pieces'
+export const inPieces = 'x-in-pieces'
 
 /** Answers with JSON that is packed already: a whole campaign, which would hold up everybody else while it is written. */
 export function sendPacked(context: Context, stream: ReadableStream<Uint8Array<ArrayBuffer>>): Response {
@@ -23,25 +20,4 @@ export function sendPacked(context: Context, stream: ReadableStream<Uint8Array<A
   if (!/\bgzip\b/.test(context.req.header('accept-encoding') ?? ''))
     return context.body(stream.pipeThrough(new DecompressionStream('gzip')), 200, headers)
   return context.body(stream, 200, { ...headers, 'content-encoding': 'gzip' })
-}
-
-/** So much is here at a time of a file, and of whatever else is sent while it is read. */
-const mostInPieces = 3_000_000
-
-/**
- * Counts answers for the network that asked until it has taken them: asking for much costs nothing, and neither does taking
- * nothing of it.
- */
-export function holdAnswers(heldBytes: HeldBytes, trustedProxies: TrustedProxies, areFiles = false): MiddlewareHandler {
-  return async (context, next) => {
-    await next()
-    const { headers } = context.res
-    const length = headers.has(inPieces) ? mostInPieces : Number(headers.get('content-length'))
-    headers.delete(inPieces)
-    const { incoming, outgoing } = (context.env ?? {}) as Partial<HttpBindings>
-    if (!outgoing || outgoing.destroyed) return
-    const held = heldBytes.hold(networkAt(context, trustedProxies), () => incoming?.socket.destroy())
-    outgoing.once('close', held.end)
-    held.resize(areFiles ? Math.min(length, mostInPieces) : length)
-  }
 }

@@ -4,7 +4,6 @@ import type { Operations } from '#contract/operation.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { type Answers, answerOperations, parseJson, type Requests } from './answer-operations.ts'
 import { HttpRefusal, refusalOf, statusOf } from './http-refusal.ts'
-import type { ReceiveBody } from './request-bodies.ts'
 import { shownSeat } from './rooms/proven-seats.ts'
 import type { RoomService } from './rooms/room-service.ts'
 import { sendJson } from './send-answer.ts'
@@ -12,7 +11,6 @@ import type { Workers } from './workers/workers.ts'
 
 interface Admission extends Pick<Requests, 'admit'> {
   before?: MiddlewareHandler
-  receive: ReceiveBody
   /** Who works on campaigns. */
   rooms: RoomService | Workers
 }
@@ -21,7 +19,7 @@ interface Admission extends Pick<Requests, 'admit'> {
 export function answerServerFunctions<Table extends Operations>(
   operations: Table,
   answers: Answers<Table>,
-  { before, receive, rooms, ...admission }: Admission,
+  { before, rooms, ...admission }: Admission,
 ): Hono {
   const app = new Hono()
   if (before) app.use('/_serverFn/*', before)
@@ -33,7 +31,7 @@ export function answerServerFunctions<Table extends Operations>(
         ? parseJson(context.req.query('data') ?? '')
         : fromShownSeat(context, (sent as { data?: unknown } | null)?.data),
   }
-  answerOperations(app, operations, answers, requests, receive, rooms)
+  answerOperations(app, operations, answers, requests, rooms)
   app.on(['GET', 'POST'], '/_serverFn/:id', () => {
     throw new HttpRefusal(404, 'This version of the application is too old or too new for its server. Reload the page.')
   })

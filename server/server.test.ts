@@ -12,12 +12,11 @@ import { z } from '#model/base/schema.ts'
 import type { Answers } from './answer-operations.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
-import { HeldBytes } from './held-bytes.ts'
+import { HeldBytes, holdRequests } from './held-bytes.ts'
 import { HttpRefusal } from './http-refusal.ts'
 import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
 import { releaseIdentityPath, servePages, withHead } from './pages.ts'
-import { receiveBodies } from './request-bodies.ts'
 import type { RoomService } from './rooms/room-service.ts'
 import { readServerSecret } from './secret.ts'
 import { answerServerFunctions } from './server-functions.ts'
@@ -137,7 +136,7 @@ describe('server functions', () => {
   }
   const app = answerServerFunctions(operations, given, {
     rooms: {} as RoomService,
-    receive: receiveBodies(new HeldBytes(), new BlockList()),
+    before: holdRequests(new HeldBytes(), new BlockList()),
   })
   const call = <Name extends keyof typeof operations>(name: Name, data: InputOf<(typeof operations)[Name]>) =>
     callServer<Name, typeof operations>(name, data, async (path, init) => app.request(path, init))

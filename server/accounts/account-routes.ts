@@ -4,7 +4,6 @@ import { accountOperations } from '#contract/accounts/account-operations.ts'
 import { type Answers, answerOperations, type Requests } from '../answer-operations.ts'
 import { clientAddress, networkAt } from '../client-address.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
-import type { ReceiveBody } from '../request-bodies.ts'
 import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
@@ -69,7 +68,7 @@ const openToAll = new Set<string>([
 const hashings = new FewAtATime(2)
 
 /** The account service: everything below /api/account/. */
-export function accountRoutes(service: AccountService, receive: ReceiveBody, rooms: RoomService | Workers): Hono {
+export function accountRoutes(service: AccountService, rooms: RoomService | Workers): Hono {
   const { db, auth, hash, readAccount, signedIn, settings } = service
   const countFrom = (context: Context, kind: keyof typeof requestLimits) =>
     countRequest(db, hash(kind, networkAt(context, settings.trustedProxies)), requestLimits[kind])
@@ -290,6 +289,6 @@ export function accountRoutes(service: AccountService, receive: ReceiveBody, roo
     mostOfStranger: 64_000,
     read: ({ req }, sent) => (req.method === 'GET' ? { ...req.query(), ...req.param() } : sent),
   }
-  answerOperations(app, accountOperations, answers, requests, receive, rooms)
+  answerOperations(app, accountOperations, answers, requests, rooms)
   return app
 }

@@ -3,7 +3,6 @@ import type { Database } from '../database/connect.ts'
 import { keyedHash } from '../keyed-hash.ts'
 import type { CleaningStep } from '../cleaning.ts'
 import type { Monitor } from '../monitor/monitor.ts'
-import type { ReceiveBody } from '../request-bodies.ts'
 import type { RoomService } from '../rooms/room-service.ts'
 import type { Settings } from '../settings.ts'
 import type { Workers } from '../workers/workers.ts'
@@ -26,7 +25,6 @@ export function startAccounts(
   secret: string,
   settings: Settings,
   monitor: Monitor,
-  receive: ReceiveBody,
 ): RunningAccounts {
   const auth = createAuth(database, secret)
   const readAccount = accountReader(database.db, secret)
@@ -37,11 +35,7 @@ export function startAccounts(
   }
   const { db } = database
   return {
-    routes: accountRoutes(
-      { db, auth, hash: keyedHash(secret), readAccount, signedIn, settings, monitor },
-      receive,
-      rooms,
-    ),
+    routes: accountRoutes({ db, auth, hash: keyedHash(secret), readAccount, signedIn, settings, monitor }, rooms),
     readAccount,
     async clean() {
       await forgetOldCounts(database.db)

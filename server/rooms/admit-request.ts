@@ -10,35 +10,45 @@ import { provenSeat } from './proven-seats.ts'
 
 /** A table of six behind one address asks three times a second, and more often after a pause. */
 const mostAsked = 1000
-/** One that floods leaves as much to the others behind its address. */
-const mostOfSeat = mostAsked / 2
 const countedTogether = 10_000
 
 /** Of those who asked, the latest: however many come, memory has room for them. */
-const mostSenders = 10_000
+const mostNetworks = 10_000
 
-/** Counts what each sender asks for, in memory: a guard against floods, not against guessing. */
-function countSenders(most: number): (sender: string) => void {
-  const counts = new LRUCache<string, number>({ max: mostSenders, ttl: countedTogether, noUpdateTTL: true })
-  return (sender) => {
-    const count = (counts.get(sender) ?? 0) + 1
-    counts.set(sender, count)
-    if (count > most) throw new HttpRefusal(429, 'Too many requests came from here. Wait a few seconds and try again.')
+interface Asked {
+  total: number
+  /** By sender. */
+  counts: Map<string, number>
+}
+
+/**
+ * Counts requests in memory: a guard against floods, not against guessing. Where a network asks for too much, everybody
+ * there still has an equal share of what it may.
+ */
+function countRequests(): (network: string, sender?: string) => void {
+  const networks = new LRUCache<string, Asked>({ max: mostNetworks, ttl: countedTogether })
+  return (network, sender = '') => {
+    const asked = networks.get(network) ?? { total: 0, counts: new Map() }
+    if (asked.total === 0) networks.set(network, asked)
+    const count = (asked.counts.get(sender) ?? 0) + 1
+    asked.total += 1
+    asked.counts.set(sender, count)
+    if (asked.total > mostAsked && count > mostAsked / asked.counts.size)
+      throw new HttpRefusal(429, 'Too many requests came from here. Wait a few seconds and try again.')
   }
 }
 
 /**
- * Lets requests in before anything of them is read, so that no network's flood is at the cost of the others. A seat has its
- * own count, however many networks it asks from, and strangers behind the address of a table aren't at its cost.
+ * Lets requests in before anything of them is read, so that no network's flood is at the cost of the others. Nor is it at
+ * the cost of a table behind the same address: each seat there counts by itself, and all strangers count as one. Nor may a
+ * seat ask for more from many networks than from one.
  */
 export function admitRequests({ trustedProxies }: Settings, hash?: KeyedHash): MiddlewareHandler {
-  const count = countSenders(mostAsked)
-  const countSeat = countSenders(mostOfSeat)
+  const count = countRequests()
   return (context, next) => {
-    const network = networkAt(context, trustedProxies)
     const seat = hash && provenSeat(hash, context)
-    if (seat) countSeat(seat.token)
-    count(seat ? `seats at ${network}` : network)
+    if (seat) count(seat.token)
+    count(networkAt(context, trustedProxies), seat?.token)
     return next()
   }
 }

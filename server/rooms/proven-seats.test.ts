@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { seatHeader, serverFunctionPath } from '#contract/call-server.ts'
 import { campaign } from '#model/testing/campaign.ts'
-import { keyedHash } from '../keyed-hash.ts'
+import { type KeyedHash, keyedHash } from '../keyed-hash.ts'
 import { readServerSecret } from '../secret.ts'
 import { readSettings } from '../settings.ts'
 import { host, join, read, send } from '../testing/play.ts'
@@ -64,20 +64,32 @@ test('a request counts for the room whose seat it proves', async () => {
   expect([await ask(first, 'OTHER'), await ask('dm'), await ask('dm.guess')]).toEqual(['', '', ''])
 })
 
-test('neither strangers nor a banned player keep a table from playing that is behind the same address', async () => {
+test('neither strangers, a banned player nor other tables keep one from playing that is behind the same address', async () => {
   const hash = keyedHash('secret')
   const admit = admitRequests(readSettings({}), hash)
   const app = new Hono().get('/', admit, (context) => context.text('in'))
   app.onError((error, context) => context.text(error.message, 429))
-  const ask = async (token: string, from = '192.0.2.1') => {
+  const ask = async (token: string, from = '192.0.2.1', code = 'TABLE') => {
     const incoming = { socket: { remoteAddress: from } }
-    return (await app.request('/', { headers: { [seatHeader]: `TABLE ${token}` } }, { incoming })).ok
+    return (await app.request('/', { headers: { [seatHeader]: `${code} ${token}` } }, { incoming })).ok
   }
-  const [ana = '', banned = ''] = ['ana', 'banned'].map((id) => seatToken(hash, { code: 'TABLE', id, version: 1 }))
-  for (let asked = 0; asked < 1500; asked += 1) await Promise.all([ask('ana.guess'), ask(banned)])
+  const seatAt = (code: string, id: string) => seatToken(hash, { code, id, version: 1 })
+  const [ana, banned] = [seatAt('TABLE', 'ana'), seatAt('TABLE', 'banned')]
+  const others = ['eve', 'mallory', 'oscar'].map((id) => seatAt('OTHER', id))
+  for (let asked = 0; asked < 1500; asked += 1)
+    await Promise.all([ask('ana.guess'), ask(banned), ...others.map((each) => ask(each, undefined, 'OTHER'))])
   expect([await ask('ana.guess'), await ask(banned), await ask(ana)]).toEqual([false, false, true])
   // Its count is its own, however many networks a seat asks from.
   expect([await ask('ana.guess', '192.0.2.2'), await ask(banned, '192.0.2.2')]).toEqual([true, false])
+})
+
+test('what is too long for a seat is refused before anything is worked out from it', async () => {
+  const hash = vi.fn<KeyedHash>(() => '')
+  const app = new Hono().get('/', (context) => context.json(provenSeat(hash, context)))
+  app.onError((error, context) => context.text(error.message, 400))
+  for (const seat of [`TABLE ${'a'.repeat(8000)}.b`, `${'A'.repeat(8000)} a.b`])
+    expect((await app.request('/', { headers: { [seatHeader]: seat } })).status).toBe(400)
+  expect(hash).not.toHaveBeenCalled()
 })
 
 test('a server that was set back to older data ends no seat that it gave since', async () => {

@@ -1,13 +1,15 @@
 import type { Context } from 'hono'
 import { seatHeader } from '#contract/call-server.ts'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
+import { seat as seatSchema } from '#contract/rooms/room-inputs.ts'
+import { parseOrRefuse } from '#model/base/refusal.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
 import { signedVersion } from './credentials.ts'
 
-/** The seat that a request shows in its headers. */
+/** The seat that a request shows in its headers. One that can't be any is refused before anything is worked out from it. */
 export function shownSeat({ req }: Context): SeatCredential | undefined {
   const [token, code = req.param('code')] = req.header(seatHeader)?.split(' ').toReversed() ?? []
-  return code === undefined || token === undefined ? undefined : { code, token }
+  return code === undefined || token === undefined ? undefined : parseOrRefuse(seatSchema, { code, token })
 }
 
 /**

@@ -68,7 +68,7 @@ test('what comes from a worker is packed, and its headers say each thing once', 
     return response
   })
   await read(watched, dm)
-  expect(Object.fromEntries(headers)).toMatchObject({ 'content-encoding': 'gzip', vary: 'Accept-Encoding, Origin' })
+  expect(Object.fromEntries(headers)).toMatchObject({ 'content-encoding': 'gzip', vary: 'Origin, Accept-Encoding' })
 })
 
 test('nobody is to blame for a worker that can’t begin, as while an update is being installed', async () => {

@@ -16,15 +16,14 @@ import { WorkerProcess } from './worker-process.ts'
 /*
  * Nobody can keep a table from playing, whatever they send or keep. A posted action gets through like this:
  *
- * 1. Its headers prove for which room or account it counts, before the rest has arrived (`rooms/proven-seats.ts`). Without
- *    a proof it counts for its network.
- * 2. The server takes in its bytes, and counts them and their values without reading them (`request-bodies.ts`). Where
- *    there is no more room, whoever has most here gives way.
+ * 1. It counts for its network from its beginning until its answer is taken, with all that lies here for it. Where there is
+ *    no more room, whoever has most here gives way (`held-bytes.ts`).
+ * 2. Its headers prove for which room or account it works, before the rest has arrived (`rooms/proven-seats.ts`). The server
+ *    takes in its bytes, and counts them and their values without reading them (`request-bodies.ts`).
  * 3. Each seat is answered one thing after the other, by the worker that always has its room: at once if that was quick
  *    lately, or else in turn with all others that weren't, or aren't known yet.
  * 4. Work on a campaign that takes too long is ended there (`thread-time.ts`), and done by the patient worker, where only
  *    those wait who are slow themselves.
- * 5. The answer counts for its network until it is taken (`send-answer.ts`).
  *
  * What might break that has an attack in `testing/attacks/`, which `npm run bench attacks` tries.
  */
@@ -43,6 +42,9 @@ const timesAsLong = 20
 const unnoticed = 50
 /** Whoever was slower than any of their work may be is answered by the patient worker. */
 const slow = quick.atMost
+
+/** The status of what is refused for lack of a seat. */
+const noSeat = 403
 
 /** No device gives up sooner. */
 const givingUp = 14_000
@@ -105,7 +107,7 @@ export class Workers {
     }
     const isLarge = sent !== undefined && sent.length > large
     const sender = account ?? code ?? networkOf(address)
-    const answer = await this.#lines.run(token ?? sender, () => this.#ask(sender, take, isLarge))
+    const answer = await this.#lines.run(token ?? sender, () => this.#ask({ sender, token }, take, isLarge))
     return context.body(answer.body, answer.status as 200, Object.fromEntries(answer.headers))
   }
 
@@ -113,17 +115,22 @@ export class Workers {
     await Promise.all([...this.#playing, this.#patient].map((worker) => worker.retire()))
   }
 
-  async #ask(sender: string, take: TakeRequest, isLarge: boolean): Promise<PassedAnswer> {
+  async #ask(by: { sender: string; token?: string }, take: TakeRequest, isLarge: boolean): Promise<PassedAnswer> {
+    // Whoever lost their seat counts for themselves, not for their old room.
+    const { token = by.sender } = by
+    const sender = this.#slowUntil.has(token) ? token : by.sender
+    const payerOf = (answer?: PassedAnswer) => (answer?.status === noSeat ? token : sender)
     const slowness = this.#slownessOf(sender)
     if (!isLarge && slowness <= slow) {
       const answer = await this.#workerOf(sender).ask(sender, take, slowness === 0)
-      if (answer) this.#noteTime(sender, answer.time)
+      if (answer) this.#noteTime(payerOf(answer), answer.time)
       if (answer && !answer.isUnfinished) return answer
     }
     this.#idling.refresh()
     const answer = await this.#patient.ask(sender, take)
+    const payer = payerOf(answer)
     // What is large takes long once, and everything else may be quick.
-    if (!answer || this.#slownessOf(sender) > slow) this.#noteTime(sender, answer?.time ?? patient.atMost)
+    if (!answer || this.#slownessOf(payer) > slow) this.#noteTime(payer, answer?.time ?? patient.atMost)
     if (answer) return answer
     throw new HttpRefusal(409, 'This is too much for this server. Nothing was changed.')
   }

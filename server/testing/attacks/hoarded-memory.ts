@@ -3,10 +3,12 @@ import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { connect, type Socket } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
+import { serverFunctionPath } from '#contract/call-server.ts'
 import { roomImageRef } from '#contract/rooms/room-images.ts'
+import { countOf } from '#model/base/text.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
-import { campaign } from '#model/testing/campaign.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
 import { host, send, signUp } from '../play.ts'
 import type { Attack, Target } from './besieged-server.ts'
 import { sendBody } from './large-bodies.ts'
@@ -14,11 +16,12 @@ import { sendBody } from './large-bodies.ts'
 const signIn = '/api/account/auth/sign-in/email'
 
 /** Opens a line that begins to ask something and hears nothing. */
-function openLine({ origin }: Target, question: string, network: number, headers: string): Socket {
+function openLine({ origin }: Target, question: string, network: number | string, headers: string): Socket {
   const { port, hostname } = new URL(origin)
   const line = connect(Number(port), hostname).pause()
   line.on('error', () => {})
-  line.write(`${question} HTTP/1.1\r\nhost: a\r\nx-forwarded-for: 203.0.113.${network}\r\n${headers}\r\n\r\n`)
+  const from = typeof network === 'string' ? network : `203.0.113.${network}`
+  line.write(`${question} HTTP/1.1\r\nhost: a\r\nx-forwarded-for: ${from}\r\n${headers}\r\n\r\n`)
   return line
 }
 
@@ -26,8 +29,53 @@ function close(lines: readonly Socket[]): void {
   for (const line of lines) line.destroy()
 }
 
+/** Keeps as much as a server has for others from somebody who shares a large campaign. */
+async function uploadAcross(target: Target, networkAt: (at: number) => string): Promise<void> {
+  const { server, token } = target
+  const begun = Buffer.alloc(1_000_000, ' ')
+  const lines = Array.from({ length: 300 }, (_, at) => {
+    const line = openLine(
+      target,
+      `POST ${serverFunctionPath('submitCloudBatch')}`,
+      networkAt(at),
+      'content-length: 1100000',
+    )
+    line.write(begun)
+    return line
+  })
+  for (let at = 0; at < 5; at += 1) {
+    await setTimeout(1000)
+    for (const line of lines) line.write(' ')
+  }
+  const portrait = `data:image/png;base64,${'A'.repeat(900_000)}`
+  const purses = Array.from({ length: 5 }, (_, at) => purse({ id: `hero-${at}`, name: `Hero ${at}`, portrait }))
+  ok((await host(server, campaign({ purses }), { token })).code)
+  close(lines)
+}
+
 /** What the server is made to keep for somebody: bytes that arrive, answers that nobody takes, turns in a line. */
 export const hoardedMemory: Attack[] = [
+  ...[1, 4].map((networks) => ({
+    name: `requests with hundreds of headers that never end, from ${countOf(networks, 'address', 'addresses')}`,
+    async run(target: Target) {
+      const headers = `${'a:\r\n'.repeat(980)}content-length: 9`
+      const lines: Socket[] = []
+      for (let round = 0; round < 30; round += 1) {
+        for (let at = 0; at < 200; at += 1) lines.push(openLine(target, `POST ${signIn}`, at % networks, headers))
+        await setTimeout(200)
+      }
+      await setTimeout(2000)
+      close(lines)
+    },
+  })),
+  {
+    name: 'uploads that never end from all networks of one line at home',
+    run: (target) => uploadAcross(target, (at) => `2001:db8:1:${(at % 256).toString(16)}::1`),
+  },
+  {
+    name: 'uploads that never end from three hundred lines',
+    run: (target) => uploadAcross(target, (at) => `2001:db8:${at.toString(16)}::1`),
+  },
   {
     name: 'strangers whose bodies come in pieces of a byte',
     async run(target) {

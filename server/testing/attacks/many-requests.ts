@@ -4,7 +4,8 @@ import { once } from 'node:events'
 import { request } from 'node:http'
 import { setTimeout } from 'node:timers/promises'
 import { serverFunctionPath } from '#contract/call-server.ts'
-import { read, signUp, type TestSeat } from '../play.ts'
+import { host, join, read, send, signUp, type TestSeat } from '../play.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
 import { type Attack, onceLetIn } from './besieged-server.ts'
 import { sendBody, slowList } from './large-bodies.ts'
 
@@ -44,6 +45,25 @@ export const manyRequests: Attack[] = [
       const asked = Array.from({ length: 8 * 300 }, (_, at) => ask(seats[at % 3] ?? banned, at % 8))
       ok((await Promise.allSettled(asked)).every(({ status }) => status === 'rejected'))
       equal((await onceLetIn(() => read(server, player))).seatId, seatId)
+    },
+  },
+  {
+    name: 'a banned player whose requests take long to read',
+    async run({ server, banned }) {
+      const change = { store: 'realm', id: 'a', after: { list: JSON.parse(slowList(60_000)) as unknown } }
+      const ask = () => send(server, banned, [{ kind: 'patch', changes: [change] }])
+      const asked = await Promise.allSettled(Array.from({ length: 40 }, ask))
+      ok(asked.every(({ status }) => status === 'rejected'))
+    },
+  },
+  {
+    name: 'three seats of a free account that ask all the time, behind the address of the table',
+    async run({ server, token }) {
+      const dm = await host(server, campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })] }), { token })
+      const seats = [dm, await join(server, dm, 'ana'), await join(server, dm, 'ben')]
+      const asked = Array.from({ length: 2400 }, (_, at) => server.call('readCloudPushConfig', seats[at % 3] ?? dm))
+      const refused = (await Promise.allSettled(asked)).filter(({ status }) => status === 'rejected').length
+      ok(refused > 500, `${refused} were refused`)
     },
   },
   {

@@ -22,7 +22,7 @@ export const otherVersion = 'This page is of another version than its server. Re
 const protocol = (...known: number[]) => z.literal(known, otherVersion)
 
 /** The seat that asks. */
-const seat = z.object({ code, token: z.string().max(400) })
+export const seat = z.object({ code, token: z.string().max(400) })
 
 /** The same, for what answers with the room: the sections that the device holds needn't be sent again. */
 const asked = seat.extend({
