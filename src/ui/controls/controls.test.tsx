@@ -12,6 +12,7 @@ import { CheckedInput } from './checked-input.tsx'
 import { FormField } from './form-field.tsx'
 import { InlineEditField } from './inline-edit-field.tsx'
 import { RadioRow } from './radio-row.tsx'
+import { RangeField } from './range-field.tsx'
 import { RemoveButton } from './remove-button.tsx'
 import { RemoveFromList } from './remove-from-list.tsx'
 import { SearchSelect } from './search-select.tsx'
@@ -165,6 +166,20 @@ test('the words beside a switch turn it', async () => {
   expect(onChange).toHaveBeenCalledExactlyOnceWith(true)
   await userEvent.click(screen.getByRole('switch', { name: 'Sound cues', description: 'Coins, loot and pages' }))
   expect(onChange).toHaveBeenCalledTimes(2)
+})
+
+test('whoever only passes by a slider changes nothing, even where it has no step for its number', async () => {
+  const onCommit = vi.fn()
+  const range = { label: 'Sells at', min: 0.5, max: 2, step: 0.05, display: '116%' }
+  render(<RangeField {...range} value={1.16} onChange={() => {}} onCommit={onCommit} />)
+  await userEvent.tab()
+  await userEvent.tab()
+  expect(onCommit).not.toHaveBeenCalled()
+  const slider = screen.getByRole('slider')
+  fireEvent.change(slider, { target: { value: '1.2' } })
+  fireEvent.pointerUp(slider)
+  fireEvent.blur(slider)
+  expect(onCommit).toHaveBeenCalledTimes(1)
 })
 
 test('a text is asked for until it is valid', async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
 interface RangeFieldProps {
   label: string
@@ -19,7 +19,11 @@ const rest = 500
 export function RangeField({ label, min, max, step, value, onChange, onCommit, display }: RangeFieldProps) {
   /** What keys have reached and nobody was told yet. */
   const [reached, setReached] = useState<number>()
+  /** Between two steps, the browser has the nearest one: whoever only passes by must not choose it. */
+  const isMoved = useRef(false)
   const commit = ({ currentTarget }: { currentTarget: HTMLInputElement }) => {
+    if (!isMoved.current) return
+    isMoved.current = false
     setReached(undefined)
     onCommit?.(Number(currentTarget.value))
   }
@@ -48,10 +52,13 @@ export function RangeField({ label, min, max, step, value, onChange, onCommit, d
         step={step}
         value={value}
         aria-valuetext={display}
-        onChange={({ currentTarget }) => onChange(Number(currentTarget.value))}
+        onChange={({ currentTarget }) => {
+          isMoved.current = true
+          onChange(Number(currentTarget.value))
+        }}
         onPointerUp={commit}
         onBlur={commit}
-        onKeyUp={({ currentTarget }) => setReached(Number(currentTarget.value))}
+        onKeyUp={({ currentTarget }) => isMoved.current && setReached(Number(currentTarget.value))}
       />
     </label>
   )
