@@ -244,7 +244,7 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
           onChange={({ currentTarget: { value } }) => {
             setError('')
             // Whoever copied the DM's whole message means the link in it.
-            const [link] = /\/share\?\S*\bjoin=\S+/.exec(value) ?? []
+            const [link] = /\/share\?[\w%&=+.*-]*\bjoin=[\w%&=+.*-]*\w/.exec(value) ?? []
             if (link) navigateTo(router, link)
             else onChange(value.replace(/[^a-z\d.-]/gi, '').slice(0, longestCode))
           }}

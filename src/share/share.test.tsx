@@ -191,7 +191,7 @@ describe('joining', () => {
     await press('Join a room')
     const link = joinLinkUrl({ code: 'K7MQ2P', session: '5224ab04-9250-4559-9d48-2601d8070986', character: 'kaito' })
     await userEvent.click(screen.getByRole('textbox', { name: 'Room code' }))
-    await userEvent.paste(`Come and play!\n${link}`)
+    await userEvent.paste(`Come and play!\n(${link}).`)
     await screen.findByRole('heading', { name: 'Joining Saltmarsh' })
     expect(chosen()).toBe(1)
     expect(asked.map(({ data }) => data)).toEqual([
