@@ -1,6 +1,7 @@
 import type { ComponentPropsWithRef } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
+import { selectOnArrival } from './select-on-arrival.ts'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
 import { visibleText } from './visible-text.ts'
 
@@ -9,6 +10,9 @@ export interface TextInputProps extends ComponentPropsWithRef<'input'> {
   type?: 'text' | 'password' | 'email' | 'search' | 'url' | 'date' | 'time' | 'datetime-local'
   tone?: Tone
 }
+
+/** A figure all the same, such as "30 ft". Who comes to "1d20" may want to add something. */
+const figure = /^\d[\d.,]*(?: ?[a-z]{1,2}\.?)?$/i
 
 export function TextInput({ tone, className, onChange, ...rest }: TextInputProps) {
   const names = useFieldNames(rest)
@@ -19,6 +23,7 @@ export function TextInput({ tone, className, onChange, ...rest }: TextInputProps
       onChange={visibleText(onChange)}
       {...rest}
       {...names}
+      {...(typeof rest.value === 'string' && figure.test(rest.value) && selectOnArrival(rest))}
       aria-invalid={toldInvalid(rest)}
     />
   )
