@@ -6,8 +6,19 @@ const grouped = /^([1-9]\d{0,2}([.,' ])\d{3}(?:\2\d{3})*)(?:(?!\2)[.,](\d+))?$/
 /** "2.5", and "2,5" for half of Europe. */
 const plain = /^(?=.*\d)(\d*)(?:[.,](\d+))?$/
 
-/** Wide digits and blanks that don't break become plain ones. */
-export const plainFigures = (text: string) => text.normalize('NFKC').replaceAll('’', "'").trim()
+/**
+ * Wide digits, those of Arabic and Persian keyboards and blanks that don't break become plain ones. A raised digit stays:
+ * "5²" is no 52.
+ */
+export const plainFigures = (text: string) =>
+  text
+    .replaceAll(/[\s\uFF01-\uFF5E]/g, (wide) => wide.normalize('NFKC'))
+    .replaceAll(/[\u0660-\u0669\u06F0-\u06F9]/g, (digit) => String(digit.charCodeAt(0) % 16))
+    .replaceAll('\u066C', ',')
+    // Before three digits, a point could be read as one for thousands.
+    .replaceAll(/\u066B(?!\d{3}(?!\d))/g, '.')
+    .replaceAll('’', "'")
+    .trim()
 
 /** All that a figure can mean: "1.250" is a thousand and more, or one and a quarter. */
 export function readingsOf(figure: string): { whole: string; fraction: string }[] {
