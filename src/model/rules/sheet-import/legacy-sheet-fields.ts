@@ -2,7 +2,13 @@ import { coinNames } from '../../base/money/coins.ts'
 import { abilityKeys, isSkillName } from '../../records/characters/abilities.ts'
 import type { SheetReading, SheetTextField } from '../../records/characters/imported-sheet.ts'
 import { sheetAbilities } from './sheet-fields.ts'
-import { abilityScore, boundedIntegerText, levelFromClasses, temporaryHitPoints } from './sheet-from-legacy.ts'
+import {
+  abilityScore,
+  boundedIntegerText,
+  lastingHitPoints,
+  levelFromClasses,
+  temporaryHitPoints,
+} from './sheet-from-legacy.ts'
 import { legacyListsToSheet } from './sheet-lists.ts'
 
 /**
@@ -13,7 +19,7 @@ export function legacySheetFields(reading: SheetReading): string[] {
   const isBonus = (text: string) => boundedIntegerText(text, -100, 100) !== undefined
   const { attacks, equipment, spells, resources } = legacyListsToSheet(reading)
   const hasText = (...fields: SheetTextField[]) => fields.some((field) => reading[field].trim())
-  const hasHitPoints = /\d/.test(reading.hitPoints.replace(temporaryHitPoints, ''))
+  const hasHitPoints = lastingHitPoints(reading.hitPoints) !== undefined
   const found: Record<string, boolean> = {
     name: hasText('name'),
     species: hasText('race'),
@@ -22,7 +28,7 @@ export function legacySheetFields(reading: SheetReading): string[] {
     background: hasText('background'),
     proficiency: boundedIntegerText(reading.proficiency, 0, 20) !== undefined,
     hitDice: hasText('hitDice'),
-    ac: /^\d+$/.test(reading.armorClass),
+    ac: boundedIntegerText(reading.armorClass, 0, 99) !== undefined,
     speed: hasText('speed'),
     initiative: isBonus(reading.initiative),
     features: hasText('features'),

@@ -1,7 +1,14 @@
 import { addCoins, coinNames, copperToCoins, emptyCoins } from '../../base/money/coins.ts'
 import { readCoinCount, readMoney } from '../../base/money/read-money.ts'
+import { numberText } from '../../base/money/read-number.ts'
 import { cutText } from '../../base/text.ts'
-import { abilityKeys, type AbilityKey, byAbility, skillAbilities } from '../../records/characters/abilities.ts'
+import {
+  abilityKeys,
+  type AbilityKey,
+  abilityModifier,
+  byAbility,
+  skillAbilities,
+} from '../../records/characters/abilities.ts'
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
 import { coinsInText } from './coins-in-text.ts'
 
@@ -33,7 +40,7 @@ function normalizeFieldKey(name: string): string {
 }
 
 export function cleanFieldValue(value: unknown): string {
-  if (typeof value === 'number') return Number.isFinite(value) ? String(value) : ''
+  if (typeof value === 'number') return Number.isFinite(value) ? numberText(value) : ''
   if (typeof value !== 'string') return ''
   const text = value
     .replace(/\r\n?/g, '\n')
@@ -154,7 +161,7 @@ function withScores(abilities: SheetReading['abilities']): SheetReading['abiliti
     const { score, modifier } = abilities[key]
     const large = score.replace('\u2212', '-')
     const [, one, other] = scoreWithModifier.exec(large) ?? []
-    return one && other ? { score: one, modifier: other } : { score: large, modifier }
+    return inTheirOrder(one && other ? { score: one, modifier: other } : { score: large, modifier })
   })
   const scores = abilityKeys.map((key) => read[key].score).filter(Boolean)
   // Nobody is that weak in everything.
@@ -163,6 +170,19 @@ function withScores(abilities: SheetReading['abilities']): SheetReading['abiliti
     const { score, modifier } = read[key]
     return areModifiers || /^[+-]/.test(score) ? { score: modifier, modifier: score } : read[key]
   })
+}
+
+/**
+ * Of two numbers without a sign, the larger one is the score. Where the other doesn't follow from it, it may be the border
+ * of a table that was photographed.
+ */
+function inTheirOrder(ability: { score: string; modifier: string }) {
+  const { score, modifier } = ability
+  const isTurned = [score, modifier].every((text) => /^\d+$/.test(text)) && Number(score) < Number(modifier)
+  if (!isTurned) return ability
+  return abilityModifier(Number(modifier)) === Number(score)
+    ? { score: modifier, modifier: score }
+    : { score: `${score} ${modifier}`, modifier: '' }
 }
 
 /** What stands in the five boxes, or else in a text. "12.5" in the box for gold comes with five pieces of silver. */
@@ -187,8 +207,10 @@ function coinsOf(first: First, asked: Set<string>, text: string): Pick<SheetRead
 }
 
 function hitPoints(first: First): string {
-  const current = first('hpcurrent', 'currenthp', 'currenthitpoints', 'hitpoints')
-  const most = first('hpmax', 'maxhp', 'hitpointmaximum')
+  const stated = first('hitpoints', 'hp')
+  const left = first('hpcurrent', 'currenthp', 'currenthitpoints')
+  const current = left || stated
+  const most = first('hpmax', 'maxhp', 'hitpointmaximum') || (left && stated)
   const temporary = first('hptemp', 'temphp', 'temporaryhitpoints')
   const lasting = current && most ? `${current} / ${most}` : current || most
   return /^\d+$/.test(temporary) ? `${lasting}, ${temporary} temp` : lasting

@@ -30,6 +30,18 @@ export const temporaryHitPoints = /, (\d+) temp\b/
 
 const hitPointCount = (digits = '0') => Math.min(9999, Number(digits))
 
+/** Those that last, and the most of them. "1,012", "-3" and a "3l" from a picture aren't 1 or 3. */
+export function lastingHitPoints(text: string): { hp: number; maxHp: number } | undefined {
+  const [lasting = ''] = text.split(temporaryHitPoints)
+  const counts = (lasting.match(/[\w.,'’+-]*\d(?:[\w.,'’+-]*\w)?/g) ?? []).map(
+    (word) => /^(\d+)(?:hp)?$/i.exec(word)?.[1],
+  )
+  const [hp, most] = counts
+  return hp === undefined
+    ? undefined
+    : { hp: hitPointCount(hp), maxHp: Math.max(hitPointCount(hp), hitPointCount(most)) }
+}
+
 /** What the texts add to a sheet's notes, in full; the sheet keeps as much as it can hold. */
 function legacyNotes({ attacks, equipment, spells, proficiencies, other }: SheetReading): string {
   return longSheetText([attacks, equipment, spells, proficiencies, other].filter((text) => text.trim()).join('\n\n'))
@@ -59,8 +71,7 @@ export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): C
     if (isSkillName(skill.name) && bonus !== undefined)
       skills[skill.name] = { rank: 0, extra: withinBonus(bonus - modifier(skillAbilities[skill.name])) }
   }
-  const [lasting = '', temporary] = reading.hitPoints.split(temporaryHitPoints)
-  const [current = 0, most = current] = (lasting.match(/\d+/g) ?? []).map(hitPointCount)
+  const [, temporary] = reading.hitPoints.split(temporaryHitPoints)
   const initiative = boundedIntegerText(reading.initiative, -100, 100)
 
   return {
@@ -79,10 +90,9 @@ export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): C
     saves,
     skills,
     initiative: initiative === undefined ? blank.initiative : withinBonus(initiative - modifier('dex')),
-    hp: current,
-    maxHp: Math.max(current, most),
+    ...lastingHitPoints(reading.hitPoints),
     tempHp: hitPointCount(temporary),
-    ac: /^\d+$/.test(reading.armorClass) ? Math.min(99, Number(reading.armorClass)) : blank.ac,
+    ac: boundedIntegerText(reading.armorClass, 0, 99) ?? blank.ac,
     speed: shortSheetText(reading.speed) || blank.speed,
   }
 }

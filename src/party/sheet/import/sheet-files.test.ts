@@ -202,9 +202,23 @@ Rope, 15 gp 4 sp, 10 gp pearl
     expect(reading).toMatchObject({ name: 'Ana', armorClass })
   })
 
-  test('keeps what is no number, to be told', () => {
-    const reading = sheetFieldsFromText('Name: Ana\nAC: plenty\n6500 XP')
-    expect(reading && unclearSheetTexts(reading)).toEqual([{ field: 'ac', label: 'Armor class', text: 'plenty' }])
+  test.each([
+    ['AC: plenty', 'Armor class: plenty'],
+    ['AC: 14.5', 'Armor class: 14.5'],
+    ['AC: 150', 'Armor class: 150'],
+    ['HP: 1,012', 'Hit points: 1,012'],
+    ['HP: -3', 'Hit points: -3'],
+    // The border of a table, on a photo.
+    ['INT 1 16', 'Intelligence: 1 16'],
+  ])('makes no other number of “%s”, and tells what isn’t understood', (line, told) => {
+    const reading = sheetFieldsFromText(`Name: Ana\nClass: Rogue 3\n${line}`)
+    expect(reading && unclearSheetTexts(reading).map(({ label, text }) => `${label}: ${text}`)).toEqual([told])
+    expect(sheetFromLegacy(reading)).toMatchObject({ ac: 10, hp: 0, maxHp: 0, scores: { int: 10 } })
+  })
+
+  test('may count in metres, have a border read as a one, and say last how many hit points are left', () => {
+    const reading = sheetFieldsFromText('Name: Ana\nINT 1 12 |\nSpeed: 7.5 m\nHit points: 31\nCurrent HP: 24\n6500 XP')
+    expect(sheetFromLegacy(reading)).toMatchObject({ scores: { int: 12 }, speed: '7.5 m', hp: 24, maxHp: 31 })
     expect(reading?.experience).toBe('6500 XP')
   })
 
@@ -402,6 +416,11 @@ test.each([
       hitPoints: '21',
       attacks: 'Club +1 1d4',
     },
+  ],
+  [
+    'JSON with parts',
+    { name: 'Flo', abilities: {}, class: 'Monk 2', hp: { current: 9, max: 15 }, currency: { gp: 12.125, sp: '1.250' } },
+    { hitPoints: '9 / 15', coins: { gp: 0, sp: 1250 }, uncounted: ['GP: 12.1250'] },
   ],
 ])('%s is read', (_, document, reading) => expect(sheetFromJson(document)).toMatchObject(reading))
 

@@ -134,16 +134,15 @@ function fromPlainJson(document: Values): SheetReading | undefined {
       [`${key}mod`, modifier],
     ]
   })
-  const { hp, edition, version: _v, portrait: _p, ...said } = document
-  const texts = Object.entries(said).map(
-    ([key, value]) => [key, Array.isArray(value) ? value.map(cleanFieldValue).join('\n') : value] as const,
-  )
-  const reading = sheetFromForm([
-    ['hpcurrent', hp],
-    ...abilities,
-    ...texts,
-    ...Object.entries(objectOf(document['coins'])),
-  ])
+  const { abilities: _a, edition, version: _v, portrait: _p, ...said } = document
+  const texts = Object.entries(said).flatMap(([key, value]): Entries => {
+    if (Array.isArray(value)) return [[key, value.map(cleanFieldValue).join('\n')]]
+    if (typeof value !== 'object') return [[key, value]]
+    // "hp": { "max": 24 }, but "coins": { "gp": 24 }
+    const isList = /^(?:coins|currency|money|purse|skills)$/i.test(key)
+    return Object.entries(objectOf(value)).map(([part, inner]) => [isList ? part : `${key} ${part}`, inner])
+  })
+  const reading = sheetFromForm([...abilities, ...texts])
   // Much else has a name, too.
   const scores = abilityKeys.filter((key) => reading?.abilities[key].score).length
   const isSheet = edition === '2014' || typeof document['abilities'] === 'object' || scores >= 3

@@ -27,6 +27,9 @@ const sections: readonly (readonly [heading: string, key: string])[] = [
 /** Blanks within a line: with line breaks among them, a page of empty lines takes minutes. */
 const blanks = '[^\\S\\n]*'
 
+/** Ends a number: what goes on would make another one of it. */
+const whole = "(?! ?\\d|[a-z]|[.,'’]\\d)"
+
 /** Where an ability's name may begin: on a line of its own, or after the number or the gap that ends the one before. */
 const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|\\t]|[\\d)][,;|/]?[^\\S\\n])'
 
@@ -50,7 +53,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     put(
       key,
       (
-        find(`${begin}(?:${labels})[\\s:]+(${number})`, 'im') ??
+        find(`${begin}(?:${labels})[\\s:]+(${number})${whole}`, 'im') ??
         find(`^${blanks}(?:${labels})${blanks}:(.{1,40})`, 'im')
       )?.[1],
     )
@@ -73,7 +76,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   for (const key of abilityKeys) {
     const name = `${begin}(?:${key}|${sheetAbilities[key]})`
     const score = (number: string) =>
-      find(`${name}[\\s:]+(${number})(?!\\d)(?: ?[(/|]? ?([+-]?\\d{1,2})\\)?(?![\\d:]))?`, 'im')
+      find(`${name}[\\s:]+(${number})(?!\\d|[.,]\\d)(?: ?[(/|]? ?([+-]?\\d{1,2})\\)?(?![\\d:]))?`, 'im')
     // "STR +3 (16)" is one, too; a mere "Strength +5" may be what it saves with.
     const found = score('\\d{1,2}') ?? score('[+-]\\d{1,2}')
     put(key, found?.[1])
@@ -83,10 +86,13 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   }
   putNumber('ac', 'armou?r class|ac', '\\d{1,2}')
   putNumber('initiative', 'initiative|init', '[+-]?\\d{1,2}')
-  putNumber('speed', 'speed', '\\d{1,3}(?:\\s*ft\\.?)?')
+  put(
+    'speed',
+    labelled('speed') ?? find(`${begin}speed (\\d[\\d.,]*(?:\\s*(?:ft|feet|m|met(?:re|er)s)\\b\\.?)?)`, 'im')?.[1],
+  )
   putNumber('hpmax', 'hit point maximum|max(?:imum)? (?:hp|hit points)|(?:hp|hit points) max(?:imum)?', '\\d{1,4}')
   putNumber('hptemp', 'temp(?:orary)? (?:hp|hit points)', '\\d{1,4}')
-  putNumber('hpcurrent', 'hit points|hp', '\\d{1,4}')
+  putNumber('hp', 'hit points|hp', '\\d{1,4}')
   put('hpmax', find(`${begin}(?:hit points|hp)[\\s:]+\\d{1,4}\\s*(?:/|of|\\(max\\.?)\\s*(\\d{1,4})`, 'im')?.[1])
 
   for (const [heading, key] of sections) put(key, sectionBelow(text, heading) ?? valueBeside(text, heading))
