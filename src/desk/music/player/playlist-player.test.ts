@@ -244,7 +244,7 @@ test('a hidden page is silent, whatever keys are pressed, and its place is kept'
 })
 
 test('a file that fails says why, and gives the scenes their music back', async () => {
-  const { device, player, settle, underWay, outputs, addresses } = slowDevice()
+  const { device, player, settle, addresses } = slowDevice()
   player.configure(libraryOf(['a', 'b']))
   const failures = [
     ['This audio file is missing. Import it again.', 'This audio file is missing. Import it again.'],
@@ -256,13 +256,28 @@ test('a file that fails says why, and gives the scenes their music back', async 
     expect(player.getSnapshot()).toEqual({ status: 'stopped', error: told })
     expect(device.owned).toEqual([false])
   }
-  void player.play('all')
-  underWay[0]?.end()
-  await flush()
-  outputs[0]?.onerror?.call(globalThis as never, new Event('error'))
-  await settle()
-  expect(player.getSnapshot().error).toBe('This file could not play on this device. Try another audio format.')
   expect(addresses.size).toBe(0)
+})
+
+test('the music goes on after a file that the browser can’t play, as long as there is another one', async () => {
+  const { player, settle, end, heard, underWay, outputs } = slowDevice()
+  player.configure(libraryOf(['a', 'b', 'c'], { repeat: true }))
+  const fail = async () => {
+    underWay[0]?.end()
+    await flush()
+    outputs[0]?.onerror?.call(globalThis as never, new Event('error'))
+    await flush()
+  }
+  const fault = 'This file could not play on this device. Try another audio format.'
+  void player.play('all')
+  await fail()
+  await settle()
+  expect([heard(), player.getSnapshot().error]).toEqual([['b'], `“Town Theme” was left out. ${fault}`])
+  await end()
+  expect([heard(), player.getSnapshot().error]).toEqual([['c'], ''])
+  void player.play('all')
+  for (const _ of ['a', 'b', 'c']) await fail()
+  expect([heard(), player.getSnapshot()]).toEqual([[], { status: 'stopped', error: fault }])
 })
 
 test.each([

@@ -6,7 +6,7 @@ export interface PlayerState {
   status: 'stopped' | 'loading' | 'playing' | 'paused'
   playlistId?: string
   trackId?: string
-  /** Why it stopped, if that needs telling. */
+  /** Why it stopped, or went on without a piece, if that needs telling. */
   error: string
 }
 
@@ -57,6 +57,8 @@ export class PlaylistPlayer {
   /** Raised by whatever begins or ends playing: what was still on its way then knows that it came too late. */
   #turn = 0
   readonly #round = new PlaylistRound()
+  /** What couldn't play since something last did. */
+  readonly #faulty = new Set<string>()
 
   constructor(environment: PlayerEnvironment) {
     this.#env = environment
@@ -90,7 +92,7 @@ export class PlaylistPlayer {
     if (this.#output) this.#env.setVolume(this.#output, volume)
   }
 
-  async play(playlistId: string, wantedTrack?: string, continuing = false): Promise<void> {
+  async play(playlistId: string, wantedTrack?: string, continuing = false, told = ''): Promise<void> {
     const library = this.#library
     if (!this.#mayPlay() || !library) {
       this.stop()
@@ -109,10 +111,10 @@ export class PlaylistPlayer {
       await this.#sound(this.#output, 'Playback could not resume. Press Play to try again.')
       return
     }
-    if (!continuing) this.#round.begin()
+    if (!continuing) this.#beginRound()
     this.#round.hear(track.id)
     this.#release()
-    this.#state.write({ status: 'loading', playlistId, trackId: track.id, error: '' })
+    this.#state.write({ status: 'loading', playlistId, trackId: track.id, error: told })
     this.#own(true)
     const output = (this.#output ??= this.#openOutput())
     await this.#load(track, output)
@@ -139,24 +141,29 @@ export class PlaylistPlayer {
       output.src = address
     } catch (error) {
       const sentence = error instanceof Error && /missing|read/.test(error.message) ? error.message : startFault
-      if (turn === this.#turn) this.stop(sentence)
+      if (turn === this.#turn) void this.#passOver(sentence)
       return
     }
-    await this.#sound(output, startFault)
+    await this.#sound(output, startFault, this.getSnapshot().error)
   }
 
-  async #sound(output: AudioOutput, fault: string): Promise<void> {
+  async #sound(output: AudioOutput, fault: string, told = ''): Promise<void> {
     const turn = this.#turn
     const state = this.getSnapshot()
-    this.#state.write({ ...state, status: 'loading', error: '' })
+    this.#state.write({ ...state, status: 'loading', error: told })
     this.#listen(output)
     try {
       await output.play()
       if (turn !== this.#turn) return
-      if (this.#mayPlay()) this.#state.write({ ...state, status: 'playing', error: '' })
-      else this.stop()
-    } catch {
-      if (turn === this.#turn) this.stop(fault)
+      if (!this.#mayPlay()) return this.stop()
+      this.#faulty.clear()
+      this.#state.write({ ...state, status: 'playing', error: told })
+    } catch (error) {
+      if (turn !== this.#turn) return
+      // It tells so before the element does.
+      const isFaulty = error instanceof Error && error.name === 'NotSupportedError'
+      if (isFaulty) void this.#passOver(outputFault(output, this.#address))
+      else this.stop(fault)
     }
   }
 
@@ -167,7 +174,7 @@ export class PlaylistPlayer {
       if (turn === this.#turn && is('playing')) void this.next(true)
     }
     output.onerror = () => {
-      if (turn === this.#turn) this.stop(outputFault(output, this.#address))
+      if (turn === this.#turn) void this.#passOver(outputFault(output, this.#address))
     }
     // Keyboards and headphones have keys that pause and play the element itself.
     output.onpause = () => {
@@ -195,19 +202,33 @@ export class PlaylistPlayer {
     }
   }
 
-  /** `auto`: the track ended by itself. */
-  async next(auto = false): Promise<void> {
+  /** One file that can't play doesn't end the music of an evening: the next piece plays, unless none can. */
+  async #passOver(fault: string): Promise<void> {
+    const { playlistId, trackId = '' } = this.getSnapshot()
+    const track = this.#library && findTrack(this.#library, playlistId, trackId)
+    this.#faulty.add(trackId)
+    await this.next(true, track && { fault, told: `“${track.title}” was left out. ${fault}` })
+  }
+
+  /** `auto`: the track ended by itself, or has a fault. */
+  async next(auto = false, { fault = '', told = '' } = {}): Promise<void> {
     const { playlistId = '', trackId = '' } = this.getSnapshot()
-    const tracks = (this.#library && findPlaylist(this.#library, playlistId)?.tracks) ?? []
+    const all = (this.#library && findPlaylist(this.#library, playlistId)?.tracks) ?? []
+    const tracks = all.filter((id) => id === trackId || !this.#faulty.has(id))
     const { shuffle = false, repeat = false } = this.#library ?? {}
     const { random = Math.random } = this.#env
     const following = this.#round.after(trackId, tracks, auto, { shuffle, repeat, random })
-    if (following === undefined) this.stop()
-    else await this.play(playlistId, following, true)
+    if (following === undefined || this.#faulty.has(following)) this.stop(fault)
+    else await this.play(playlistId, following, true, told)
+  }
+
+  #beginRound(): void {
+    this.#round.begin()
+    this.#faulty.clear()
   }
 
   stop(error = ''): void {
-    this.#round.begin()
+    this.#beginRound()
     this.#release()
     this.#own(false)
     this.#state.write({ status: 'stopped', error })

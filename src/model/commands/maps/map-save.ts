@@ -95,7 +95,13 @@ function savedSettings(
 
 /** Refuses to take away a map on which somebody is, or is on the way. */
 function assertRemovable(table: CampaignTable, mapId: string): void {
-  const { partyPosition, journeys = [], combat } = readWorld(table.journal.world)
+  const { partyPosition, journeys = [], combat, maps } = readWorld(table.journal.world)
+  for (const { id: otherId, name, connected } of maps) {
+    if (otherId === mapId) continue
+    const entrance = connected?.links.find(({ targetMapId }) => targetMapId === mapId)
+    must(!entrance, `“${entrance?.label}” on ${name} leads to this map. Remove that entrance first.`)
+    must(connected?.parentMapId !== mapId, `This is the parent map of ${name}. Choose another one there first.`)
+  }
   must(
     combat?.mapId !== mapId && combat?.returnMapId !== mapId,
     'Return from the encounter map before removing its scene or return map.',

@@ -136,7 +136,7 @@ describe('saving a map', () => {
     [
       'another map leads there',
       { maps: [mapIn(table()), { ...mapIn(table(), 'den'), connected: { links: [door], placements: [] } }] },
-      'A linked destination is missing',
+      '“Door” on Den leads to this map. Remove that entrance first.',
     ],
   ])('is no removal while %s', (_, world, sentence) => {
     expect(() => save(table({}, world), null)).toThrow(sentence)
