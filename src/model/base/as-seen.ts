@@ -1,4 +1,4 @@
-import { canonicalHash, hashText } from './canonical-hash.ts'
+import { hashText } from './canonical-hash.ts'
 import { canonicalJson } from './canonical-json.ts'
 import { sameParts } from './same-parts.ts'
 
@@ -24,56 +24,9 @@ export function isAsSeen(now: unknown, seen: unknown): boolean {
   return withoutTimes(text) === withoutTimes(seen) || [hashText(withoutTimes(text)), hashText(text)].includes(seen)
 }
 
-/** Whether a value still is as somebody saw it. */
-export function sameAsSeen(stored: unknown, seen: unknown): boolean {
-  return sameTextAsSeen(canonicalJson(stored), canonicalJson(seen))
-}
-
-/** The same for two canonical texts. */
-export function sameTextAsSeen(stored: string, seen: string): boolean {
-  return stored === seen || withoutTimes(stored) === withoutTimes(seen)
-}
-
-/** What a deal is about, part by part. */
-type Terms = Readonly<Record<string, unknown>>
-
-/**
- * Whether a deal's terms still are those that somebody agreed to: what, for how much, by whom. Others deal at the same
- * moment, so how much is left, what a purse holds and what time it is don't count here: whoever takes something asks then.
- * Older clients name those as well, beside the terms. Both may be JSON.
- */
-export function sameTerms(terms: Terms | string, agreed: Terms | string): boolean {
-  if (terms === agreed) return true
-  const [now, seen] = [readTerms(terms), readTerms(agreed)]
-  return Object.keys(now).every((part) => sameAsSeen(withoutStock(now[part]), withoutStock(seen[part])))
-}
-
-/** The quantity of a thing with an id is what is left of it; what is agreed on only names the id. */
-function withoutStock(value: unknown): unknown {
-  if (typeof value !== 'object' || value === null) return value
-  if (Array.isArray(value)) return value.map(withoutStock)
-  if (!('id' in value && 'quantity' in value)) return value
-  const { quantity: _, ...thing } = value
-  return thing
-}
-
-function readTerms(terms: Terms | string): Terms {
-  if (typeof terms !== 'string') return terms
-  try {
-    return Object(JSON.parse(terms)) as Terms
-  } catch {
-    return {}
-  }
-}
-
 /** Tells what somebody saw, where that would be too long to send. */
 export function seenHash(value: unknown): string {
   return hashText(withoutTimes(canonicalJson(value)))
-}
-
-/** Whether a value still is what a hash tells. Older clients have the times in it. */
-export function sameHashAsSeen(stored: unknown, seen: string): boolean {
-  return seen === seenHash(stored) || seen === canonicalHash(stored)
 }
 
 /** Inside a text, quotes have a backslash: only the names of fields match. */

@@ -1,11 +1,11 @@
-import { id } from '../records/fields.ts'
 import { z } from '../base/schema.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { id } from '../records/fields.ts'
 import type { CommandContext } from './command-context.ts'
 import type { ClosingStep } from './command-run.ts'
 import type { SoughtLines } from './money/recorded-lines.ts'
-import type { Terms } from './terms.ts'
+import type { TermsOf } from './terms.ts'
 
 /** What a handler returns when the campaign already is as the command wants it: the table comes back as it was. */
 export const nothingChanged = Symbol('nothing changed')
@@ -53,8 +53,8 @@ export interface CommandDefinition<
    * Undefined where it has to wait by itself.
    */
   joined?(waiting: readonly z.output<Fields>[], command: z.output<Fields>): z.output<Fields> | undefined
-  /** What its user saw and decided on, as it is now and as they saw it: `terms.ts`. */
-  terms?(table: CampaignTable, command: z.output<Fields>, outcome: never, context: CommandContext): Terms | undefined
+  /** What its user saw and decided on: `terms.ts`. */
+  terms?: TermsOf<z.output<Fields>, never>
   /** Changes the draft in the context, or refuses with a sentence and leaves no trace. What it came to is for `terms`. */
   run(context: CommandContext, command: z.output<Fields>): unknown
 }
@@ -89,12 +89,7 @@ export function defineCommand<
       command: NoInfer<Sent<Kind, Shape, Config>>,
     ): Sent<Kind, Shape, Config> | undefined
     run(context: CommandContext, command: Sent<Kind, Shape, Config>): Outcome | typeof nothingChanged
-    terms?(
-      table: CampaignTable,
-      command: NoInfer<Sent<Kind, Shape, Config>>,
-      outcome: NoInfer<Outcome>,
-      context: CommandContext,
-    ): Terms | undefined
+    terms?: TermsOf<NoInfer<Sent<Kind, Shape, Config>>, NoInfer<Outcome>>
   },
 ) {
   const schema = command.schema.extend({ id, kind: z.literal(command.kind) })

@@ -2,6 +2,8 @@ import { isAsSeen } from '../base/as-seen.ts'
 import { formatCopper } from '../base/money/money-text.ts'
 import { refuse } from '../base/refusal.ts'
 import type { z } from '../base/schema.ts'
+import type { CampaignTable } from '../records/campaign-table.ts'
+import type { CommandContext } from './command-context.ts'
 
 /*
  * What its user saw is a part of a command's definition: `terms` names what they decided on, as it is now and as they saw
@@ -11,16 +13,25 @@ import type { z } from '../base/schema.ts'
  *   for how much, but not how much is left, what a purse holds or who wears the thing. Name the fields that count, or each
  *   new one becomes a term by itself. Only who saves a record whole has decided on all of it.
  * - Terms come last: what a command refuses by itself says it better, and of what players don't see no term tells them.
- *   So `run` never asks whether something changed, only whether it can be done.
+ *   So `run` never asks whether something changed, only whether it can be done. Where dice fall in it, it has its terms
+ *   asserted before: refused afterwards, they would fall twice. Figures on a map are moved from where they were seen, too.
  * - Each stands under the sentence that refuses once it is otherwise. `inCoins` adds what it costs by now.
  * - Devices send what was seen as it is, as its canonical JSON, or as a hash where that would be too long. `isAsSeen` takes
  *   all of them. What a device sends stays as it is: commands wait there for weeks, and older clients go on sending theirs.
- *   Where less counts than a hash tells, devices send a new one, and `older` gives what the former one was made of.
+ *   Where less counts than a hash tells, devices send a new one, and `or` gives what the former one was made of.
  * - Clients from before a term send nothing for it: then the definition leaves it out.
  *
  * `testing/random/everyday-acts.ts` does something everyday before each command of the random run: whatever is refused then
  * names too much here.
  */
+
+/**
+ * How a command names its terms. Who saves a record whole sends it along as `before`: there the sentence is enough, and
+ * `run` gives back what it is held against.
+ */
+export type TermsOf<Command, Outcome> =
+  | (Command extends { before?: unknown } ? string : never)
+  | ((table: CampaignTable, command: Command, outcome: Outcome, context: CommandContext) => Terms | undefined)
 
 /** Each thing that was decided on, by the sentence that refuses when it is otherwise by now. */
 export type Terms = Readonly<Record<string, Term>>
@@ -30,8 +41,8 @@ export type Term = readonly [now: unknown, seen: unknown, more?: TermDetails]
 interface TermDetails {
   /** What there is now, for whoever saw something else. */
   told?: string
-  /** What older clients tell of the same. */
-  older?: () => unknown
+  /** The same as older clients tell it, or whose copy lacks what is hidden. */
+  or?: () => readonly unknown[]
 }
 
 /** A price, which the refusal tells, and what it is for. */
@@ -52,8 +63,8 @@ export function readSeen<Part extends z.ZodType>(text: string, name: string, par
 
 /** Refuses what was decided on something that is otherwise by now. */
 export function assertTerms(terms: Terms): void {
-  for (const [sentence, [now, seen, { told, older } = {}]] of Object.entries(terms)) {
-    if (isAsSeen(now, seen) || (older && isAsSeen(older(), seen))) continue
+  for (const [sentence, [now, seen, { told, or } = {}]] of Object.entries(terms)) {
+    if (isAsSeen(now, seen) || or?.().some((then) => isAsSeen(then, seen))) continue
     refuse(told ? `${sentence} ${told}` : sentence)
   }
 }

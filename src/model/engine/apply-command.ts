@@ -2,6 +2,7 @@ import { createDraft, finishDraft } from '../base/draft.ts'
 import { deepFreeze } from '../base/frozen.ts'
 import { parseOrRefuse, Refusal, refuse } from '../base/refusal.ts'
 import { assertCampaign } from '../checks/assert-campaign.ts'
+import { inIdOrder } from '../checks/in-id-order.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
 import { CommandContext } from '../commands/command-context.ts'
 import type { CommandRun } from '../commands/command-run.ts'
@@ -12,7 +13,6 @@ import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
 import { seatOf } from '../view/seat-of.ts'
 import { closingSteps } from './steps/closing-steps.ts'
-import { inIdOrder } from '../checks/in-id-order.ts'
 import { withoutUnseenIds } from './unseen-ids.ts'
 import { type Command, type CommandInput, commandDefinition, unknownAction } from './vocabulary.ts'
 
@@ -57,7 +57,9 @@ export function runCommand(
   if (outcome === nothingChanged) return before
   // After the command's own refusals, which say it better.
   if (!definition.forPlayers) context.assertDm()
-  assertTerms(definition.terms?.(before, command, outcome as never, context) ?? {})
+  const { terms } = definition
+  if (typeof terms === 'string') assertTerms({ [terms]: [outcome, 'before' in command && command.before] })
+  else assertTerms(terms?.(before, command, outcome as never, context) ?? {})
   let after = finishDraft(draft) as CampaignTable
   for (const step of closingSteps) after = step(after, run)
   if (definition.closingStep) after = definition.closingStep(after, run)

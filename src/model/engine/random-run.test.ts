@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import { canonicalJson } from '../base/canonical-json.ts'
 import { coinsToCopper } from '../base/money/coins.ts'
+import { attempt, Refusal } from '../base/refusal.ts'
 import { checkBackupReferences } from '../checks/backup/check-backup-references.ts'
 import { validateTable } from '../checks/validate-table.ts'
-import { attempt, Refusal } from '../base/refusal.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
@@ -21,14 +21,14 @@ import { dm, player } from '../testing/campaign.ts'
 import { byOtherClock } from '../testing/other-clock.ts'
 import { Chance } from '../testing/random/chance.ts'
 import { expectDoneBesideOthers } from '../testing/random/everyday-acts.ts'
-import { expectUnseenUnknown } from '../testing/random/expect-unseen-unknown.ts'
 import { expectOffersKept, hasMoved } from '../testing/random/expect-offers-kept.ts'
-import { randomCampaign } from '../testing/random/random-campaign.ts'
-import { randomAward } from '../testing/random/random-encounter.ts'
-import { wordFault } from '../testing/random/plain-words.ts'
-import { RequestWatch } from '../testing/random/request-watch.ts'
+import { expectUnseenUnknown } from '../testing/random/expect-unseen-unknown.ts'
 import { randomImports } from '../testing/random/import-commands.ts'
+import { wordFault } from '../testing/random/plain-words.ts'
+import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
+import { randomAward } from '../testing/random/random-encounter.ts'
+import { RequestWatch } from '../testing/random/request-watch.ts'
 import { unchecked } from '../testing/unchecked.ts'
 import { listedByName } from '../view/listed-by-name.ts'
 import { playerView } from '../view/player-view.ts'
@@ -225,6 +225,7 @@ const answersByChecks: Partial<Record<string, RegExp>> = {
   'map-save': /linked destination|parent map|default map|containment/,
   'market-location': /^Choose a region|exchange location is missing|^A placed record is missing/,
   'npc-create': /^NPC account or location/,
+  'npc-save': /group can't be left empty/,
   'service-provider': /^A service provider needs/,
   'ship-board': /group can't be left empty/,
   'ship-board-review': /group can't be left empty/,
@@ -341,7 +342,7 @@ test('every kind of command has a maker and succeeds now and then, or these runs
   // The rarest need some luck: every new maker turns the dice for all.
   const untriedUnseen = () => forPlayers.filter((kind) => !triedUnseen.has(kind))
   const isEnough = () => untried().length + requests.unasked().length + untriedUnseen().length === 0
-  for (let seed = 8; seed < 12; seed += 1) play(seed, 40, isEnough)
+  for (let seed = 8; seed < 16; seed += 1) play(seed, 40, isEnough)
   expect(untriedUnseen()).toEqual([])
   expect(untried()).toEqual([])
   expect(requests.unasked()).toEqual([])

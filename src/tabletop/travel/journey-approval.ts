@@ -1,9 +1,10 @@
-import { canonicalHash } from '#model/base/canonical-hash.ts'
+import { seenHash } from '#model/base/as-seen.ts'
 import { attempt } from '#model/base/refusal.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeQuote } from '#model/records/finance/downtime-quote.ts'
 import type { Journey } from '#model/records/party/journey.ts'
+import { dayTerms } from '#model/rules/finance/day-terms.ts'
 import { pendingJourneyDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { planDowntime } from '#model/rules/finance/plan-downtime.ts'
 import { journeyDaysLeft, journeyDeciMiles } from '#model/rules/travel/journey-progress.ts'
@@ -53,7 +54,7 @@ export function approveJourney(
 ): DeviceCommand[] {
   const planId = `${batchId}-plan`
   return [
-    { ...journeyDowntimePlan(table, journey, days), id: planId, expectedQuoteHash: canonicalHash(quote) },
+    { ...journeyDowntimePlan(table, journey, days), id: planId, expectedQuoteHash: seenHash(dayTerms(quote)) },
     { id: `${batchId}-apply`, kind: 'downtime-apply', downtimeId: planId, endSession: false },
   ]
 }

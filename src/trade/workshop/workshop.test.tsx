@@ -86,7 +86,7 @@ test('a treasury that somebody paid into meanwhile isn’t set over that', async
   await buyWheat(1)
   await screen.findByText(/^Current treasury 1 gp, 3 sp\./)
   await press('Adjust exchange treasury')
-  await screen.findByText('The economy changed. Review fresh values before saving.')
+  await screen.findByText(/^The economy changed\. Review fresh values before saving\. It is 1 gp, 3 sp by now/)
 })
 
 test('an override that can’t be read names its field, and one that can be is what comes', async () => {

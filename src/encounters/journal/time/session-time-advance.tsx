@@ -2,14 +2,16 @@ import { readNumber } from '#model/base/money/read-number.ts'
 import { useLocation } from '@tanstack/react-router'
 import { useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { seenHash } from '#model/base/as-seen.ts'
 import { campaignTimeLabel, timeOfDay } from '#model/base/campaign-time-text.ts'
 import { attempt, must, refuse } from '#model/base/refusal.ts'
+import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { type SessionTimeReceipt, sessionTimeReceiptSchema } from '#model/records/party/session-time-receipt.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
-import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
+import { hourTerms } from '#model/rules/finance/day-terms.ts'
 import { quoteSessionTime } from '#model/rules/finance/quote-session-time.ts'
 import { isInParty } from '#model/rules/party/character-placement.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -87,7 +89,8 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         must(rest === 'none' || recipients.length > 0, 'Choose rest recipients.')
         return {
           kind: 'session-time',
-          before: economyFingerprint(table),
+          // As the engine has it: another order would be another quote.
+          before: seenHash(hourTerms(inIdOrder(table), hours, allowDowntime)),
           hours,
           rest,
           purseIds: rest === 'none' ? [] : recipients,

@@ -97,7 +97,7 @@ describe('the place of a character', () => {
     const later = { ...gone, journal: { ...gone.journal, world } } as CampaignTable
     expect(placeOf(act(later, 'character-downtime-cancel', 'ana'), 'ana').groupId).toBe('riders')
     const { groupId: _, ...ungrouped } = placeOf(split, 'ana')
-    expect(() => act(split, 'character-downtime-cancel', 'ana', { before: ungrouped })).toThrow(
+    expect(() => act(split, 'character-downtime-start', 'ana', { ...away, before: ungrouped })).toThrow(
       'The party is split into groups. Update Coinreckoner to act for Ana.',
     )
   })

@@ -1,8 +1,9 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
+import { isAsSeen } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { id, periodDays, trimmed } from '../../records/fields.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
@@ -18,9 +19,10 @@ import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { detachFromGroup } from '../../rules/party/group-members.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
 import { placementAfterDowntime } from '../../rules/party/placement-after-downtime.ts'
+import { storePlacement } from '../../rules/party/store-placement.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { storePlacement } from '../../rules/party/store-placement.ts'
+import type { Terms } from '../terms.ts'
 
 const latestMinute = 1_440_000_000_000
 
@@ -38,8 +40,9 @@ export const characterPosition = defineCommand({
     sheetVisible: z.boolean(),
   }),
   describe: () => 'Move a character',
-  run(context, { purseId, before, inParty, locationId, visible, sheetVisible }) {
-    const { purse, placement } = placementForEdit(context, purseId, before)
+  terms: placementTerms,
+  run(context, { purseId, inParty, locationId, visible, sheetVisible }) {
+    const { purse, placement } = placementForEdit(context, purseId)
     const moves = inParty !== placement.inParty || locationId !== placement.locationId
     if (moves) assertMayMove(context, locationId)
     must(!moves || !placement.downtime, "Cancel this character's downtime before moving them.")
@@ -72,8 +75,9 @@ export const characterDowntimeStart = defineCommand({
     locationId: id.nullable(),
   }),
   describe: () => 'Start a character’s downtime',
-  run(context, { id: commandId, purseId, before, name, days, durationMinutes, locationId }) {
-    const { purse, placement } = placementForEdit(context, purseId, before)
+  terms: placementTerms,
+  run(context, { id: commandId, purseId, name, days, durationMinutes, locationId }) {
+    const { purse, placement } = placementForEdit(context, purseId)
     assertMayMove(context, locationId)
     assertAshore(placement)
     must(!placement.downtime, 'This character already has an active downtime action.')
@@ -103,8 +107,9 @@ export const characterDowntimeCancel = defineCommand({
   kind: 'character-downtime-cancel',
   schema: z.object(subject),
   describe: () => 'End a character’s downtime',
-  run(context, { purseId, before }) {
-    const { purse, placement } = placementForEdit(context, purseId, before)
+  terms: placementTerms,
+  run(context, { purseId }) {
+    const { purse, placement } = placementForEdit(context, purseId)
     assertMayMove(context, null)
     assertAshore(placement)
     must(placement.downtime, 'This character has no active downtime action.')
@@ -113,19 +118,26 @@ export const characterDowntimeCancel = defineCommand({
   },
 })
 
-function placementForEdit(context: CommandContext, purseId: string, seen: CharacterPosition) {
+/** Whose place changes is decided on where they are. */
+function placementTerms(
+  table: CampaignTable,
+  { purseId, before }: { purseId: string; before: CharacterPosition },
+): Terms {
+  const purse = findById(table.purses, purseId) ?? refuse('Choose an existing character or NPC.')
+  const placement = characterPlacement(table, purse)
+  // A client that sends everything but the group doesn't know of groups, and reloading wouldn't help it.
+  const sentence = isAsSeen(detachFromGroup(placement), before)
+    ? `The party is split into groups. Update Coinreckoner to act for ${purse.name}.`
+    : "This character's placement changed. Reload before saving."
+  return { [sentence]: [placement, before] }
+}
+
+function placementForEdit(context: CommandContext, purseId: string) {
   const { actor, before } = context
   must(actor.role === 'dm', 'Only the DM can move characters or manage downtime.')
   const purse = findById(before.purses, purseId)
   if (purse?.kind !== 'character' || isExchangeTreasury(before, purseId)) refuse('Choose an existing character or NPC.')
-  const placement = characterPlacement(before, purse)
-  if (sameCanonical(placement, seen)) return { purse, placement }
-  // A client that sends everything but the group doesn't know of groups, and reloading wouldn't help it.
-  return refuse(
-    sameCanonical(detachFromGroup(placement), seen)
-      ? `The party is split into groups. Update Coinreckoner to act for ${purse.name}.`
-      : "This character's placement changed. Reload before saving.",
-  )
+  return { purse, placement: characterPlacement(before, purse) }
 }
 
 function assertMayMove({ before }: CommandContext, locationId: string | null): void {

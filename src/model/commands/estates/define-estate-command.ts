@@ -1,8 +1,7 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { z } from '../../base/schema.ts'
-import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import type { TableDraft } from '../../records/campaign-table.ts'
 import {
   emptyPropertyOperations,
   type PropertyOperationsState,
@@ -16,7 +15,7 @@ import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import type { CommandContext } from '../command-context.ts'
 import { type CommandTraits, defineCommand } from '../define-command.ts'
-import type { Terms } from '../terms.ts'
+import type { TermsOf } from '../terms.ts'
 
 /** A command at work on properties. */
 export interface EstateCommandWork extends EstateWork {
@@ -38,16 +37,11 @@ interface EstateCommand<
   propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>, journal: Journal) => string | undefined
   /** `false`: it writes what it did itself. */
   event?: 'request' | false
-  terms?: (
-    table: CampaignTable,
-    command: NoInfer<z.output<z.ZodObject<Shape, Config>>>,
-    outcome: void,
-    context: CommandContext,
-  ) => Terms | undefined
+  terms?: TermsOf<NoInfer<z.output<z.ZodObject<Shape, Config>>>, unknown>
   run: (
     work: EstateCommandWork,
     command: NoInfer<z.output<z.ZodObject<Shape, Config>>> & { id: string; kind: Kind },
-  ) => void
+  ) => unknown
 }
 
 /** A command about how properties are run: prepared days build on all of that, so it waits for them. */
@@ -63,8 +57,8 @@ export function defineEstateCommand<
         !hasPendingDowntime(context.before),
         'Cancel or apply the pending downtime preview before changing property operations.',
       )
-      run(estateWork(context), command)
-      if (event === false) return
+      const outcome = run(estateWork(context), command)
+      if (event === false) return outcome
       const propertyId = propertyOf?.(command as z.output<z.ZodObject<Shape, Config>>, context.before.journal)
       context.writeEvent({
         id: context.run.command.id,
@@ -72,6 +66,7 @@ export function defineEstateCommand<
         ...(propertyId !== undefined && { propertyId }),
         summary: `Property operation recorded: ${traits.kind.replace('estate-', '').replaceAll('-', ' ')}.`,
       })
+      return outcome
     },
   })
 }
@@ -111,11 +106,6 @@ export function isOpenProperty({ table, stored, context }: EstateCommandWork, pr
 export function usableProperty(work: EstateCommandWork, propertyId: string): Holding {
   must(isOpenProperty(work, propertyId), 'You do not have permission to use this property.')
   return existingProperty(work, propertyId)
-}
-
-/** Refuses what was decided on a record that has changed since; there may have been none. */
-export function assertUnchanged(current: object | undefined, before: object | null, sentence: string): void {
-  must(sameCanonical(current ?? null, before), sentence)
 }
 
 /** Puts a record where it stood before, or at the end of its list. */

@@ -6,7 +6,7 @@ import { emptyPropertyOperations } from '../../records/estates/property-operatio
 import { id, key } from '../../records/fields.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
 import { planPropertyImport } from '../../rules/estates/plan-property-import.ts'
-import { isImportGroundAsSeen } from '../../rules/estates/property-import-fingerprint.ts'
+import { importGround, wholeImportGround } from '../../rules/estates/property-import-fingerprint.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { defineCommand } from '../define-command.ts'
 
@@ -20,10 +20,16 @@ export const estateImport = defineCommand({
     locations: z.record(key, id),
   }),
   describe: () => 'Import properties',
-  run(context, { id: importId, before, document, owners, locations }) {
+  terms: (table, { before }) => ({
+    'The campaign changed. Review a fresh property import preview.': [
+      importGround(table),
+      before,
+      { or: () => [wholeImportGround(table)] },
+    ],
+  }),
+  run(context, { id: importId, document, owners, locations }) {
     context.assertDm()
     must(!hasPendingDowntime(context.before), 'Cancel pending downtime before importing properties.')
-    must(isImportGroundAsSeen(context.before, before), 'The campaign changed. Review a fresh property import preview.')
     const plan = planPropertyImport(context.before, document, { owners, locations }, importId)
     const { holdings, listings, journal } = context.draft
     holdings.push(...plan.holdings)

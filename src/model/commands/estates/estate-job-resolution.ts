@@ -1,4 +1,3 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
@@ -11,6 +10,8 @@ import { jobStages } from '../../rules/estates/job-stages.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { releaseMaterials } from '../../rules/estates/stage-materials.ts'
 import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
+
+const reviewOngoing = 'Review an ongoing project before applying a DM correction.'
 
 /** The DM corrects how far a project has come, or lets it be done. */
 export const estateJobResolution = defineEstateCommand({
@@ -25,15 +26,13 @@ export const estateJobResolution = defineEstateCommand({
   }),
   propertyOf: ({ before }) => before.propertyId,
   describe: () => 'Correct work at a property',
-  run(work, { id: commandId, jobId, before, action, stage, progress, reason }) {
+  terms: reviewOngoing,
+  run(work, { id: commandId, jobId, action, stage, progress, reason }) {
     assertMayRule(work)
     const { context, stored, operations } = work
     const known = findById(stored.jobs, jobId)
     const job = operations.jobs.find((candidate) => candidate.id === jobId)
-    must(
-      job && known && isOpenRecord('jobs', known) && sameCanonical(known, before),
-      'Review an ongoing project before applying a DM correction.',
-    )
+    must(job && known && isOpenRecord('jobs', known), reviewOngoing)
     const message = `DM correction: ${reason}`
     must(message.length <= 1000, 'Shorten the reason to 985 characters, so that the project can show it.')
     if (action === 'complete') finishProject(work, job, { message, notes: `DM completion: ${reason}` })
@@ -52,5 +51,6 @@ export const estateJobResolution = defineEstateCommand({
       propertyId: known.propertyId,
       summary: `${known.name}: ${message}`,
     })
+    return known
   },
 })

@@ -6,15 +6,10 @@ import { type PropertyJob, propertyJobSchema } from '../../records/estates/prope
 import { jobStages } from '../../rules/estates/job-stages.ts'
 import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.ts'
 import { siteTemplates } from '../../rules/estates/property-storage.ts'
-import { applyCompletedShipWork } from '../../rules/fleet/ship-work.ts'
 import { releaseMaterials, reserveStageMaterials } from '../../rules/estates/stage-materials.ts'
+import { applyCompletedShipWork } from '../../rules/fleet/ship-work.ts'
 import { writePropertyNews } from '../write-news.ts'
-import {
-  assertUnchanged,
-  defineEstateCommand,
-  type EstateCommandWork,
-  usableProperty,
-} from './define-estate-command.ts'
+import { defineEstateCommand, type EstateCommandWork, usableProperty } from './define-estate-command.ts'
 
 /** Somebody plans work at a property: a player proposes it, the DM approves, changes, pauses or ends it. */
 export const estateJob = defineEstateCommand({
@@ -24,11 +19,11 @@ export const estateJob = defineEstateCommand({
   event: 'request',
   propertyOf: ({ job }) => job.propertyId,
   describe: ({ job }) => `Property project: ${job.name}`,
-  run(work, { id: commandId, before, job: { held: _, ...job } }) {
+  terms: 'This project changed. Reload before submitting.',
+  run(work, { id: commandId, job: { held: _, ...job } }) {
     const { context, stored, operations, day } = work
     usableProperty(work, job.propertyId)
     const known = findById(stored.jobs, job.id)
-    assertUnchanged(known, before, 'This project changed. Reload before submitting.')
     must(
       !known || (known.propertyId === job.propertyId && known.purseId === job.purseId),
       'Project property and payer cannot change.',
@@ -59,6 +54,7 @@ export const estateJob = defineEstateCommand({
       const text = `Work at ${name} was cancelled: ${saved.name}`
       writePropertyNews(context, { propertyId: saved.propertyId, ownerIds: [saved.purseId] }, { text })
     }
+    return known
   },
 })
 

@@ -14,7 +14,6 @@ import { shopVisitable } from '../../rules/party/reach.ts'
 import {
   assertMayRule,
   assertOwnAccount,
-  assertUnchanged,
   defineEstateCommand,
   type EstateCommandWork,
   existingProperty,
@@ -28,16 +27,17 @@ export const estatePostal = defineEstateCommand({
   kind: 'estate-postal',
   schema: z.object({ postal: postalSettingsSchema, before: postalSettingsSchema }),
   describe: () => 'Change which shops take letters',
-  run(work, { postal, before }) {
+  terms: 'Postal settings changed. Reload before saving.',
+  run(work, { postal }) {
     assertMayRule(work)
     const { context, operations } = work
     const stored = operations.postal
-    assertUnchanged(stored, before, 'Postal settings changed. Reload before saving.')
     // An office whose shop was closed down for good stands in no form, and must hold up no other change.
     const isKnown = ({ shopId }: { shopId: string }) => findById(context.before.shops, shopId) !== undefined
     const added = postal.offices.filter(({ shopId }) => !stored.offices.some((office) => office.shopId === shopId))
     must(added.every(isKnown), 'Select an existing shop as the post office.')
     operations.postal = { ...postal, offices: postal.offices.filter(isKnown) }
+    return stored
   },
 })
 
@@ -139,12 +139,12 @@ export const estateOrder = defineEstateCommand({
   schema: z.object({ order: standingOrderSchema, before: standingOrderSchema.nullable() }),
   propertyOf: ({ order }) => order.propertyId,
   describe: () => 'Change a manager’s standing order',
-  run(work, { order, before }) {
+  terms: 'This standing order changed. Reload before saving.',
+  run(work, { order }) {
     assertMayRule(work)
     const { operations } = work
     existingProperty(work, order.propertyId)
     const stored = operations.standingOrders.find(({ id: orderId }) => orderId === order.id)
-    assertUnchanged(stored, before, 'This standing order changed. Reload before saving.')
     const isManaged = operations.staff.some(
       ({ id: staffId, propertyId, manager }) =>
         staffId === order.managerId && propertyId === order.propertyId && manager,
@@ -153,5 +153,6 @@ export const estateOrder = defineEstateCommand({
     must(isManaged || (stored && !order.active), "Choose this property's manager.")
     const { held: _, ...reviewed } = order
     putRecord(operations.standingOrders, reviewed)
+    return stored
   },
 })

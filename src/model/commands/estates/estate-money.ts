@@ -6,13 +6,7 @@ import { copper, id } from '../../records/fields.ts'
 import { syncEstateFinanceRules } from '../../rules/estates/estate-schedules.ts'
 import { payFromAccount } from '../../rules/estates/pay-from-account.ts'
 import { siteCapabilities } from '../../rules/estates/property-storage.ts'
-import {
-  assertMayRule,
-  assertOwnAccount,
-  assertUnchanged,
-  defineEstateCommand,
-  existingProperty,
-} from './define-estate-command.ts'
+import { assertMayRule, assertOwnAccount, defineEstateCommand, existingProperty } from './define-estate-command.ts'
 
 /** The DM lets a property, or ends a tenancy. */
 export const estateRent = defineEstateCommand({
@@ -20,14 +14,14 @@ export const estateRent = defineEstateCommand({
   schema: z.object({ rental: propertyRentalSchema, before: propertyRentalSchema.nullable() }),
   propertyOf: ({ rental }) => rental.propertyId,
   describe: () => 'Change a tenancy',
-  run(work, { rental, before }) {
+  terms: 'This tenancy changed. Reload before saving.',
+  run(work, { rental }) {
     assertMayRule(work)
     const { draft, operations } = work
     const { id: propertyId } = existingProperty(work, rental.propertyId)
     const site = operations.sites.find((candidate) => candidate.propertyId === propertyId)
     must(site && siteCapabilities(operations, site).has('rental'), 'Enable a rental-capable property template first.')
     const index = operations.rentals.findIndex((candidate) => candidate.propertyId === propertyId)
-    assertUnchanged(operations.rentals[index], before, 'This tenancy changed. Reload before saving.')
     const earnsAlready = draft.journal.finance?.rules.some(
       ({ holdingId, kind, active, estateOperation }) =>
         holdingId === propertyId && kind === 'income' && active && !estateOperation,
@@ -38,6 +32,7 @@ export const estateRent = defineEstateCommand({
     )
     operations.rentals[index < 0 ? operations.rentals.length : index] = rental
     syncEstateFinanceRules(work)
+    return work.stored.rentals[index]
   },
 })
 

@@ -2,7 +2,7 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { propertySiteSchema } from '../../records/estates/property-site.ts'
 import { storageLoad } from '../../rules/estates/property-storage.ts'
-import { assertMayRule, assertUnchanged, defineEstateCommand, existingProperty } from './define-estate-command.ts'
+import { assertMayRule, defineEstateCommand, existingProperty } from './define-estate-command.ts'
 
 export const settingsChanged = "This property's settings changed. Reload your draft."
 
@@ -12,12 +12,12 @@ export const estateSite = defineEstateCommand({
   schema: z.object({ before: propertySiteSchema.nullable(), site: propertySiteSchema }),
   propertyOf: ({ site }) => site.propertyId,
   describe: () => 'Change the settings of a property',
-  run(work, { before, site }) {
+  terms: settingsChanged,
+  run(work, { site }) {
     assertMayRule(work)
     existingProperty(work, site.propertyId)
     const { table, stored, operations } = work
     const place = stored.sites.findIndex(({ propertyId }) => propertyId === site.propertyId)
-    assertUnchanged(stored.sites[place], before, settingsChanged)
     if (site.capacityWeight !== null) {
       const { weight, unknown } = storageLoad(table, site.propertyId)
       must(
@@ -27,5 +27,6 @@ export const estateSite = defineEstateCommand({
     }
     if (place >= 0) operations.sites[place] = site
     else operations.sites.push(site)
+    return stored.sites[place]
   },
 })

@@ -6,13 +6,7 @@ import { addInPlaceOfClosed } from '../../rules/estates/list-room.ts'
 import { isUnpaid } from '../../rules/estates/operating-readiness.ts'
 import { isDirectoryVisible } from '../../view/player-view.ts'
 import { writePropertyNews } from '../write-news.ts'
-import {
-  assertUnchanged,
-  defineEstateCommand,
-  type EstateCommandWork,
-  putRecord,
-  usableProperty,
-} from './define-estate-command.ts'
+import { defineEstateCommand, type EstateCommandWork, putRecord, usableProperty } from './define-estate-command.ts'
 
 /** Somebody is hired, or works on other terms. Players propose, the DM decides. */
 export const estateStaff = defineEstateCommand({
@@ -22,12 +16,12 @@ export const estateStaff = defineEstateCommand({
   schema: z.object({ staff: estateStaffSchema, before: estateStaffSchema.nullable() }),
   propertyOf: ({ staff }) => staff.propertyId,
   describe: ({ staff }) => `Property staff: ${staff.name}`,
-  run(work, { staff, before }) {
+  terms: 'This staff contract changed. Reload before saving.',
+  run(work, { staff }) {
     const { context, draft, operations, day } = work
     const isDm = context.actor.role === 'dm'
     const { id: propertyId, name: workplace, purseId: ownerId } = usableProperty(work, staff.propertyId)
     const stored = operations.staff.find(({ id }) => id === staff.id)
-    assertUnchanged(stored, before, 'This staff contract changed. Reload before saving.')
     must(!stored || stored.propertyId === staff.propertyId, 'A staff contract stays with its original property.')
     must(isDm || isProposal(staff, stored, day), 'Submit a proposed hire for DM review.')
     must(
@@ -51,6 +45,7 @@ export const estateStaff = defineEstateCommand({
       )
     // A proposal changes no wages, and a player's copy lacks those that others pay.
     if (isDm) syncEstateFinanceRules(work)
+    return stored
   },
 })
 

@@ -1,8 +1,8 @@
-import { countOf } from '../../base/text.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { id, quantity, weight } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { itemBefore, sameItemBefore } from '../../rules/estates/item-before.ts'
@@ -10,8 +10,8 @@ import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.
 import { assertStorageCapacity, canStore, isAtProperty, isStoredAt } from '../../rules/estates/property-storage.ts'
 import { takeFromLot } from '../../rules/estates/stage-materials.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
-import { toldHolding, toldWeight } from '../../rules/items/told-holding.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
+import { toldHolding, toldWeight } from '../../rules/items/told-holding.ts'
 import { publicName } from '../../rules/party/public-name.ts'
 import {
   assertMayRule,
@@ -43,7 +43,7 @@ export const estateStorage = defineEstateCommand({
   event: false,
   describe: ({ quantity: units, direction }) =>
     `${direction === 'deposit' ? 'Store' : 'Take out'} ${countOf(units, 'item')} at a property`,
-  run(work, command) {
+  run(work, command): void {
     const { table, stored, goods, context } = work
     const { propertyId, purseId, direction, override, approvalId, donate = false } = command
     const property = usableProperty(work, propertyId)

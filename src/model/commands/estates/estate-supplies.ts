@@ -14,7 +14,6 @@ import { assertPriceShown } from '../money/shop-trade.ts'
 import {
   assertMayRule,
   assertOwnAccount,
-  assertUnchanged,
   defineEstateCommand,
   existingProperty,
   isOpenProperty,
@@ -28,21 +27,18 @@ export const estateSupplier = defineEstateCommand({
   schema: z.object({ supplier: propertySupplierSchema, before: propertySupplierSchema.nullable() }),
   propertyOf: ({ supplier }) => supplier.propertyId,
   describe: () => 'Change a supplier’s terms',
-  run(work, { supplier, before }) {
+  terms: 'Supplier terms changed. Reload before saving.',
+  run(work, { supplier }) {
     assertMayRule(work)
     const { context, operations } = work
     existingProperty(work, supplier.propertyId)
-    assertUnchanged(
-      operations.suppliers.find((candidate) => candidate.id === supplier.id),
-      before,
-      'Supplier terms changed. Reload before saving.',
-    )
     must(
       findById(context.before.stock, supplier.stockId) &&
         operations.materials.some((material) => material.key === supplier.materialKey),
       'Choose existing stock and a reviewed material definition.',
     )
     putRecord(operations.suppliers, supplier)
+    return findById(work.stored.suppliers, supplier.id)
   },
 })
 

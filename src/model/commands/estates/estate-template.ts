@@ -3,7 +3,7 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { propertyMaterialSchema } from '../../records/estates/property-recipe.ts'
 import { propertyTemplateSchema } from '../../records/estates/property-template.ts'
-import { assertMayRule, assertUnchanged, defineEstateCommand } from './define-estate-command.ts'
+import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
 
 /** The DM says what a kind of property can do, and what is built and made there, out of what. */
 export const estateTemplate = defineEstateCommand({
@@ -14,11 +14,11 @@ export const estateTemplate = defineEstateCommand({
     materials: z.array(propertyMaterialSchema).max(500),
   }),
   describe: () => 'Change the templates of properties',
-  run(work, { before, template, materials }) {
+  terms: 'This template changed. Reload your draft.',
+  run(work, { template, materials }) {
     assertMayRule(work)
     const { stored, operations } = work
     const place = stored.templates.findIndex(({ key }) => key === template.key)
-    assertUnchanged(stored.templates[place], before, 'This template changed. Reload your draft.')
     if (place >= 0) operations.templates.splice(place, 1)
     operations.templates.push(template)
     for (const material of materials) {
@@ -30,5 +30,6 @@ export const estateTemplate = defineEstateCommand({
           'Keep existing material keys stable; add a new key to change their meaning.',
         )
     }
+    return stored.templates[place]
   },
 })

@@ -1,14 +1,16 @@
-import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import { sameItemBefore } from '../../rules/estates/item-before.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { isStoredAt } from '../../rules/estates/property-storage.ts'
 import { writeNews } from '../write-news.ts'
 import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
+
+const requestChanged = 'This withdrawal request changed. Reload before reviewing it.'
 
 /** The DM decides on goods that a player wants out of a storage, or whoever asked thinks better of it. */
 export const estateWithdrawalReview = defineEstateCommand({
@@ -23,14 +25,14 @@ export const estateWithdrawalReview = defineEstateCommand({
   }),
   event: false,
   describe: () => 'Decide about goods in a property’s storage',
-  run(work, { id: commandId, requestId, before, status, reason }) {
+  terms: ({ journal }, { requestId, before }) => ({
+    [requestChanged]: [findById(readPropertyOperations(journal.propertyOperations).withdrawals, requestId), before],
+  }),
+  run(work, { id: commandId, requestId, status, reason }) {
     const { context, table, stored, operations } = work
     const known = findById(stored.withdrawals, requestId)
     const request = operations.withdrawals.find((candidate) => candidate.id === requestId)
-    must(
-      request && known && canonicalJson(known) === before,
-      'This withdrawal request changed. Reload before reviewing it.',
-    )
+    must(request && known, requestChanged)
     must(isOpenRecord('withdrawals', known), 'This withdrawal request is already closed.')
     const { actor } = context
     if (status === 'cancelled')

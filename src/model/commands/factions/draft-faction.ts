@@ -1,10 +1,12 @@
-import { refuse } from '../../base/refusal.ts'
 import { findById } from '../../base/index-of-id.ts'
+import { refuse } from '../../base/refusal.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Faction } from '../../records/factions/faction.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { isPlayerCharacter } from '../../rules/party/character-placement.ts'
 import type { CommandContext } from '../command-context.ts'
+import type { Terms } from '../terms.ts'
 
 export const changedElsewhere = 'This faction changed on another device. Refresh before saving; nothing was saved.'
 
@@ -14,6 +16,12 @@ export function factionOf({ before, draft }: CommandContext, factionId: string) 
   const faction = draft.journal.factions?.find(({ id }) => id === factionId)
   return stored && faction ? { stored, faction } : undefined
 }
+
+/** What a faction is and has on offer is changed on what somebody saw of it. */
+export const factionTerms = (
+  { journal: { factions = [] } }: CampaignTable,
+  { factionId, revision }: { factionId: string; revision: number | null },
+): Terms => ({ [changedElsewhere]: [findById(factions, factionId)?.revision, revision] })
 
 export function expectFaction(context: CommandContext, factionId: string) {
   return factionOf(context, factionId) ?? refuse('This faction no longer exists. Refresh.')

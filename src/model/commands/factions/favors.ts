@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { type Faction, factionId } from '../../records/factions/faction.ts'
 import {
@@ -15,7 +16,8 @@ import { id } from '../../records/fields.ts'
 import { factionStanding } from '../../rules/factions/party-standing.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
-import { changedElsewhere, factionOf, playerCharacter, setStanding, tellOfFaction } from './draft-faction.ts'
+import type { Terms } from '../terms.ts'
+import { factionOf, factionTerms, playerCharacter, setStanding, tellOfFaction } from './draft-faction.ts'
 
 const playerLinkRefusal = "Favor requests go to the DM's device or a shared room. Ask the DM to record it."
 const notOnOffer = "This favor isn't on offer any more. Refresh; nothing was spent."
@@ -36,10 +38,10 @@ export const favorEntry = defineCommand({
   }),
   describe: ({ entry, factionId: key }) =>
     `${entry ? `Save favor market entry: ${entry.name}` : 'Remove favor market entry'} · faction ${key}`,
-  run(context, { factionId: key, revision, entryId, entry }) {
+  terms: factionTerms,
+  run(context, { factionId: key, entryId, entry }) {
     const { faction, stored } = openFaction(context, key)
     must(context.actor.role === 'dm', 'Only the DM can change the favor market.')
-    must(stored.revision === revision, changedElsewhere)
     const entries = stored.favorMarket ?? []
     const known = findById(entries, entryId)
     if (!entry && !known) return nothingChanged
@@ -66,6 +68,7 @@ export const favorRequest = defineCommand({
   playerLinkRefusal,
   schema: z.strictObject({ ...wish, note: text }),
   describe: ({ cost, factionId: key }) => `Ask for a favor (${cost} Favor) · faction ${key}`,
+  terms: priceTerms,
   run(context, { id: requestId, note, ...asked }) {
     const { faction, stored } = openFaction(context, asked.factionId)
     const { entry, purse } = offered(context, stored, asked)
@@ -91,6 +94,7 @@ export const favorPurchase = defineCommand({
   playerLinkRefusal,
   schema: z.strictObject({ ...wish, reply: text }),
   describe: ({ cost, factionId: key }) => `Record a favor purchase (${cost} Favor) · faction ${key}`,
+  terms: priceTerms,
   run(context, { id: requestId, reply, ...asked }) {
     const { faction, stored } = openFaction(context, asked.factionId)
     must(context.actor.role === 'dm', 'Only the DM can record a favor purchase.')
@@ -167,21 +171,30 @@ function openFaction(context: CommandContext, key: string) {
   return found
 }
 
+/** A favor is asked for at the price that was seen. */
+function priceTerms(
+  { journal: { factions = [] } }: CampaignTable,
+  { factionId: key, entryId, cost }: Wish & { factionId: string; cost: number },
+): Terms {
+  const entry = findById(findById(factions, key)?.favorMarket ?? [], entryId)
+  return {
+    [`The price of ${entry?.name} changed to ${entry?.cost} Favor. Refresh; nothing was spent.`]: [entry?.cost, cost],
+  }
+}
+
 interface Wish {
   entryId: string
   characterId: string
-  cost: number
 }
 
 /** What is asked for, and for whom, as it is on offer now. */
-function offered(context: CommandContext, faction: Faction, { entryId, characterId, cost }: Wish) {
+function offered(context: CommandContext, faction: Faction, { entryId, characterId }: Wish) {
   const { actor } = context
   const isDm = actor.role === 'dm'
   must(isDm || actor.purseIds.includes(characterId), 'You can only ask for favors for your own character.')
   const purse = playerCharacter(context, characterId, 'Choose a player character.')
   const entry = findById(faction.favorMarket ?? [], entryId)
   if (!entry || (!isDm && (entry.hidden || !entry.available))) return refuse(notOnOffer)
-  must(entry.cost === cost, `The price of ${entry.name} changed to ${entry.cost} Favor. Refresh; nothing was spent.`)
   must(
     (faction.favorRequests?.length ?? 0) < mostFavorRequests,
     isDm

@@ -7,7 +7,7 @@ import { allDistinct } from '../../records/fields.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
-import { changedElsewhere, expectFaction, factionOf } from './draft-faction.ts'
+import { changedElsewhere, expectFaction, factionTerms, factionOf } from './draft-faction.ts'
 
 /** All factions together, as text: they travel whole to every device. */
 const mostBytes = 400_000
@@ -34,6 +34,7 @@ export const factionSave = defineCommand({
   kind: 'faction-save',
   schema: z.strictObject({ factionId, revision: revision.nullable(), faction: factionInput }),
   describe: ({ revision: seen, faction }) => `${seen === null ? 'Add' : 'Edit'} faction: ${faction.name}`,
+  terms: factionTerms,
   run(context, { factionId: id, revision: seen, faction: input }) {
     assertMayChange(context)
     checkFactionInput(context.before, input)
@@ -45,7 +46,7 @@ export const factionSave = defineCommand({
       must(factions.length < mostFactions, 'A campaign keeps at most 100 factions, deleted ones included.')
       factions.push(parseOrRefuse(factionSchema, { id, ...fields, hidden: true, standing: {}, revision: 0 }))
     } else {
-      must(known?.stored.revision === seen, changedElsewhere)
+      must(known, changedElsewhere)
       must(!known.stored.deleted, 'Restore this faction before editing it.')
       const { hidden, standing, favorMarket, favorRequests } = known.stored
       const kept = { standing, ...(hidden && { hidden }), ...(favorMarket && { favorMarket }) }
@@ -65,10 +66,10 @@ export const factionVisibility = defineCommand({
   kind: 'faction-visibility',
   schema: z.strictObject({ factionId, revision, hidden: z.boolean() }),
   describe: ({ hidden, factionId: id }) => `${hidden ? 'Hide' : 'Reveal'} faction · ${id}`,
-  run(context, { factionId: id, revision: seen, hidden }) {
+  terms: factionTerms,
+  run(context, { factionId: id, hidden }) {
     assertMayChange(context)
     const { faction, stored } = expectFaction(context, id)
-    must(stored.revision === seen, changedElsewhere)
     must(!stored.deleted, 'Restore this faction first.')
     return mark(context, faction, 'hidden', hidden, hidden ? 'hidden from players' : 'revealed to players')
   },
@@ -79,10 +80,10 @@ export const factionDelete = defineCommand({
   kind: 'faction-delete',
   schema: z.strictObject({ factionId, revision, deleted: z.boolean() }),
   describe: ({ deleted, factionId: id }) => `${deleted ? 'Delete' : 'Restore'} faction · ${id}`,
-  run(context, { factionId: id, revision: seen, deleted }) {
+  terms: factionTerms,
+  run(context, { factionId: id, deleted }) {
     assertMayChange(context)
-    const { faction, stored } = expectFaction(context, id)
-    must(stored.revision === seen, changedElsewhere)
+    const { faction } = expectFaction(context, id)
     return mark(context, faction, 'deleted', deleted, deleted ? 'deleted (kept as history)' : 'restored')
   },
 })

@@ -1,33 +1,26 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { refuse } from '../../base/refusal.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
+import { dayTerms } from '../../rules/finance/day-terms.ts'
 import { decidedQuote } from '../../rules/finance/decided-quote.ts'
 import { broughtByDays, daysToForget } from '../../rules/finance/passed-days.ts'
-import { workOutDays } from '../../rules/finance/quote-downtime.ts'
 import { quotedJourneys } from '../../rules/finance/pending-downtime.ts'
+import { workOutDays } from '../../rules/finance/quote-downtime.ts'
 import { assertJourneyPayable } from '../../rules/travel/quote-journey.ts'
 import type { CommandContext } from '../command-context.ts'
+import type { Terms } from '../terms.ts'
 import { finishDueDowntimes } from './finish-due-downtimes.ts'
 import { applyDowntimeQuote } from './settlement/apply-downtime-quote.ts'
 
 const changedSince = 'Campaign finances changed after this preview. Recalculate downtime before approving.'
 
-/** Applies prepared days once, exactly as the DM reviewed them. */
-export function approveDowntime(context: CommandContext, downtimeId: string, sessionId: string): void {
+/** Applies prepared days once, exactly as the DM reviewed them: gives back the terms for that. */
+export function approveDowntime(context: CommandContext, downtimeId: string, sessionId: string): Terms {
   const { before, draft, now } = context
   const stored = findById(parseFinance(before.journal.finance).downtime, downtimeId)
   if (stored?.status !== 'pending') refuse('Downtime is missing or has already been decided.')
   const journeyIds = quotedJourneys(stored.quote).map(({ journeyId }) => journeyId)
   const { quote, estates } = workOutDays(before, stored.days, { journeyIds, seasonId: stored.quote.tradeSeason?.id })
-  for (const { shopId, purse } of stored.quote.market ?? []) {
-    const shop = findById(before.shops, shopId)
-    must(
-      !purse || !shop || shop.merchantPurse === purse.before,
-      `${shop?.name}'s merchant purse changed after this preview (a sale or purchase there). Recalculate downtime before approving.`,
-    )
-  }
-  must(sameCanonical(quote, stored.quote), changedSince)
   for (const journey of quotedJourneys(quote)) assertJourneyPayable(before, journey)
 
   const finance = draft.journal.finance ?? refuse(changedSince)
@@ -43,4 +36,5 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
     if (forgotten) delete forgotten.brought
   }
   finishDueDowntimes(context, finance)
+  return { [changedSince]: [dayTerms(quote), dayTerms(stored.quote)] }
 }

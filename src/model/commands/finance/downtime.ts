@@ -1,12 +1,12 @@
-import { canonicalHash } from '../../base/canonical-hash.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id, periodDays } from '../../records/fields.ts'
-import { agreementName } from '../../records/finance/finance-fields.ts'
 import type { DowntimeReceipt } from '../../records/finance/downtime-receipt.ts'
+import { agreementName } from '../../records/finance/finance-fields.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
+import { dayTerms } from '../../rules/finance/day-terms.ts'
 import { decidedQuote } from '../../rules/finance/decided-quote.ts'
 import { planDowntime } from '../../rules/finance/plan-downtime.ts'
 import { prepareSeasonDraws } from '../../rules/trade/season/season-draws.ts'
@@ -53,16 +53,12 @@ export const downtimePlan = defineCommand({
   }),
   goesAlone: (command) => ('advanceSeason' in command && command.advanceSeason ? seasonGoesAlone : undefined),
   describe: () => 'Prepare downtime',
-  run(context, { id: downtimeId, name, days, advanceSeason, journeyId, journeyIds = [], expectedQuoteHash }) {
+  run(context, { id: downtimeId, name, days, advanceSeason, journeyId, journeyIds = [] }) {
     context.assertDm()
     must(journeyId !== undefined || journeyIds.length === 0, 'Choose the journey to review first.')
     const prepared = advanceSeason ? withSeasonDraws(context) : context.before
     const allJourneys = [...(journeyId ? [journeyId] : []), ...journeyIds]
     const { journeys, quote } = planDowntime(prepared, days, allJourneys, advanceSeason ? downtimeId : undefined)
-    must(
-      expectedQuoteHash === undefined || expectedQuoteHash === canonicalHash(quote),
-      "Something changed since this request was drawn up (balances, the route's map or a pending preview). Open the full review.",
-    )
     context.draft.journal.finance ??= emptyFinance()
     const { finance } = context.draft.journal
     if (journeys) draftWorld(context).journeys = journeys
@@ -78,7 +74,15 @@ export const downtimePlan = defineCommand({
       quote,
     })
     context.writeEvent({ summary: `Prepared ${countOf(days, 'in-game downtime day')} for DM review` })
+    return quote
   },
+  terms: (_, { expectedQuoteHash }, quote) =>
+    expectedQuoteHash === undefined
+      ? undefined
+      : {
+          "Something changed since this request was drawn up (balances, the route's map or a pending preview). Open the full review.":
+            [dayTerms(quote), expectedQuoteHash, { or: () => [quote] }],
+        },
 })
 
 /** The campaign with the rolls of its next season, which are kept whatever becomes of these days. */
@@ -113,8 +117,10 @@ export const downtimeApply = defineCommand({
     context.assertDm()
     const session = openSession(context)
     must(!endSession || session, 'There is no recorded session to end.')
-    approveDowntime(context, downtimeId, session?.id ?? commandId)
+    const terms = approveDowntime(context, downtimeId, session?.id ?? commandId)
     context.writeEvent({ kind: 'session', summary: 'Applied approved downtime and seasonal settlement once' })
     if (endSession) endOpenSession(context)
+    return terms
   },
+  terms: (_, __, reviewed) => reviewed,
 })

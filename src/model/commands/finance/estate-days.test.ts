@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import { coinsToCopper } from '../../base/money/coins.ts'
+import { attempt } from '../../base/refusal.ts'
 import { byId } from '../../base/text.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
 import { jobStages } from '../../rules/estates/job-stages.ts'
@@ -9,9 +11,8 @@ import { pendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { campaign, dm } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomEstate } from '../../testing/random/random-estate.ts'
-import { project, workingMill } from '../../testing/working-mill.ts'
-import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
+import { project, workingMill } from '../../testing/working-mill.ts'
 
 const plan = (table: CampaignTable, days: number) =>
   applyCommand(table, dm, {
@@ -59,8 +60,12 @@ describe.each([1, 2, 3, 4, 5, 6, 7, 8])('properties of all kinds (seed %i)', (se
         stockId: 'beams',
         quantity: 1,
       } satisfies CommandInput
-      expect(() => approve(applyCommand(planned, dm, purchase))).toThrow('Campaign finances changed after this preview')
       const after = approve(planned)
+      // Who has enough for both buys something meanwhile, and the same is done.
+      const beside = attempt(() => approve(applyCommand(planned, dm, purchase)))
+      if (typeof beside === 'string')
+        expect(beside).toMatch(/^Campaign finances changed after|^Insufficient|^This is sold/)
+      else expect(jobsOf(beside)).toEqual(jobsOf(after))
       expect(coinsOf(after)).toEqual(
         Object.fromEntries(quote?.balances.map((balance) => [balance.purseId, balance.after]) ?? []),
       )

@@ -1,12 +1,12 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { economyFingerprint } from '../../rules/finance/economy-fingerprint.ts'
 import { campaign, dm, money, player, position, purse } from '../../testing/campaign.ts'
-import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
 const finance = (day: number, minuteOfDay: number) => ({ day, minuteOfDay, loans: [], rules: [], downtime: [] })
@@ -113,7 +113,7 @@ describe('hours are refused', () => {
 
   test('to players', () => expect(() => applyCommand(open, player('ana'), advance(open))).toThrow('Only the DM'))
 
-  test('once the campaign isn’t the one that was reviewed, by the parts that changed', () => {
+  test('once the campaign isn’t the one that an older client reviewed', () => {
     const bought = applyCommand(open, player('ana'), {
       id: 'b',
       kind: 'buy',
@@ -122,10 +122,8 @@ describe('hours are refused', () => {
       quantity: 1,
     })
     const late = (before: string) => () => applyCommand(bought, dm, advance(bought, { before }))
-    expect(late(economyFingerprint(open))).toThrow(
-      'The campaign changed (holdings, purses, stock). Review a fresh time preview.',
-    )
-    expect(late('no fingerprint')).toThrow('The campaign changed. Review a fresh time preview.')
+    for (const before of [economyFingerprint(open), 'no fingerprint'])
+      expect(late(before)).toThrow('The campaign changed. Review a fresh time preview.')
   })
 
   test('but not for what no day is settled by', () => {

@@ -8,7 +8,8 @@ import { allDistinct, id } from '../../records/fields.ts'
 import { sessionTimeReceiptSchema } from '../../records/party/session-time-receipt.ts'
 import { awardSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
 import { applyRest } from '../../rules/characters/rest.ts'
-import { changedParts, economyFingerprint, isEconomyAsSeen } from '../../rules/finance/economy-fingerprint.ts'
+import { hourTerms } from '../../rules/finance/day-terms.ts'
+import { economyFingerprints } from '../../rules/finance/economy-fingerprint.ts'
 import { quoteSessionTime } from '../../rules/finance/quote-session-time.ts'
 import { isInParty } from '../../rules/party/character-placement.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -25,7 +26,7 @@ const { hours, rest, allowDowntime, note } = sessionTimeReceiptSchema.shape
 export const sessionTime = defineCommand({
   kind: 'session-time',
   schema: z.strictObject({
-    /** The `economyFingerprint` of the campaign that was reviewed. */
+    /** Tells what the hours would bring, as the DM reviewed it. Older clients send the `economyFingerprint`. */
     before: z.string(),
     hours,
     rest,
@@ -35,11 +36,17 @@ export const sessionTime = defineCommand({
     note,
   }),
   describe: (command) => `Advance session time · ${countOf(command.hours, 'hour')}`,
-  run(context, { id: commandId, kind: _, before: reviewed, ...time }) {
+  terms: (table, { hours: count, allowDowntime: isAllowed, before }) => ({
+    'The campaign changed. Review a fresh time preview.': [
+      hourTerms(table, count, isAllowed),
+      before,
+      { or: () => economyFingerprints(table) },
+    ],
+  }),
+  run(context, { id: commandId, kind: _, before: _reviewed, ...time }) {
     context.assertDm()
     const { before, now } = context
     const session = openSession(context) ?? refuse('Start a recorded play session before advancing time.')
-    assertReviewed(context, reviewed)
     must(allDistinct(time.purseIds), 'Choose each rest recipient once.')
     for (const purseId of time.purseIds) {
       const purse = findById(before.purses, purseId)
@@ -67,12 +74,6 @@ export const sessionTime = defineCommand({
     })
   },
 })
-
-function assertReviewed({ before }: CommandContext, reviewed: string): void {
-  if (isEconomyAsSeen(before, reviewed)) return
-  const changed = changedParts(reviewed, economyFingerprint(before))
-  refuse(`The campaign changed${changed.length > 0 ? ` (${changed.join(', ')})` : ''}. Review a fresh time preview.`)
-}
 
 function awardRest(context: CommandContext, purseId: string, kind: 'short' | 'long'): void {
   const stored = findById(context.before.purses, purseId)

@@ -23,14 +23,14 @@ export const session = defineCommand({
     const ended = endSession(context)
     if (end) {
       context.writeEvent({ kind: 'session', summary: `Ended session: ${ended ?? name}` })
-      return
+      return undefined
     }
     const startLedgerIds = context.draft.ledger.map((line) => line.id)
     context.draft.journal.sessions.push({ id: sessionId, name, startedAt: context.now, startLedgerIds })
-    if (downtimeId !== undefined) {
-      approveDowntime(context, downtimeId, sessionId)
-      context.writeEvent({ kind: 'session', summary: 'Applied approved downtime finances once' })
-    }
+    const terms = downtimeId === undefined ? undefined : approveDowntime(context, downtimeId, sessionId)
+    if (terms) context.writeEvent({ kind: 'session', summary: 'Applied approved downtime finances once' })
     context.writeEvent({ kind: 'session', summary: `Started session: ${name}` })
+    return terms
   },
+  terms: (_, __, reviewed) => reviewed,
 })

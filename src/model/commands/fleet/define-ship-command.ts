@@ -7,13 +7,12 @@ import type { Vessel } from '../../records/fleet/vessel.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
-import { isShipAsSeen } from '../../rules/fleet/ship-fingerprint.ts'
+import { shipAsDecidedOn, shipWithCargo } from '../../rules/fleet/ship-fingerprint.ts'
 import { shipHolding } from '../../rules/fleet/ship-records.ts'
 import { playerView } from '../../view/player-view.ts'
-import type { CommandContext } from '../command-context.ts'
 import { type CommandTraits, defineCommand } from '../define-command.ts'
 import { type EstateCommandWork, estateWork, isOpenProperty } from '../estates/define-estate-command.ts'
-import type { Terms } from '../terms.ts'
+import type { Terms, TermsOf } from '../terms.ts'
 
 /** A command at work on ships, docks and voyages. */
 export interface ShipCommandWork extends EstateCommandWork {
@@ -30,12 +29,7 @@ interface ShipCommand<
   schema: z.ZodObject<Shape, Config>
   describe: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
   /** Gives what the campaign's history tells of it. */
-  terms?: (
-    table: CampaignTable,
-    command: NoInfer<z.output<z.ZodObject<Shape, Config>>>,
-    outcome: void,
-    context: CommandContext,
-  ) => Terms | undefined
+  terms?: TermsOf<NoInfer<z.output<z.ZodObject<Shape, Config>>>, unknown>
   run: (
     work: ShipCommandWork,
     command: NoInfer<z.output<z.ZodObject<Shape, Config>>> & { id: string; kind: Kind },
@@ -62,7 +56,8 @@ export function defineShipCommand<
 }
 
 /** The campaign as far as whoever acts knows it: no answer tells a player whether there is more. */
-export function tableAsKnown({ context: { before, actor, options } }: ShipCommandWork): CampaignTable {
+export function tableAsKnown({ context }: Pick<ShipCommandWork, 'context'>): CampaignTable {
+  const { before, actor, options } = context
   return actor.role === 'dm' || options.preview ? before : playerView(before, actor, { directory: true })
 }
 
@@ -75,20 +70,23 @@ export function isOwnPurse({ context: { actor } }: ShipCommandWork, purseId: str
   return actor.role === 'dm' || actor.purseIds.includes(purseId)
 }
 
-/** A ship that is open to whoever acts, if it still is what they decided on. */
-export function usableShip(
-  work: ShipCommandWork,
-  propertyId: string,
-  fingerprint?: string,
-): { vessel: Vessel; ship: Holding } {
+/** Whoever moves a ship or has it mended decided on the ship, and on where it lies. */
+export function shipTerms(table: CampaignTable, { propertyId, before }: { propertyId: string; before: string }): Terms {
+  return {
+    'The ship or campaign changed. Review a fresh action.': [
+      shipAsDecidedOn(table, propertyId),
+      before,
+      { or: () => [shipWithCargo(table, propertyId)] },
+    ],
+  }
+}
+
+/** A ship that is open to whoever acts. */
+export function usableShip(work: ShipCommandWork, propertyId: string): { vessel: Vessel; ship: Holding } {
   const { table, fleet } = work
   must(isOpenProperty(work, propertyId), 'You do not have access to this ship.')
   const vessel = fleet.vessels.find((one) => one.propertyId === propertyId) ?? refuse('This ship is missing.')
   const ship = shipHolding(table, propertyId)
-  must(
-    fingerprint === undefined || isShipAsSeen(table, propertyId, fingerprint),
-    'The ship or campaign changed. Review a fresh action.',
-  )
   return { vessel, ship }
 }
 

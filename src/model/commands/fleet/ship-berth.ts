@@ -1,7 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
-import { cutText } from '../../base/text.ts'
 import { z } from '../../base/schema.ts'
+import { cutText } from '../../base/text.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
@@ -9,7 +9,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { assertBerthAvailable } from '../../rules/fleet/assert-berth-available.ts'
 import { moveShip, pauseShipWork } from '../../rules/fleet/move-ship.ts'
 import { isAtShip } from '../../rules/fleet/ship-presence.ts'
-import { assertMayCommandShips, defineShipCommand, tableAsKnown, usableShip } from './define-ship-command.ts'
+import { assertMayCommandShips, defineShipCommand, tableAsKnown, shipTerms, usableShip } from './define-ship-command.ts'
 
 /** Somebody who is there has a ship lie at anchor, in a dock or in a yard. */
 export const shipBerth = defineShipCommand({
@@ -23,8 +23,9 @@ export const shipBerth = defineShipCommand({
     mode: z.enum(['docked', 'dry-storage', 'shipyard']),
   }),
   describe: () => 'Change a ship’s berth',
-  run(work, { propertyId, before, facilityId, mode }) {
-    const { vessel, ship } = usableShip(work, propertyId, before)
+  terms: shipTerms,
+  run(work, { propertyId, facilityId, mode }) {
+    const { vessel, ship } = usableShip(work, propertyId)
     const { table } = work
     const { actor } = work.context
     must(vessel.mode !== 'sailing', 'Finish or teleport the active voyage first.')
@@ -54,9 +55,10 @@ export const shipTeleport = defineShipCommand({
     reason: trimmed(0, 1000),
   }),
   describe: () => 'Teleport a ship',
-  run(work, { propertyId, destinationId, facilityId, before, reason }) {
+  terms: shipTerms,
+  run(work, { propertyId, destinationId, facilityId, reason }) {
     assertMayCommandShips(work)
-    const { vessel } = usableShip(work, propertyId, before)
+    const { vessel } = usableShip(work, propertyId)
     const { table, fleet, context } = work
     const destination =
       findById(readMarket(table.journal.market).locations, destinationId) ?? refuse('Choose an existing destination.')

@@ -1,4 +1,3 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -12,6 +11,7 @@ import {
   assertMayCommandShips,
   defineShipCommand,
   isOwnPurse,
+  shipTerms,
   type ShipCommandWork,
   usableShip,
 } from './define-ship-command.ts'
@@ -23,9 +23,10 @@ export const shipBoardGroup = defineShipCommand({
   kind: 'ship-board-group',
   schema: z.strictObject({ propertyId: id, groupId: id, action, before: z.string() }),
   describe: () => 'Board or land a group',
-  run(work, { propertyId, groupId, action: way, before }) {
+  terms: shipTerms,
+  run(work, { propertyId, groupId, action: way }) {
     assertMayCommandShips(work)
-    const { vessel } = usableShip(work, propertyId, before)
+    const { vessel } = usableShip(work, propertyId)
     return { propertyId, summary: boardGroup(work, vessel, groupId, way) }
   },
 })
@@ -37,8 +38,9 @@ export const shipBoard = defineShipCommand({
   batchable: true,
   schema: z.strictObject({ propertyId: id, purseId: id, action, before: z.string() }),
   describe: () => 'Board or leave a ship',
-  run(work, { id: requestId, propertyId, purseId, action: way, before }) {
-    const { vessel, ship } = usableShip(work, propertyId, before)
+  terms: shipTerms,
+  run(work, { id: requestId, propertyId, purseId, action: way }) {
+    const { vessel, ship } = usableShip(work, propertyId)
     const { table, fleet, context } = work
     const { actor } = context
     must(isOwnPurse(work, purseId), 'Request movement only for your assigned character.')
@@ -61,20 +63,22 @@ export const shipBoard = defineShipCommand({
   },
 })
 
+const requestChanged = 'This boarding request changed or is already reviewed.'
+
 /** The DM answers somebody who wants aboard or ashore. */
 export const shipBoardReview = defineShipCommand({
   kind: 'ship-board-review',
   schema: z.strictObject({ requestId: id, before: boardingRequestSchema, approve: z.boolean() }),
   describe: () => 'Decide about boarding a ship',
-  run(work, { requestId, before, approve }) {
+  terms: ({ journal }, { requestId, before }) => ({
+    [requestChanged]: [findById(readFleet(journal.fleet).boarding, requestId), before],
+  }),
+  run(work, { requestId, approve }) {
     assertMayCommandShips(work)
     const { table, fleet } = work
     const known = findById(readFleet(table.journal.fleet).boarding, requestId)
     const request = fleet.boarding.find((candidate) => candidate.id === requestId)
-    must(
-      request && known?.status === 'pending' && sameCanonical(known, before),
-      'This boarding request changed or is already reviewed.',
-    )
+    must(request && known?.status === 'pending', requestChanged)
     const { propertyId, purseId, action: way } = known
     const { vessel, ship } = usableShip(work, propertyId)
     if (approve) {

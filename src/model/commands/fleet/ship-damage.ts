@@ -4,7 +4,7 @@ import { z } from '../../base/schema.ts'
 import { copper, id, trimmed } from '../../records/fields.ts'
 import { shipCount } from '../../records/fleet/ship-stats.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
-import { assertMayCommandShips, defineShipCommand, isOwnPurse, usableShip } from './define-ship-command.ts'
+import { assertMayCommandShips, defineShipCommand, isOwnPurse, shipTerms, usableShip } from './define-ship-command.ts'
 
 /** The DM lets a part of a ship be hit. */
 export const shipDamage = defineShipCommand({
@@ -17,9 +17,10 @@ export const shipDamage = defineShipCommand({
     reason: trimmed(0, 1000),
   }),
   describe: () => 'Change a ship’s hit points',
-  run(work, { propertyId, componentId, damage, before, reason }) {
+  terms: shipTerms,
+  run(work, { propertyId, componentId, damage, reason }) {
     assertMayCommandShips(work)
-    const { vessel } = usableShip(work, propertyId, before)
+    const { vessel } = usableShip(work, propertyId)
     const part =
       vessel.stats.components.find((component) => component.id === componentId) ?? refuse('Choose a ship component.')
     const applied = damage < part.threshold ? 0 : damage

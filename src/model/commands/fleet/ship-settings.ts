@@ -10,7 +10,7 @@ import { type Vessel, vesselSchema } from '../../records/fleet/vessel.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { newPropertySite } from '../../rules/estates/setup-purchased-property.ts'
 import { shipHolding } from '../../rules/fleet/ship-records.ts'
-import { assertUnchanged, existingProperty } from '../estates/define-estate-command.ts'
+import { existingProperty } from '../estates/define-estate-command.ts'
 import {
   assertMayCommandShips,
   defineShipCommand,
@@ -26,9 +26,11 @@ export const shipName = defineShipCommand({
   forPlayers: true,
   schema: z.strictObject({ propertyId: id, before: z.string(), name }),
   describe: ({ name: newName }) => `Name a ship ${newName}`,
-  run(work, { propertyId, before, name: newName }) {
-    const { ship } = usableShip(work, propertyId)
-    must(ship.name === before, 'The ship name changed. Reload before saving.')
+  terms: ({ holdings }, { propertyId, before }) => ({
+    'The ship name changed. Reload before saving.': [findById(holdings, propertyId)?.name, before],
+  }),
+  run(work, { propertyId, name: newName }) {
+    usableShip(work, propertyId)
     existingProperty(work, propertyId).name = newName
     return { propertyId, summary: `Ship named ${newName}.` }
   },
@@ -39,14 +41,19 @@ export const shipConfigure = defineShipCommand({
   kind: 'ship-configure',
   schema: z.strictObject({ before: vesselSchema.nullable(), vessel: vesselSchema }),
   describe: () => 'Change a ship’s settings',
-  run(work, { before, vessel }) {
+  terms: ({ journal }, { vessel: { propertyId }, before }) => ({
+    'Ship settings changed. Reload before saving.': [
+      readFleet(journal.fleet).vessels.find((vessel) => vessel.propertyId === propertyId),
+      before,
+    ],
+  }),
+  run(work, { vessel }) {
     assertMayCommandShips(work)
     const { table, fleet, operations } = work
     const { propertyId, stats } = vessel
     const ship = shipHolding(table, propertyId)
     const isThis = (one: { propertyId: string }) => one.propertyId === propertyId
     const stored = readFleet(table.journal.fleet).vessels.find(isThis)
-    assertUnchanged(stored, before, 'Ship settings changed. Reload before saving.')
     if (stored)
       must(
         sameCanonical(operatingRecord(stored), operatingRecord(vessel)),
@@ -94,12 +101,14 @@ export const shipFacility = defineShipCommand({
   kind: 'ship-facility',
   schema: z.strictObject({ before: shipFacilitySchema.nullable(), facility: shipFacilitySchema }),
   describe: () => 'Change a dock or shipyard',
-  run(work, { before, facility }) {
+  terms: ({ journal }, { facility, before }) => ({
+    'Facility changed. Reload before saving.': [findById(readFleet(journal.fleet).facilities, facility.id), before],
+  }),
+  run(work, { facility }) {
     assertMayCommandShips(work)
     const { table, fleet } = work
     const { vessels, facilities } = readFleet(table.journal.fleet)
     const stored = findById(facilities, facility.id)
-    assertUnchanged(stored, before, 'Facility changed. Reload before saving.')
     const hasMoved = stored?.propertyId !== facility.propertyId || stored.locationId !== facility.locationId
     must(
       !stored || !hasMoved || !vessels.some(({ facilityId }) => facilityId === facility.id),

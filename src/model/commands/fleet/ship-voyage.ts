@@ -13,6 +13,7 @@ import { moveShip, pauseShipWork } from '../../rules/fleet/move-ship.ts'
 import { portSquare } from '../../rules/fleet/port-square.ts'
 import { mappedVoyageMinutes } from '../../rules/fleet/voyage-duration.ts'
 import { voyageReadiness } from '../../rules/fleet/voyage-readiness.ts'
+import type { CommandContext } from '../command-context.ts'
 import {
   defineShipCommand,
   isOwnPurse,
@@ -28,16 +29,13 @@ export const shipVoyage = defineShipCommand({
   forPlayers: true,
   schema: z.strictObject({ before: voyageSchema.nullable(), voyage: voyageSchema }),
   describe: () => 'Plan a voyage',
-  run(work, { before, voyage }) {
+  terms: (_, { voyage, before }, __, context) => ({ [voyageChanged]: [shownVoyage(context, voyage.id), before] }),
+  run(work, { voyage }) {
     const { context, table, fleet } = work
     const { vessel, ship } = usableShip(work, voyage.propertyId)
     const stored = findById(readFleet(table.journal.fleet).voyages, voyage.id)
     // Of a route over a map that is closed to them, players have nothing to send back.
-    const shown = findById(readFleet(tableAsKnown(work).journal.fleet).voyages, voyage.id)
-    must(
-      sameCanonical(shown, before) && Boolean(shown) === Boolean(stored),
-      'The voyage changed. Reload before reviewing.',
-    )
+    must(!stored || shownVoyage(context, voyage.id), voyageChanged)
     must(!stored || isOpenVoyage(stored), 'This voyage is already closed.')
     const isUnderway = stored !== undefined && stored.status !== 'proposed'
     if (isUnderway)
@@ -79,6 +77,11 @@ export const shipVoyage = defineShipCommand({
     return { propertyId: ship.id, summary: `Voyage ${voyage.status}${isPlanned ? `; ${days} proposed` : ''}.` }
   },
 })
+
+const voyageChanged = 'The voyage changed. Reload before reviewing.'
+
+const shownVoyage = (context: CommandContext, id: string) =>
+  findById(readFleet(tableAsKnown({ context }).journal.fleet).voyages, id)
 
 const dmDecisions: ReadonlySet<string> = new Set(['proposed', 'active', 'cancelled', 'denied'])
 

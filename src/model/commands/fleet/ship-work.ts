@@ -1,8 +1,8 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
-import { cutText } from '../../base/text.ts'
 import { z } from '../../base/schema.ts'
+import { cutText } from '../../base/text.ts'
 import { type PropertyJob, propertyJobSchema } from '../../records/estates/property-job.ts'
 import type { PropertyRecipe } from '../../records/estates/property-recipe.ts'
 import { between, id } from '../../records/fields.ts'
@@ -11,10 +11,17 @@ import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
 import { shipCount } from '../../records/fleet/ship-stats.ts'
 import type { ShipWork } from '../../records/fleet/ship-work.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
+import { addInPlaceOfClosed } from '../../rules/estates/list-room.ts'
 import { canUseFacility } from '../../rules/estates/storage-access.ts'
 import { isInYard } from '../../rules/fleet/ship-work.ts'
-import { addInPlaceOfClosed } from '../../rules/estates/list-room.ts'
-import { defineShipCommand, isOwnPurse, type ShipCommandWork, tableAsKnown, usableShip } from './define-ship-command.ts'
+import {
+  defineShipCommand,
+  isOwnPurse,
+  type ShipCommandWork,
+  tableAsKnown,
+  shipTerms,
+  usableShip,
+} from './define-ship-command.ts'
 import { keyFrom } from './key-from.ts'
 
 /** Somebody asks for a repair or an upgrade in the yard. It is a project of the ship's, which the DM then approves. */
@@ -32,9 +39,10 @@ export const shipWork = defineShipCommand({
     paidWorkers: between(0, 100),
   }),
   describe: () => 'Work on a ship',
+  terms: shipTerms,
   run(work, command) {
-    const { id: jobId, propertyId, before, payerId, assignments, paidWorkers } = command
-    const { vessel } = usableShip(work, propertyId, before)
+    const { id: jobId, propertyId, payerId, assignments, paidWorkers } = command
+    const { vessel } = usableShip(work, propertyId)
     const { context, table, fleet, operations, day } = work
     must(
       [payerId, ...assignments.map(({ purseId }) => purseId)].every((purseId) => isOwnPurse(work, purseId)),

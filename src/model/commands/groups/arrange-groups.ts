@@ -2,12 +2,13 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import { groupColours, mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
-import { characterPlacement } from '../../rules/party/character-placement.ts'
+import { characterPlacement, storedPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
+import { storePlacement } from '../../rules/party/store-placement.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
-import { storePlacement } from '../../rules/party/store-placement.ts'
+import { readSeen } from '../terms.ts'
 import { draftGroup, draftWorld } from './draft-group.ts'
 import {
   assertGroup,
@@ -17,6 +18,8 @@ import {
   assertSplit,
   checkGroupableCharacter,
   isAboard,
+  groupsChanged,
+  layoutTerms,
 } from './group-checks.ts'
 
 /** What a group is called, and whether the others know where it is. */
@@ -31,8 +34,9 @@ export const partyGroupEdit = defineCommand({
     hidden: z.boolean(),
   }),
   describe: () => 'Change a group of the party',
-  run(context, { before: layout, groupId, name, colour, hidden }) {
-    assertMayArrange(context, layout)
+  terms: layoutTerms,
+  run(context, { groupId, name, colour, hidden }) {
+    assertMayArrange(context)
     assertSplit(context.before)
     assertGroup(context.before, groupId)
     if (groupId === mainGroupId) {
@@ -54,9 +58,15 @@ export const partyGroupAssign = defineCommand({
   batchable: true,
   schema: z.strictObject({ before: z.string().max(500_000), purseId: id, groupId: id }),
   describe: () => 'Move a character to another group',
-  run(context, { before: layout, purseId, groupId }) {
+  // Others may be put elsewhere at the same moment.
+  terms(table, { before, purseId }) {
+    const seen = readSeen(before, 'members', z.array(z.tuple([id, id])))
+    const { inParty, groupId } = storedPlacement(table, purseId) ?? {}
+    return { [groupsChanged]: [inParty ? groupId : undefined, seen?.find(([member]) => member === purseId)?.[1]] }
+  },
+  run(context, { purseId, groupId }) {
     const { before } = context
-    assertMayArrange(context, layout)
+    assertMayArrange(context)
     assertNoPendingDowntime(before)
     assertSplit(before)
     assertGroup(before, groupId)

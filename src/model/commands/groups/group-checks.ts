@@ -1,4 +1,3 @@
-import { sameTextAsSeen } from '../../base/as-seen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -11,15 +10,18 @@ import { groupBadge } from '../../rules/party/group-badge.ts'
 import { groupMembers, groupShipId, partyLayoutFingerprint } from '../../rules/party/group-members.ts'
 import { isPartySplit, partyGroupIds } from '../../rules/party/party-groups.ts'
 import type { CommandContext } from '../command-context.ts'
+import type { Terms } from '../terms.ts'
 
-/** What all of the DM's changes to groups ask first: who acts, and whether the groups are still as that screen showed them. */
-export function assertMayArrange({ actor, before }: CommandContext, layout: string): void {
+export function assertMayArrange({ actor }: CommandContext): void {
   must(actor.role === 'dm', "Only the DM can split, merge or edit the party's groups.")
-  must(
-    sameTextAsSeen(partyLayoutFingerprint(before), layout),
-    "The party's groups changed. Refresh before saving; your draft is retained.",
-  )
 }
+
+export const groupsChanged = "The party's groups changed. Refresh before saving; your draft is retained."
+
+/** The DM arranges the groups as that screen showed them. */
+export const layoutTerms = (table: CampaignTable, { before }: { before: string }): Terms => ({
+  [groupsChanged]: [partyLayoutFingerprint(table), before],
+})
 
 export function assertNoPendingDowntime(table: CampaignTable): void {
   must(!hasPendingDowntime(table), 'Approve or cancel pending downtime before splitting, moving or merging groups.')

@@ -1,4 +1,3 @@
-import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { Journey } from '../../records/party/journey.ts'
@@ -11,9 +10,6 @@ import { setGroupLocation } from './set-group-location.ts'
 
 interface GroupMove {
   groupId: string
-  /** Where the DM saw the group. */
-  seenLocationId: string | null
-  seenPosition: string | undefined
   locationId: string | null
   /** The journey that ends there. */
   journeyId: string | undefined
@@ -23,13 +19,8 @@ interface GroupMove {
 export function moveGroup(context: CommandContext, move: GroupMove): void {
   const { before, draft, now } = context
   const { groupId, locationId, journeyId } = move
-  const { name, hidden, ...group } =
+  const { name, hidden } =
     findById(activeGroups(before), groupId) ?? refuse('This group no longer exists. Refresh before moving it.')
-  must(group.locationId === move.seenLocationId, `${name} moved elsewhere. Refresh before changing location.`)
-  must(
-    !group.position || canonicalJson(group.position) === move.seenPosition,
-    `${name}'s travel position changed. Refresh before choosing a location.`,
-  )
   must(!hasPendingDowntime(before), 'Approve or cancel pending downtime before moving a group.')
   const journey = journeyUnderWay(before, groupId)
   if (journeyId !== undefined) {

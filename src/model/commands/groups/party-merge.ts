@@ -1,8 +1,8 @@
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
-import { mainGroupId } from '../../records/party/party-group.ts'
 import type { PartyGroupRequest } from '../../records/party/party-group-request.ts'
+import { mainGroupId } from '../../records/party/party-group.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
@@ -12,7 +12,14 @@ import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from './draft-group.ts'
-import { assertGroup, assertMayArrange, assertNoPendingDowntime, isAboard, placeText } from './group-checks.ts'
+import {
+  assertGroup,
+  assertMayArrange,
+  assertNoPendingDowntime,
+  isAboard,
+  placeText,
+  layoutTerms,
+} from './group-checks.ts'
 import { joinGroups } from './join-groups.ts'
 import { setGroupLocation } from './set-group-location.ts'
 
@@ -25,9 +32,10 @@ export const partyMerge = defineCommand({
     intoLocationId: id.nullable(),
   }),
   describe: () => 'Merge groups of the party',
-  run(context, { before: layout, groupIds, intoLocationId }) {
+  terms: layoutTerms,
+  run(context, { groupIds, intoLocationId }) {
     const { before } = context
-    assertMayArrange(context, layout)
+    assertMayArrange(context)
     assertNoPendingDowntime(before)
     const merging = [...new Set(groupIds)]
     must(merging.length > 1, 'Choose at least two groups to merge.')

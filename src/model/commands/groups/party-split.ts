@@ -16,9 +16,9 @@ import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { characterPlacement, isAlone } from '../../rules/party/character-placement.ts'
 import { nextGroupLetter } from '../../rules/party/group-badge.ts'
 import { activeGroupId, activeGroups, partyGroups, purseGroupId } from '../../rules/party/party-groups.ts'
+import { storePlacement } from '../../rules/party/store-placement.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
-import { storePlacement } from '../../rules/party/store-placement.ts'
 import {
   assertLocation,
   assertMayArrange,
@@ -26,6 +26,7 @@ import {
   assertNoPendingDowntime,
   checkGroupableCharacter,
   placeText,
+  layoutTerms,
 } from './group-checks.ts'
 import { makeRoomForGroups } from './make-room.ts'
 
@@ -54,9 +55,10 @@ export const partySplit = defineCommand({
     main: mainGroupSchema.optional(),
   }),
   describe: () => 'Split the party',
-  run(context, { before: layout, groups, main }) {
+  terms: layoutTerms,
+  run(context, { groups, main }) {
     const { before, draft, now } = context
-    assertMayArrange(context, layout)
+    assertMayArrange(context)
     assertNoPendingDowntime(before)
     must(activeGroups(before).length + groups.length < mostGroups, tooManyGroups)
 

@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
@@ -21,11 +22,13 @@ export const attunementLimit = defineCommand({
   playerLinkRefusal,
   schema: z.strictObject({ purseId: id, limit: limitField, expect: limitField }),
   describe: ({ limit, purseId }) => `Attunement limit ${limit ?? 'default'} · character ${purseId}`,
-  run(context, { purseId, limit, expect }) {
+  terms: ({ purses }, { purseId, expect }) => ({
+    'This character changed. Review it and try again.': [findById(purses, purseId)?.attunementLimit, expect],
+  }),
+  run(context, { purseId, limit }) {
     context.assertDm()
     const purse = context.find('purses', purseId) ?? refuse('Account no longer exists.')
     must(purse.kind === 'character', 'Only characters have an attunement limit.')
-    must((purse.attunementLimit ?? null) === expect, 'This character changed. Review it and try again.')
     const before = attunementLimitOf(purse)
     if (limit === null || limit === defaultAttunementLimit) delete purse.attunementLimit
     else purse.attunementLimit = limit
@@ -60,15 +63,15 @@ export const itemAttune = defineCommand({
   }),
   describe: ({ attuned, override, holdingId }) =>
     `${attuned ? 'Attune' : 'End attunement'}${override ? ' past the limit' : ''} · item ${holdingId}`,
-  run(context, { holdingId, attuned, override, expect }) {
+  terms({ holdings }, { holdingId, expect }) {
+    const { purseId, attuned: isAttuned = false } = findById(holdings, holdingId) ?? {}
+    return { 'This item changed. Review it and try again.': [{ purseId, attuned: isAttuned }, expect] }
+  },
+  run(context, { holdingId, attuned, override }) {
     const holding = context.shownHolding(holdingId) ?? refuse('This item is no longer in the inventory.')
     const purse = context.ownPurse(holding.purseId)
     const isDm = context.actor.role === 'dm'
     must(isDm || !override, 'Only the DM can attune past the limit.')
-    must(
-      holding.purseId === expect.purseId && (holding.attuned === true) === expect.attuned,
-      'This item changed. Review it and try again.',
-    )
     const limit = attunementLimitOf(purse)
     const count = attunedCount(context.before.holdings, purse.id)
     const { name } = toldHolding(holding)

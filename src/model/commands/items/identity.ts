@@ -1,13 +1,24 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
-import { unidentifiedCoverSchema } from '../../records/items/unidentified-cover.ts'
+import { type UnidentifiedCover, unidentifiedCoverSchema } from '../../records/items/unidentified-cover.ts'
 import { identifyHolding } from '../../rules/items/identify-holding.ts'
 import { isServiceHolding } from '../../rules/market/merchant-buys.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
+import type { Terms } from '../terms.ts'
 
-const changedElsewhere = 'What players are told about this item changed. Review it again.'
+const coverTerms = (
+  { holdings }: CampaignTable,
+  { holdingId, before }: { holdingId: string; before: UnidentifiedCover | null },
+): Terms => ({
+  'What players are told about this item changed. Review it again.': [
+    findById(holdings, holdingId)?.unidentified,
+    before,
+  ],
+})
 
 /** The DM gives an item a cover: from now on that is all that players know of it. */
 export const itemUnidentify = defineCommand({
@@ -18,6 +29,7 @@ export const itemUnidentify = defineCommand({
     unidentified: unidentifiedCoverSchema,
   }),
   describe: () => 'Change what players see of an item',
+  terms: coverTerms,
   run(context, { holdingId, before, unidentified: cover }) {
     context.assertDm()
     const holding = context.find('holdings', holdingId) ?? refuse('This item no longer exists.')
@@ -25,7 +37,6 @@ export const itemUnidentify = defineCommand({
       holding.kind === 'item' && !holding.deed && !holding.property && !isServiceHolding(holding),
       'Only an item can be unidentified.',
     )
-    must(sameCanonical(holding.unidentified, before), changedElsewhere)
     // Records about items that merged into this one stay covered by their old ids.
     const updated = { ...cover, ...(before?.ids && { ids: before.ids }) }
     if (sameCanonical(updated, before)) return nothingChanged
@@ -42,11 +53,11 @@ export const itemIdentify = defineCommand({
   kind: 'item-identify',
   schema: z.strictObject({ holdingId: id, before: unidentifiedCoverSchema }),
   describe: () => 'Identify an item',
-  run(context, { id: commandId, holdingId, before }) {
+  terms: coverTerms,
+  run(context, { id: commandId, holdingId }) {
     context.assertDm()
     const holding = context.find('holdings', holdingId) ?? refuse('This item no longer exists.')
     must(holding.unidentified, 'This item is already identified.')
-    must(sameCanonical(holding.unidentified, before), changedElsewhere)
     identifyHolding(context.draft, holding, commandId, context.now)
   },
 })

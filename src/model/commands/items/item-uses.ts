@@ -20,6 +20,13 @@ export const itemRecharge = defineCommand({
   playerLinkRefusal,
   schema: z.strictObject({ holdingId: id, expect, current }),
   describe: ({ current: uses, holdingId }) => `Recharge to ${countOf(uses, 'use')} · item ${holdingId}`,
+  // Whoever uses one takes one, as long as any are left. To count them anew, one has to know how many there are.
+  terms({ holdings }, { holdingId, expect: seen }) {
+    const { uses, quantity: count } = findById(holdings, holdingId) ?? {}
+    return {
+      'This item changed. Review it and try again.': [{ current: uses?.current, quantity: count }, seen],
+    }
+  },
   run(context, command) {
     const { holding, uses, label, name } = chargedItem(context, command)
     must(command.current <= uses.max, `Choose 0 to ${uses.max} uses.`)
@@ -65,18 +72,14 @@ export const itemUse = defineCommand({
 interface SeenItem {
   kind: 'item-recharge' | 'item-use'
   holdingId: string
-  expect: { current: number; quantity: number }
 }
 
-/** The item that a command is about. To count its uses anew, one has to know how many there are. */
-function chargedItem(context: CommandContext, { kind, holdingId, expect: seen }: SeenItem) {
+/** The item that a command is about. */
+function chargedItem(context: CommandContext, { kind, holdingId }: SeenItem) {
   const holding = context.shownHolding(holdingId) ?? refuse('This item is no longer in the inventory.')
   if (kind === 'item-recharge' || holding.pool) context.assertDm()
   else context.ownPurse(holding.purseId)
   const uses = holding.uses ?? refuse("This item doesn't track uses. The DM can add uses in Edit item.")
-  // Several may use what the party shares at the same moment: each takes one, as long as any are left.
-  const isAsSeen = uses.current === seen.current && holding.quantity === seen.quantity
-  must(kind === 'item-use' || isAsSeen, 'This item changed. Review it and try again.')
   const { name } = toldHolding(holding)
   const owner = findById(context.before.purses, holding.purseId)
   return { holding, uses: { ...uses }, name, label: `${name} (${owner?.name ?? 'Unassigned'})` }

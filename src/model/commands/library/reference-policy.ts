@@ -1,5 +1,3 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
-import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { referencePolicyOrDefault, referencePolicySchema } from '../../records/library/reference-policy.ts'
 import { defineCommand } from '../define-command.ts'
@@ -9,13 +7,11 @@ export const referencePolicy = defineCommand({
   kind: 'reference-policy',
   schema: z.strictObject({ before: referencePolicySchema, policy: referencePolicySchema }),
   describe: () => 'Change what players may look up',
-  run(context, { before, policy }) {
+  terms: 'Reference access changed. Review the current controls before saving.',
+  run(context, { policy }) {
     context.assertDm()
-    must(
-      sameCanonical(referencePolicyOrDefault(context.before.journal.referenceAccess), before),
-      'Reference access changed. Review the current controls before saving.',
-    )
     context.draft.journal.referenceAccess = policy
     context.writeEvent({ summary: 'Player reference access updated' })
+    return referencePolicyOrDefault(context.before.journal.referenceAccess)
   },
 })

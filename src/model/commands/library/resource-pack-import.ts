@@ -1,22 +1,22 @@
-import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { resourceLibraryFingerprint } from '../../records/library/resource-library.ts'
 import { resourcePackSchema } from '../../records/library/resource-pack.ts'
 import { previewResourcePack } from '../../rules/resource-packs/preview-resource-pack.ts'
-import { defineCommand } from '../define-command.ts'
+import { defineCommand, nothingChanged } from '../define-command.ts'
 
 /** The DM adds a book's entries to the campaign's library. */
 export const resourcePackImport = defineCommand({
   kind: 'resource-pack-import',
   schema: z.strictObject({ before: z.string().max(30_000), pack: resourcePackSchema }),
   describe: () => 'Import a resource pack',
-  run(context, { before, pack: source }) {
+  terms: 'Resource packs changed elsewhere. Review a fresh preview.',
+  run(context, { pack: source }) {
     context.assertDm()
     const library = context.before.journal.resourceLibrary
-    must(resourceLibraryFingerprint(library) === before, 'Resource packs changed elsewhere. Review a fresh preview.')
     const { pack, status } = previewResourcePack(library, source)
-    if (status === 'Reuse') return
+    if (status === 'Reuse') return nothingChanged
     context.draft.journal.resourceLibrary = { packs: [...(library?.packs ?? []), pack] }
     context.writeEvent({ summary: `Resource pack imported: ${pack.title}`, dmOnly: true })
+    return resourceLibraryFingerprint(library)
   },
 })

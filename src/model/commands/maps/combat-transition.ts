@@ -3,7 +3,6 @@ import { z } from '../../base/schema.ts'
 import { type CombatPresentation, combatPresentationSchema } from '../../records/world/combat-presentation.ts'
 import { tabletopSessionOf, tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { sameRecord } from '../../rules/maps/same-map.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { draftWorld } from '../groups/draft-group.ts'
@@ -17,13 +16,15 @@ export const mapCombatTransition = defineCommand({
     beforeSession: tabletopSessionSchema.nullable(),
   }),
   describe: () => 'Open or leave an encounter’s map',
-  run(context, { before: seen, binding, beforeSession }) {
+  terms: ({ journal: { world } }, { before, beforeSession }) => ({
+    'The encounter map or active scene changed. Refresh and review the transition.': [
+      [world?.combat ?? null, world?.tabletop ?? null],
+      [before, beforeSession],
+    ],
+  }),
+  run(context, { binding }) {
     context.assertDm()
-    const { combat, tabletop } = readWorld(context.before.journal.world)
-    must(
-      sameRecord(combat, seen) && sameRecord(tabletop, beforeSession),
-      'The encounter map or active scene changed. Refresh and review the transition.',
-    )
+    const { combat } = readWorld(context.before.journal.world)
     if (!binding) return combat ? leave(context, combat) : nothingChanged
     if (combat) assertGoesOn(combat, binding)
     enter(context, binding)

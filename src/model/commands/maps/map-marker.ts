@@ -4,7 +4,6 @@ import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { mapMarkerSchema } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { sameRecord } from '../../rules/maps/same-map.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftMap, writeMapEvent } from '../tabletop/open-map.ts'
 
@@ -13,13 +12,14 @@ export const mapMarker = defineCommand({
   kind: 'map-marker',
   schema: z.object({ mapId: id, markerId: id, before: mapMarkerSchema.nullable(), marker: mapMarkerSchema.nullable() }),
   describe: () => 'Change a marker on a map',
-  run(context, { mapId, markerId, before, marker }) {
+  terms: 'This marker changed. Reload before saving.',
+  run(context, { mapId, markerId, marker }) {
     context.assertDm()
     const map = findById(readWorld(context.before.journal.world).maps, mapId) ?? refuse('Map no longer exists.')
     const stored = findById(map.markers, markerId)
-    must(sameRecord(stored, before), 'This marker changed. Reload before saving.')
     must(!marker || marker.id === markerId, 'Marker identity cannot change.')
     draftMap(context, mapId).markers = [...map.markers.filter((other) => other !== stored), ...(marker ? [marker] : [])]
     writeMapEvent(context, map, 'Map markers updated')
+    return stored
   },
 })

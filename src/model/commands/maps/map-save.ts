@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -31,17 +32,24 @@ export const mapSave = defineCommand({
     context.assertDm()
     const { maps } = readWorld(context.before.journal.world)
     const stored = findById(maps, mapId)
-    const isEarlierForm = stored && seen && !sameMap(stored, seen)
+    const isOther = stored && seen && !sameMap(stored, seen)
+    const isEarlierForm = isOther && earlierMapForms(stored).some((form) => sameMap(form, seen))
+    // Players go on moving while the DM draws.
+    const isWalkedOn = isOther && !isEarlierForm && sameMap({ ...stored, tokens: seen.tokens }, seen)
+    const merged = isWalkedOn && sent ? mergeUnlessClashing<MapRecord>(seen, sent, stored) : undefined
     must(
-      isEarlierForm ? earlierMapForms(stored).some((form) => sameMap(form, seen)) : sameMap(stored, seen),
+      isOther ? isEarlierForm || merged : sameMap(stored, seen),
       'This map changed. Reload before saving; your draft is retained.',
     )
     must(!sent || sent.id === mapId, 'Map identity cannot change.')
     if (!sent) assertRemovable(context.before, mapId)
 
-    const map = sent && isEarlierForm ? withNewerMapFields({ stored, seen, sent }) : sent
+    const map = merged ?? (sent && isEarlierForm ? withNewerMapFields({ stored, seen, sent }) : sent)
     const world = draftWorld(context)
-    world.maps = [...maps.filter((other) => other !== stored), ...(map ? [savedMap(map, stored, seen)] : [])]
+    world.maps = [
+      ...maps.filter((other) => other !== stored),
+      ...(map ? [savedMap(map, stored, merged ? (stored ?? seen) : seen)] : []),
+    ]
     const { tabletop } = world
     if (tabletop && !map?.visible) {
       if (tabletop.activeMapId === mapId) tabletop.activeMapId = null

@@ -1,5 +1,6 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById, indexOfId } from '../../base/index-of-id.ts'
+import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { allDistinct, id } from '../../records/fields.ts'
@@ -123,9 +124,11 @@ export const mapTokensEdit = defineCommand({
     const edited = new Map<string, MapToken>()
     for (const { tokenId, before: seen, token } of edits) {
       const stored = findById(tokens, tokenId)
-      must(stored && sameRecord(stored, seen), 'A token moved or changed. Refresh before changing it.')
+      // Players go on moving while the DM writes.
+      const merged = stored && mergeUnlessClashing(seen, token, stored)
+      must(merged, 'A token moved or changed. Refresh before changing it.')
       must(token.id === tokenId && isSameEntity(stored, token), newIdentity)
-      edited.set(tokenId, token)
+      edited.set(tokenId, merged)
     }
     draftMap(context, mapId).tokens = tokens.map((token) => edited.get(token.id) ?? token)
     writeMapEvent(context, map, 'Map tokens updated')

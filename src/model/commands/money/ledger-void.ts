@@ -27,6 +27,7 @@ export const ledgerVoid = defineCommand({
   schema,
   findsLines: (command, table) => soughtLines(command as z.output<typeof schema>, table),
   describe: () => 'Take back a line of the ledger',
+  terms: 'This receipt changed. Review its current details before reversing it.',
   run(context, { id: commandId, target, reason }) {
     must(context.actor.role === 'dm', 'Only the DM can reverse a ledger line or trade.')
     const recorded = new RecordedLines(context)
@@ -49,9 +50,6 @@ export const ledgerVoid = defineCommand({
     context.writeEvent({ id: derivedId(commandId, '-event'), dmOnly: true, summary: `Ledger correction: ${reason}` })
     return reviewed
   },
-  terms: (_, { before }, reviewed) => ({
-    'This receipt changed. Review its current details before reversing it.': [reviewed, before],
-  }),
 })
 
 /** The line, and what else belongs to its trade. */

@@ -11,7 +11,7 @@ import { npcBarterRulesSchema } from '../../records/npcs/npc-barter-rules.ts'
 import { barterReplies } from '../../records/npcs/npc-barter-words.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
+import { isCounterOver } from '../../rules/npcs/barter/counter-over.ts'
 import {
   barterAccountKey,
   barterReply,
@@ -19,8 +19,8 @@ import {
   quoteNpcBarter,
   readNpcBarter,
 } from '../../rules/npcs/barter/quote-npc-barter.ts'
-import { isCounterOver } from '../../rules/npcs/barter/counter-over.ts'
 import { coinsFault, goodsFault } from '../../rules/npcs/barter/trade-side.ts'
+import { npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -66,19 +66,15 @@ export const npcBarterNpc = defineCommand({
   kind: 'npc-barter-npc',
   schema: z.object({ npcId: id, before: npcBarterConfigSchema.nullable(), config: npcBarterConfigSchema.nullable() }),
   describe: () => 'Change how an NPC barters',
-  terms: ({ journal }, { npcId, before }) => ({
-    "This NPC's barter settings changed. Reload before saving.": [
-      findById(readWorld(journal.world).npcs, npcId)?.barter,
-      before,
-    ],
-  }),
+  terms: "This NPC's barter settings changed. Reload before saving.",
   run(context, { npcId, config }) {
     context.assertDm()
-    findNpc(context, npcId)
+    const npc = findNpc(context, npcId)
     const draft = context.draft.journal.world?.npcs.find((each) => each.id === npcId)
     if (!draft) return
     if (config) draft.barter = config
     else delete draft.barter
+    return npc.barter
   },
 })
 

@@ -1,4 +1,3 @@
-import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
 import { npcImportDocumentSchema } from '../../records/npcs/npc-import-document.ts'
@@ -11,11 +10,12 @@ export const npcImport = defineCommand({
   kind: 'npc-import',
   schema: z.object({ before: z.string(), document: npcImportDocumentSchema }),
   describe: () => 'Import NPCs',
-  run(context, { id: commandId, before, document }) {
+  terms: 'Locations or NPCs changed. Review a fresh import.',
+  run(context, { id: commandId, document }) {
     context.assertDm()
-    must(npcImportFingerprint(context.before) === before, 'Locations or NPCs changed. Review a fresh import.')
     for (const [index, { copper, inventory, ...npc }] of document.npcs.entries())
       createNpc(context, { ...npc, id: importedNpcId(commandId, index, document) }, copper, inventory)
     context.writeEvent({ summary: `Imported ${countOf(document.npcs.length, 'non-party NPC')}.` })
+    return npcImportFingerprint(context.before)
   },
 })

@@ -1,4 +1,3 @@
-import { canonicalJson, sameCanonical } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper, copperToCoins } from '../../base/money/coins.ts'
@@ -12,21 +11,25 @@ import { type Npc, npcSchema } from '../../records/npcs/npc.ts'
 import { legacyServiceKinds, serviceProviderKinds } from '../../records/places/service-kinds.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
+import { leaveShip } from '../../rules/fleet/board-ship.ts'
 import { itemDetails } from '../../rules/items/item-details.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
+import { readLot } from '../../rules/npcs/barter/trade-side.ts'
 import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { hasLetter } from '../../rules/npcs/thread-messages.ts'
 import { storedPlacement } from '../../rules/party/character-placement.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
+import { storePlacement } from '../../rules/party/store-placement.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
-import { leaveShip } from '../../rules/fleet/board-ship.ts'
-import { storePlacement } from '../../rules/party/store-placement.ts'
+import { inCoins } from '../terms.ts'
 import { createNpc } from './create-npc.ts'
-import { writeThread } from './write-thread.ts'
 import { tradeSideAccount } from './settle-barter.ts'
+import { writeThread } from './write-thread.ts'
 
 const gone = 'NPC no longer exists.'
+const inventoryChanged = 'NPC inventory changed. Reload before removing.'
+const npcChanged = 'NPC configuration changed. Reload before saving.'
 
 export const npcCreate = defineCommand({
   kind: 'npc-create',
@@ -44,12 +47,12 @@ export const npcSave = defineCommand({
   kind: 'npc-save',
   schema: z.object({ before: npcSchema, npc: npcSchema }),
   describe: () => 'Change an NPC',
+  terms: npcChanged,
   run(context, { before: seen, npc }) {
     context.assertDm()
     const stored = findById(readWorld(context.before.journal.world).npcs, npc.id)
-    const known = stored && asClientKnew(stored, seen, npc)
-    if (!stored || seen.id !== npc.id || !sameCanonical(known?.npc, seen))
-      refuse('NPC configuration changed. Reload before saving.')
+    if (!stored) refuse(npcChanged)
+    const known = asClientKnew(stored, seen, npc)
     const moves = npc.locationId !== stored.locationId
     must(
       !moves || !hasPendingDowntime(context.before),
@@ -58,7 +61,7 @@ export const npcSave = defineCommand({
     const draft = context.draft.journal.world?.npcs.find(({ id: npcId }) => npcId === npc.id)
     const purse = context.find('purses', npc.id)
     if (!draft || !purse) refuse(gone)
-    const services = known?.services(npc.services)
+    const services = known.services(npc.services)
     Object.assign(draft, npc, services && { services })
     purse.name = npc.name
     if (npc.portrait !== undefined) purse.portrait = npc.portrait
@@ -75,6 +78,7 @@ export const npcSave = defineCommand({
       storePlacement(context, { ...there, visible: npc.visible })
     }
     context.writeEvent({ summary: 'NPC configuration updated.' })
+    return known.npc
   },
 })
 
@@ -98,18 +102,20 @@ export const npcFunds = defineCommand({
   kind: 'npc-funds',
   schema: z.object({ npcId: id, before: copper, copper }),
   describe: () => 'Change an NPC’s funds',
-  run(context, { npcId, before: seen, copper: amount }) {
+  run(context, { npcId, copper: amount }) {
     context.assertDm()
     const purse = findNpcPurse(context, npcId)
-    must(coinsToCopper(purse.coins) === seen, 'NPC funds changed. Review the current balance.')
+    const funds = coinsToCopper(purse.coins)
     purse.coins = copperToCoins(amount)
     context.writeLedgerLine({
       purseId: npcId,
       summary: 'DM adjusted NPC funds',
-      copper: amount - seen,
+      copper: amount - funds,
       transactionType: 'adjustment',
     })
+    return funds
   },
+  terms: (_, { before }, funds) => ({ 'NPC funds changed. Review the current balance.': inCoins(funds, before) }),
 })
 
 const npcItemSchema = npcInventoryLineSchema.extend({
@@ -136,15 +142,24 @@ export const npcRemoveItem = defineCommand({
   kind: 'npc-remove-item',
   schema: z.object({ npcId: id, holdingId: id, before: z.string() }),
   describe: () => 'Remove an NPC’s item',
-  run(context, { npcId, holdingId, before: seen }) {
+  run(context, { npcId, holdingId }) {
     context.assertDm()
     findNpcPurse(context, npcId)
     const holding = findById(context.before.holdings, holdingId)
-    if (holding?.purseId !== npcId || holding.kind !== 'item' || canonicalJson(holding) !== seen)
-      refuse('NPC inventory changed. Reload before removing.')
+    if (holding?.purseId !== npcId || holding.kind !== 'item') refuse(inventoryChanged)
     assertItemMovable(holding)
     context.remove('holdings', holdingId)
     context.writeEvent({ summary: 'NPC inventory updated.' })
+    return holding
+  },
+  terms(_, { before }, { name, quantity }) {
+    const seen = readLot(before)
+    return {
+      [inventoryChanged]: [
+        [name, quantity],
+        [seen?.name, seen?.quantity],
+      ],
+    }
   },
 })
 
@@ -196,10 +211,9 @@ export const companionFundsVisibility = defineCommand({
   kind: 'companion-funds-visibility',
   schema: z.object({ before: z.boolean(), visible: z.boolean() }),
   describe: () => 'Show or hide companions’ funds',
-  run(context, { before: seen, visible }) {
+  terms: 'Companion funds visibility changed. Refresh before toggling.',
+  run(context, { visible }) {
     context.assertDm()
-    const { companionFundsVisible = false } = readWorld(context.before.journal.world)
-    must(companionFundsVisible === seen, 'Companion funds visibility changed. Refresh before toggling.')
     context.draft.journal.world ??= emptyWorld()
     const { world } = context.draft.journal
     if (visible) world.companionFundsVisible = true
@@ -207,6 +221,7 @@ export const companionFundsVisibility = defineCommand({
     context.writeEvent({
       summary: visible ? 'Party companion NPC funds shown to the party' : 'Party companion NPC funds kept private',
     })
+    return readWorld(context.before.journal.world).companionFundsVisible ?? false
   },
 })
 

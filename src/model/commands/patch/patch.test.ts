@@ -1,19 +1,19 @@
 import { describe, expect, test } from 'vitest'
-import { sameTextAsSeen } from '../../base/as-seen.ts'
+import { isAsSeen } from '../../base/as-seen.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { Refusal } from '../../base/refusal.ts'
-import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
-import { applyCommand } from '../../engine/apply-command.ts'
 import { diffToPatch } from '../../rules/patch/diff-to-patch.ts'
 import { campaign, dm, holding, player, position, purse, stockLine } from '../../testing/campaign.ts'
-import { Chance } from '../../testing/random/chance.ts'
 import { byOtherClock } from '../../testing/other-clock.ts'
+import { Chance } from '../../testing/random/chance.ts'
 import { randomCampaign } from '../../testing/random/random-campaign.ts'
 import { randomCommands } from '../../testing/random/random-commands.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -44,7 +44,7 @@ test('whatever happened on one device happens on another by its patch', () => {
     // Only its own command writes a trade's receipt.
     if (patch.changes.length === 0 || canonicalJson(patch.changes).includes('"trade')) continue
     const there = applyCommand(byOtherClock(before), dm, { id: `p${round}`, ...patch })
-    expect(sameTextAsSeen(patched(there), patched(here))).toBe(true)
+    expect(isAsSeen(patched(there), patched(here))).toBe(true)
     sent += 1
   }
   expect(sent).toBeGreaterThan(200)

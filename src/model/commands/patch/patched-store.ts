@@ -1,4 +1,4 @@
-import { sameAsSeen } from '../../base/as-seen.ts'
+import { isAsSeen } from '../../base/as-seen.ts'
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable, FrozenLists, TableRecords } from '../../records/campaign-table.ts'
@@ -32,7 +32,7 @@ export class PatchedStore {
     const current = this.#records.get(id) ?? null
     if (name === 'shops' || name === 'stock') tell(change, name, writeEvent)
     const { before, after } = name === 'purses' ? withExperience(change, current as Purse | null) : change
-    if (!sameAsSeen(current, before)) refuse(conflictText(name, change, current))
+    if (!isAsSeen(current, before)) refuse(conflictText(name, change, current))
 
     this.#records.delete(id)
     const record = after === null ? null : kept(name, current, read(name, after))

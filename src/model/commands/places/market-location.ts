@@ -1,4 +1,3 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -6,8 +5,8 @@ import { id } from '../../records/fields.ts'
 import { type MarketLocation, marketLocationSchema } from '../../records/places/market-location.ts'
 import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
 import { isLocationInUse } from '../../rules/places/location-in-use.ts'
-import { clearSettlementProfile } from '../../rules/settlements/store-settlements.ts'
 import { isSettlementKind } from '../../rules/settlements/settlement-profile.ts'
+import { clearSettlementProfile } from '../../rules/settlements/store-settlements.ts'
 import { removeUntouchedCityExchanges, renameDefaultCityExchanges } from '../../rules/trade/follow-city.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -22,11 +21,11 @@ export const marketLocation = defineCommand({
   }),
   batchable: true,
   describe: () => 'Change a location',
-  run(context, { locationId, before, after }) {
+  terms: 'This location changed elsewhere. Refresh before saving.',
+  run(context, { locationId, after }) {
     context.assertDm()
     const { locations } = readMarket(context.before.journal.market)
     const current = findById(locations, locationId)
-    must(sameCanonical(current, before), 'This location changed elsewhere. Refresh before saving.')
     must(!after || after.id === locationId, 'Location identity cannot change.')
     must(
       after || !isLocationInUse(context.before, locationId),
@@ -45,6 +44,7 @@ export const marketLocation = defineCommand({
     context.writeEvent(
       after ? { summary: `Location saved: ${after.name}`, locationId } : { summary: 'Location removed' },
     )
+    return current
   },
 })
 

@@ -1,8 +1,7 @@
-import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
-import { nameImportRowSchema } from '../../records/places/name-import-row.ts'
 import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
+import { nameImportRowSchema } from '../../records/places/name-import-row.ts'
 import { nameImportFingerprint } from '../../rules/places/name-import-fingerprint.ts'
 import { planNameImport } from '../../rules/places/plan-name-import.ts'
 import { settlementShopDefaults } from '../../rules/settlements/settlement-profile.ts'
@@ -16,14 +15,16 @@ export const marketNameImport = defineCommand({
   closingStep: ensureCityExchanges,
   schema: z.object({ before: z.string(), rows: z.array(nameImportRowSchema).min(1).max(500) }),
   describe: () => 'Import names of locations and shops',
-  run(context, { id: importId, before, rows }) {
+  terms: ({ journal, shops }, { before }) => ({
+    'Location or shop names changed elsewhere. Review a fresh import preview.': [
+      nameImportFingerprint(readMarket(journal.market), shops),
+      before,
+    ],
+  }),
+  run(context, { id: importId, rows }) {
     context.assertDm()
     const { shops, journal } = context.before
     const market = readMarket(journal.market)
-    must(
-      nameImportFingerprint(market, shops) === before,
-      'Location or shop names changed elsewhere. Review a fresh import preview.',
-    )
     const plan = planNameImport({
       market,
       shops,

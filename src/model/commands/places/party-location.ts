@@ -1,4 +1,4 @@
-import { canonicalJson } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
@@ -6,6 +6,7 @@ import type { Journey } from '../../records/party/journey.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
+import { activeGroups, groupPlace } from '../../rules/party/party-groups.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
 import { moveGroup } from '../groups/move-group.ts'
@@ -24,23 +25,19 @@ export const partyLocation = defineCommand({
     groupId: id.optional(),
   }),
   describe: () => 'Move the party',
-  run(context, { before, locationId, beforePosition, journeyId, groupId = mainGroupId }) {
+  terms(table, { before, beforePosition, groupId = mainGroupId }) {
+    const { locationId: place, position } = groupPlace(table, groupId)
+    const group = findById(activeGroups(table), groupId)
+    const whose = group ? `${group.name}'s` : 'The party'
+    return {
+      [`${group?.name ?? 'The party'} moved elsewhere. Refresh before changing location.`]: [place, before],
+      [`${whose} travel position changed. Refresh before choosing a location.`]: [position, position && beforePosition],
+    }
+  },
+  run(context, { locationId, journeyId, groupId = mainGroupId }) {
     context.assertDm()
-    if (groupId !== mainGroupId)
-      return moveGroup(context, {
-        groupId,
-        seenLocationId: before,
-        seenPosition: beforePosition,
-        locationId,
-        journeyId,
-      })
-    const { market: stored, world } = context.before.journal
-    const market = readMarket(stored)
-    must(market.currentLocationId === before, 'The party moved elsewhere. Refresh before changing location.')
-    must(
-      !world?.partyPosition || canonicalJson(world.partyPosition) === beforePosition,
-      'The party travel position changed. Refresh before choosing a location.',
-    )
+    if (groupId !== mainGroupId) return moveGroup(context, { groupId, locationId, journeyId })
+    const market = readMarket(context.before.journal.market)
     must(!hasPendingDowntime(context.before), 'Approve or cancel pending downtime before moving the party.')
     const journey = journeyUnderWay(context.before, mainGroupId)
     assertMayArrive(journey, journeyId, locationId)

@@ -5,7 +5,6 @@ import { id } from '../../records/fields.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { partyPositionSchema } from '../../records/party/party-position.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
-import { sameRecord } from '../../rules/maps/same-map.ts'
 import { activeGroups, groupPlace } from '../../rules/party/party-groups.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
@@ -23,18 +22,23 @@ export const partyMapPosition = defineCommand({
     groupId: id.optional(),
   }),
   describe: () => 'Place the party on a map',
-  run(context, { before: seen, beforeLocationId, position, groupId = mainGroupId }) {
+  terms(table, { before, beforeLocationId, groupId = mainGroupId }) {
+    const { locationId, position: place = null } = groupPlace(table, groupId)
+    const name = findById(activeGroups(table), groupId)?.name ?? 'The party'
+    return {
+      [`${name} moved. Refresh before placing it.`]: [
+        [place, locationId],
+        [before, beforeLocationId],
+      ],
+    }
+  },
+  run(context, { position, groupId = mainGroupId }) {
     context.assertDm()
     const { before } = context
     const isMain = groupId === mainGroupId
     const group = isMain ? undefined : findById(activeGroups(before), groupId)
     must(isMain || group, 'This group no longer exists. Refresh before placing it.')
     const name = group?.name ?? 'The party'
-    const place = groupPlace(before, groupId)
-    must(
-      sameRecord(place.position, seen) && place.locationId === beforeLocationId,
-      `${name} moved. Refresh before placing it.`,
-    )
     must(
       !hasPendingDowntime(before),
       `Approve or cancel pending downtime before moving ${isMain ? 'the party' : 'a group'}.`,

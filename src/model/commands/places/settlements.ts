@@ -1,4 +1,3 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { ownField } from '../../base/own-field.ts'
 import { must, refuse } from '../../base/refusal.ts'
@@ -25,6 +24,8 @@ import { clearSettlementProfile, storeSettlements } from '../../rules/settlement
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 
+const noSettlements: Settlements = { places: {} }
+
 const profile = settlementProfileSchema.strict().nullable()
 
 /** The DM says how big a city or town is, or leaves that open. */
@@ -32,13 +33,15 @@ export const saveSettlementProfile = defineCommand({
   kind: 'settlement-profile',
   schema: z.object({ locationId: id, before: profile, profile }),
   describe: ({ profile: after, locationId }) => `${after ? 'Set' : 'Clear'} settlement size · location ${locationId}`,
-  run(context, { locationId, before, profile: after }) {
+  terms: ({ journal: { settlements } }, { locationId, before }) => ({
+    "This place's settlement changed elsewhere. Refresh before saving; nothing was saved.": [
+      settlements && ownField(settlements.places, locationId),
+      before,
+    ],
+  }),
+  run(context, { locationId, profile: after }) {
     const settlements = settlementsForDm(context)
     const stored = ownField(settlements.places, locationId)
-    must(
-      sameCanonical(stored, before),
-      "This place's settlement changed elsewhere. Refresh before saving; nothing was saved.",
-    )
     const location = findById(readMarket(context.before.journal.market).locations, locationId)
     if (!after) {
       if (!clearSettlementProfile(context.draft.journal, locationId)) return nothingChanged
@@ -64,12 +67,9 @@ export const chooseSettlementLadder = defineCommand({
   kind: 'settlement-ladder',
   schema: z.object({ before: settlementLadderFormSchema, after: settlementLadderFormSchema }),
   describe: ({ after }) => `Settlement sizes · ${after.ladder === 'simple' ? 'five steps' : 'eight sizes'}`,
-  run(context, { before, after: { ladder, names } }) {
+  terms: 'The settlement ladder changed elsewhere. Refresh before saving; nothing was saved.',
+  run(context, { after: { ladder, names } }) {
     const settlements = settlementsForDm(context)
-    must(
-      sameCanonical(settlementLadder(settlements), before),
-      'The settlement ladder changed elsewhere. Refresh before saving; nothing was saved.',
-    )
     const { name: ladderName, tiers } = settlementLadderPresets[ladder]
     must(
       Object.keys(names).every((tierId) => findById(tiers, tierId)),
@@ -90,6 +90,7 @@ export const chooseSettlementLadder = defineCommand({
       limits: compactSettlementLimits(settlementLimits(settlements), ladder),
     })
     tell(context, `Settlement ladder saved: ${ladderName}`)
+    return settlementLadder(settlements)
   },
 })
 
@@ -101,12 +102,9 @@ export const limitSettlements = defineCommand({
     const cap = { off: 'off', refuse: 'refuses', 'pay-limit': 'pays the limit' }[sale]
     return `Settlement limits · sale cap ${cap} · rarity cap ${rarity ? 'on' : 'off'}`
   },
-  run(context, { before, after }) {
+  terms: 'The settlement limits changed elsewhere. Refresh before saving; nothing was saved.',
+  run(context, { after }) {
     const settlements = settlementsForDm(context)
-    must(
-      sameCanonical(settlementLimits(settlements), before),
-      'The settlement limits changed elsewhere. Refresh before saving; nothing was saved.',
-    )
     const tiers = ladderTiers(settlements)
     must(
       Object.keys({ ...after.saleLimits, ...after.maxRarity }).every((tierId) => findById(tiers, tierId)),
@@ -118,12 +116,13 @@ export const limitSettlements = defineCommand({
       context,
       `Settlement limits saved: sale cap ${salePolicyLabel(after.sale)}; rarity cap ${after.rarity ? 'on' : 'off'}`,
     )
+    return settlementLimits(settlements)
   },
 })
 
 function settlementsForDm({ actor, before }: CommandContext): Settlements {
   must(actor.role === 'dm', 'Only the DM can change settlements.')
-  return before.journal.settlements ?? { places: {} }
+  return before.journal.settlements ?? noSettlements
 }
 
 function tell(context: CommandContext, summary: string): void {

@@ -19,9 +19,9 @@ export const zoneSave = defineCommand({
     splitRule: splitRuleSchema.nullable(),
   }),
   describe: () => 'Change zones',
-  run(context, { before: seen, zones: sent, splitRule }) {
+  terms: 'Zones changed. Refresh before saving; your draft is retained.',
+  run(context, { zones: sent, splitRule }) {
     must(context.actor.role === 'dm', 'Only the DM can edit zones.')
-    must(zonesFingerprint(context.before) === seen, 'Zones changed. Refresh before saving; your draft is retained.')
     const { maps, zones: stored = [] } = readWorld(context.before.journal.world)
     // A map that was removed stays behind in its zone, where nobody could take it out.
     const isGone = (mapId: string) => !findById(maps, mapId) && stored.some(({ mapIds }) => mapIds.includes(mapId))
@@ -49,6 +49,7 @@ export const zoneSave = defineCommand({
     if (splitRule) world.splitRule = splitRule
     else delete world.splitRule
     context.writeEvent({ summary: 'Zones updated' })
+    return zonesFingerprint(context.before)
   },
 })
 

@@ -1,4 +1,3 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -11,13 +10,10 @@ export const listingEdit = defineCommand({
   kind: 'listing-edit',
   schema: z.object({ listingId: id, before: listingSchema.nullable(), after: listingSchema.nullable() }),
   describe: () => 'Change a listing',
-  run(context, { listingId, before, after }) {
+  terms: 'This listing changed elsewhere. Reload before saving; your draft is retained.',
+  run(context, { listingId, after }) {
     context.assertDm()
     const current = findById(context.before.listings, listingId)
-    must(
-      sameCanonical(current, before),
-      'This listing changed elsewhere. Reload before saving; your draft is retained.',
-    )
     must(
       !after || (after.id === listingId && (!current || after.kind === current.kind)),
       'Listing identity and kind cannot change.',
@@ -26,5 +22,6 @@ export const listingEdit = defineCommand({
     if (after) context.draft.listings.push(after)
     const summary = after ? `Listing saved: ${after.name}` : `Listing removed: ${current?.name || listingId}`
     context.writeEvent({ summary, listingId })
+    return current
   },
 })

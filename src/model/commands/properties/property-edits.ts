@@ -1,4 +1,4 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, name } from '../../records/fields.ts'
@@ -15,14 +15,19 @@ export const propertyProfile = defineCommand({
   kind: 'property-profile',
   schema: z.object({ holdingId: id, before: z.object(profile), ...profile }),
   describe: () => 'Change a property’s location and features',
-  run(context, { holdingId, before, locationId, property }) {
+  terms({ holdings }, { holdingId, before }) {
+    const { locationId: location = null, property: particulars = null } = findById(holdings, holdingId) ?? {}
+    return {
+      'Property location or features changed elsewhere. Reload before saving.': [
+        { locationId: location, property: particulars },
+        before,
+      ],
+    }
+  },
+  run(context, { holdingId, locationId, property }) {
     context.assertDm()
     const holding = ownedProperty(context, holdingId)
     const location = holding.locationId ?? null
-    must(
-      sameCanonical({ locationId: location, property: holding.property ?? null }, before),
-      'Property location or features changed elsewhere. Reload before saving.',
-    )
     if (locationId !== location) assertNothingStaysBehind(context, holdingId)
     if (locationId === null) delete holding.locationId
     else holding.locationId = locationId
@@ -60,13 +65,13 @@ export const propertyDetails = defineCommand({
     notes: z.string().max(4000),
   }),
   describe: () => 'Edit a property',
-  run(context, { holdingId, before, name: newName, notes }) {
+  terms({ holdings }, { holdingId, before }) {
+    const { name: known, notes: told } = findById(holdings, holdingId) ?? {}
+    return { 'Property details changed. Reload before saving.': [{ name: known, notes: told }, before] }
+  },
+  run(context, { holdingId, name: newName, notes }) {
     const holding = ownedProperty(context, holdingId)
     context.ownPurse(holding.purseId)
-    must(
-      holding.name === before.name && holding.notes === before.notes,
-      'Property details changed. Reload before saving.',
-    )
     holding.name = newName
     holding.notes = notes
     context.writeEvent({ summary: `Property details updated: ${newName}`, purseId: holding.purseId })

@@ -1,11 +1,14 @@
+import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import { mostLogEntries, mostLogEntriesInAll, type Quest, type QuestLogEntry } from '../../records/quests/quest.ts'
 import { currentSessionStamp } from '../../rules/journal/current-session-stamp.ts'
-import { isQuestShared } from '../../rules/quests/quest-lists.ts'
 import { questAudienceCharacters } from '../../rules/quests/quest-knowers.ts'
+import { isQuestShared } from '../../rules/quests/quest-lists.ts'
 import type { CommandContext } from '../command-context.ts'
+import type { Terms } from '../terms.ts'
 
 export const changedElsewhere = 'Quest changed on another device. Nothing was saved.'
 
@@ -29,17 +32,20 @@ export function assertMayChange({ actor }: CommandContext): void {
 }
 
 /** A quest as it is stored, and its record to be written to. */
-export function openQuest(
-  context: CommandContext,
-  { questId, revision }: { questId: string; revision: number | null },
-) {
+export function openQuest(context: CommandContext, { questId }: { questId: string }) {
   assertMayChange(context)
   const isIt = (quest: Quest) => quest.id === questId
   const stored = context.before.journal.quests?.quests.find(isIt)
   const quest = context.draft.journal.quests?.quests.find(isIt)
-  must(stored && quest && stored.revision === revision, changedElsewhere)
+  must(stored && quest, changedElsewhere)
   return { stored, quest }
 }
+
+/** What a quest says and how far it has come is changed on what somebody saw of it. */
+export const questTerms = (
+  { journal }: CampaignTable,
+  { questId, revision }: { questId: string | null; revision: number | null },
+): Terms => ({ [changedElsewhere]: [findById(journal.quests?.quests ?? [], questId ?? '')?.revision, revision] })
 
 /** Adds a line to the chronicle, which takes the command's id unless it writes several. */
 export function writeLog(

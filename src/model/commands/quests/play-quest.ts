@@ -8,7 +8,6 @@ import { isPlayerCharacter } from '../../rules/party/character-placement.ts'
 import { questAudienceText } from '../../rules/quests/quest-audience-text.ts'
 import { isQuestShared } from '../../rules/quests/quest-lists.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
-import { applyRenownRewards } from './quest-rewards.ts'
 import {
   changedElsewhere,
   describeQuestChange,
@@ -19,7 +18,9 @@ import {
   sendQuestMessage,
   words,
   writeLog,
+  questTerms,
 } from './draft-quest.ts'
+import { applyRenownRewards } from './quest-rewards.ts'
 
 /** Decides who knows of a quest. */
 export const questReveal = defineCommand({
@@ -32,6 +33,7 @@ export const questReveal = defineCommand({
     message,
   }),
   describe: describeQuestChange,
+  terms: questTerms,
   run(context, { audience, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const { before, now } = context
@@ -77,6 +79,7 @@ export const questObjective = defineCommand({
     message,
   }),
   describe: describeQuestChange,
+  terms: questTerms,
   run(context, { objectiveId, action, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const objective = quest.objectives.find((candidate) => candidate.id === objectiveId) ?? refuse(changedElsewhere)
@@ -126,6 +129,7 @@ export const questLog = defineCommand({
     message,
   }),
   describe: describeQuestChange,
+  terms: questTerms,
   run(context, { text, shared, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const noticed = shared && isQuestShared(stored)
@@ -152,6 +156,7 @@ export const questClose = defineCommand({
     message,
   }),
   describe: describeQuestChange,
+  terms: questTerms,
   run(context, { status, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     if (stored.status === status) return nothingChanged

@@ -1,5 +1,5 @@
-import { findById } from '../../base/index-of-id.ts'
 import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -19,12 +19,12 @@ import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import {
   assertMayChange,
-  changedElsewhere,
   describeQuestChange,
   finishQuest,
   openQuest,
   questFields,
   writeLog,
+  questTerms,
 } from './draft-quest.ts'
 
 /** Drafts a new quest, which is the DM's alone, or changes what is written in one. */
@@ -37,12 +37,12 @@ export const questSave = defineCommand({
     quest: questBodySchema,
   }),
   describe: describeQuestChange,
-  run(context, { id: commandId, questId, revision, quest: body }) {
+  terms: questTerms,
+  run(context, { id: commandId, questId, quest: body }) {
     assertMayChange(context)
     validateQuestBody(context.before, body)
-    if (questId !== null) return editQuest(context, { questId, revision }, body)
+    if (questId !== null) return editQuest(context, { questId }, body)
 
-    must(revision === null, changedElsewhere)
     const { quests } = (context.draft.journal.quests ??= { quests: [] })
     must(!findById(quests, commandId), 'This quest already exists.')
     must(quests.length < mostQuests, 'This campaign has 300 quests. Archive is kept; nothing was saved.')
@@ -69,7 +69,7 @@ export const questSave = defineCommand({
   },
 })
 
-function editQuest(context: CommandContext, key: { questId: string; revision: number | null }, body: QuestBody): void {
+function editQuest(context: CommandContext, key: { questId: string }, body: QuestBody): void {
   const { stored, quest } = openQuest(context, key)
   const shared = isQuestShared(stored)
   const isKnown = (objective: Pick<QuestObjective, 'hidden'> | undefined) => shared && objective && !objective.hidden
@@ -111,6 +111,7 @@ export const questArchive = defineCommand({
   anyTurn: true,
   schema: z.strictObject({ ...questFields, archived: z.boolean() }),
   describe: describeQuestChange,
+  terms: questTerms,
   run(context, { archived, ...key }) {
     const { stored, quest } = openQuest(context, key)
     if ((stored.archived ?? false) === archived) return nothingChanged
@@ -126,6 +127,7 @@ export const questDelete = defineCommand({
   anyTurn: true,
   schema: z.strictObject(questFields),
   describe: describeQuestChange,
+  terms: questTerms,
   run(context, key) {
     const { stored } = openQuest(context, key)
     must(

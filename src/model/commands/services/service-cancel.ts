@@ -8,10 +8,11 @@ import { defineCommand } from '../define-command.ts'
 import { coachJourneyId } from './book-coach.ts'
 import {
   assertCustomer,
+  draftOrder,
   draftServices,
   playerLinkRefusal,
   storedOrder,
-  unchangedOrder,
+  orderTerms,
   writeServiceEvent,
 } from './services.ts'
 
@@ -22,11 +23,12 @@ export const serviceCancel = defineCommand({
   playerLinkRefusal,
   schema: z.strictObject({ orderId: id, before: serviceOrderSchema }),
   describe: ({ before }) => `Withdraw: ${serviceOrderTitle(before)}`,
-  run(context, { orderId, before: seen }) {
+  terms: orderTerms,
+  run(context, { orderId }) {
     const services = draftServices(context)
     const { draft, now } = context
     assertCustomer(context, storedOrder(context, orderId)?.purseId)
-    const order = unchangedOrder(context, services, orderId, seen)
+    const order = draftOrder(services, orderId)
     const { status, terms, purseId } = order
     if (terms.lessons && (status === 'active' || status === 'paused')) {
       setOrderStatus(order, 'cancelled', 'Lessons ended. No new sessions; nothing more is charged.', now)

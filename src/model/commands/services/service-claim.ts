@@ -10,10 +10,11 @@ import { defineCommand } from '../define-command.ts'
 import {
   assertCustomer,
   clockOf,
+  draftOrder,
   draftServices,
   playerLinkRefusal,
   storedOrder,
-  unchangedOrder,
+  orderTerms,
   writeServiceEvent,
 } from './services.ts'
 
@@ -24,11 +25,12 @@ export const serviceClaim = defineCommand({
   playerLinkRefusal,
   schema: z.strictObject({ orderId: id, before: serviceOrderSchema }),
   describe: ({ before }) => `Collect: ${serviceOrderTitle(before)}`,
-  run(context, { orderId, before: seen }) {
+  terms: orderTerms,
+  run(context, { orderId }) {
     const services = draftServices(context)
     const { before, draft, now } = context
     assertCustomer(context, storedOrder(context, orderId)?.purseId)
-    const order = unchangedOrder(context, services, orderId, seen)
+    const order = draftOrder(services, orderId)
     const { purseId, terms, orderedDay } = order
     must(order.status === 'ready', 'This order is not ready to collect, or was already collected.')
     must(

@@ -10,7 +10,7 @@ import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { deliverLetter } from './deliver-letter.ts'
-import { assertServicesDm, clockOf, draftServices, unchangedOrder, writeServiceEvent } from './services.ts'
+import { assertServicesDm, clockOf, draftServices, draftOrder, orderTerms, writeServiceEvent } from './services.ts'
 
 /** The DM lets work rest or go on or ends it, and decides on letters whose recipient couldn't be found. No money moves. */
 export const serviceControl = defineCommand({
@@ -22,10 +22,11 @@ export const serviceControl = defineCommand({
     reason: trimmed(1, 1000),
   }),
   describe: () => 'Change the progress of a service',
-  run(context, { orderId, before: seen, action, reason }) {
+  terms: orderTerms,
+  run(context, { orderId, action, reason }) {
     const services = draftServices(context)
     assertServicesDm(context)
-    const order = unchangedOrder(context, services, orderId, seen)
+    const order = draftOrder(services, orderId)
     const { purseId, status } = order
     if (action === 'deliver' || action === 'return') {
       decideHeldLetter(context, order, action, reason)

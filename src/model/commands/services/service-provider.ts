@@ -1,4 +1,3 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -18,12 +17,12 @@ export const serviceProvider = defineCommand({
     provider: serviceProviderSchema.nullable(),
   }),
   describe: ({ provider, before }) => `Services of ${(provider ?? before)?.name ?? 'a provider'}`,
-  run(context, { providerId, before: seen, provider }) {
+  terms: 'This service changed. Review the current settings.',
+  run(context, { providerId, provider }) {
     const services = draftServices(context)
     assertServicesDm(context)
     const { providers, orders } = readServices(context.before.journal.services)
     const stored = findById(providers, providerId)
-    must(sameCanonical(stored, seen), 'This service changed. Review the current settings.')
     must(!provider || provider.id === providerId, 'A provider keeps its identity.')
     must(
       provider || !orders.some((order) => order.providerId === providerId && isOpenServiceOrder(order)),
@@ -32,5 +31,6 @@ export const serviceProvider = defineCommand({
     services.providers = [...providers.filter((other) => other !== stored), ...(provider ? [provider] : [])]
     const done = !provider ? 'removed' : stored ? 'updated' : 'added'
     writeServiceEvent(context, `Service ${done}: ${(provider ?? stored)?.name ?? providerId}.`, { dmOnly: true })
+    return stored
   },
 })

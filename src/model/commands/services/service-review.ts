@@ -8,7 +8,7 @@ import { quoteOrderAgain } from '../../rules/services/service-order-checks.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
 import { answerIdentifyOrder } from './answer-identify-order.ts'
-import { assertServicesDm, draftServices, unchangedOrder, writeServiceEvent } from './services.ts'
+import { assertServicesDm, draftServices, draftOrder, orderTerms, writeServiceEvent } from './services.ts'
 import { startServiceOrder } from './start-order.ts'
 
 /** The DM agrees to an order, or doesn't. */
@@ -23,11 +23,12 @@ export const serviceReview = defineCommand({
     reveal: serviceRevealSchema.optional(),
   }),
   describe: () => 'Decide about a service',
+  terms: orderTerms,
   run(context, { orderId, before: seen, decision, reason, reveal }) {
     const services = draftServices(context)
     assertServicesDm(context)
     const { before, now } = context
-    const order = unchangedOrder(context, services, orderId, seen)
+    const order = draftOrder(services, orderId)
     const { purseId, terms } = order
     const isAccepted = decision === 'approve'
     must(order.status === 'requested', 'This request has already been decided.')

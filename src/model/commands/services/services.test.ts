@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
@@ -13,11 +14,10 @@ import { buildReviewQueue } from '../../rules/review/review-queue.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
-import { atSea } from '../../testing/ship-at-sea.ts'
-import { playerView } from '../../view/player-view.ts'
 import { coachOffer, offersByKind, orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
-import type { CommandInput } from '../../engine/vocabulary.ts'
+import { atSea } from '../../testing/ship-at-sea.ts'
 import { unchecked } from '../../testing/unchecked.ts'
+import { playerView } from '../../view/player-view.ts'
 
 const ana = player('ana')
 const elm = person('elm', { locationId: 'mill' })
@@ -190,7 +190,8 @@ describe('work', () => {
     expect(() => applyCommand(ordered, dm, remove)).toThrow('Resolve open orders before removing this service.')
     const renamed = applyCommand(ordered, dm, unchecked({ ...remove, provider: { ...provider, name: 'Ink & Co' } }))
     expect(latestEvent(renamed)).toMatchObject({ summary: 'Service updated: Ink & Co.', dmOnly: true })
-    expect(() => applyCommand(renamed, dm, remove)).toThrow('This service changed. Review the current settings.')
+    const again = unchecked({ ...remove, provider: { ...provider, name: 'Inks' } })
+    expect(() => applyCommand(renamed, dm, again)).toThrow('This service changed. Review the current settings.')
   })
 })
 

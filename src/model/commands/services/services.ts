@@ -1,9 +1,9 @@
-import { sameAsSeen } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { asPlayersHave } from '../../records/dm-only.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
@@ -15,6 +15,7 @@ import { noLongerOffered } from '../../rules/services/unavailable.ts'
 import { isShown } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
+import type { Terms } from '../terms.ts'
 
 /** A player's own device reports money and goods, not orders: what was paid there, nobody would ever do. */
 export const playerLinkRefusal = "Services are ordered on the DM's device or in a shared room. Ask the DM to order it."
@@ -49,22 +50,21 @@ export function storedOrder({ before }: CommandContext, orderId: string): Servic
 
 const playersOrder = asPlayersHave(serviceOrderSchema)
 
-/**
- * An order under change, if it still is as somebody saw it. What a player was shown lacks the truth about items that were
- * covered since.
- */
-export function unchangedOrder(
-  context: CommandContext,
-  { orders }: ServicesState,
-  orderId: string,
-  seen: ServiceOrder,
-): ServiceOrder {
-  const { before } = context
-  const stored = storedOrder(context, orderId)
-  const asShown = (order: ServiceOrder) => redactForTable(before, playersOrder(order))
-  const isAsSeen = stored && sameAsSeen(asShown(stored), asShown(seen))
-  const order = isAsSeen && orders.find(({ id }) => id === orderId)
-  return order || refuse('This order changed. Refresh before acting.')
+const orderChanged = 'This order changed. Refresh before acting.'
+
+/** An order under change. */
+export function draftOrder({ orders }: ServicesState, orderId: string): ServiceOrder {
+  return orders.find(({ id }) => id === orderId) ?? refuse(orderChanged)
+}
+
+/** An order is decided on as it stands. What a player was shown lacks the truth about items that were covered since. */
+export function orderTerms(
+  table: CampaignTable,
+  { orderId, before }: { orderId: string; before: ServiceOrder },
+): Terms {
+  const asShown = (order: ServiceOrder) => redactForTable(table, playersOrder(order))
+  const stored = findById(readServices(table.journal.services).orders, orderId)
+  return { [orderChanged]: [stored && asShown(stored), asShown(before)] }
 }
 
 /** The campaign's clock, as orders note it. */

@@ -1,10 +1,10 @@
 import { derivedId } from '../../base/derived-id.ts'
-import { sameCanonical } from '../../base/canonical-json.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { markupModeSchema } from '../../records/shops/markup-mode.ts'
-import { emptyWorld } from '../../records/world/world-state.ts'
+import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { blackMarketMarkupMode, shopBlackMarketPremium } from '../../rules/prices/black-market.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -14,15 +14,13 @@ export const blackMarket = defineCommand({
   kind: 'black-market',
   schema: z.object({ before: z.boolean(), active: z.boolean() }),
   describe: () => 'Show or hide the black market',
-  run(context, { before, active }) {
+  terms: 'Black-market availability changed. Refresh before toggling.',
+  run(context, { active }) {
     context.assertDm()
-    must(
-      (context.before.journal.world?.blackMarketActive ?? false) === before,
-      'Black-market availability changed. Refresh before toggling.',
-    )
     context.draft.journal.world ??= emptyWorld()
     context.draft.journal.world.blackMarketActive = active
     tell(context, `Black market ${active ? 'available' : 'hidden'}`)
+    return readWorld(context.before.journal.world).blackMarketActive
   },
 })
 
@@ -31,15 +29,13 @@ export const blackMarketMarkup = defineCommand({
   kind: 'black-market-markup',
   schema: z.object({ before: markupModeSchema, display: markupModeSchema }),
   describe: () => 'Change how players see black-market prices',
-  run(context, { before, display }) {
+  terms: 'Black-market markup display changed. Refresh before changing it.',
+  run(context, { display }) {
     context.assertDm()
-    must(
-      blackMarketMarkupMode(context.before.journal) === before,
-      'Black-market markup display changed. Refresh before changing it.',
-    )
     if (display === 'percentages') context.draft.journal.blackMarketMarkup = display
     else delete context.draft.journal.blackMarketMarkup
     tell(context, `Players see black-market markup as ${display}`)
+    return blackMarketMarkupMode(context.before.journal)
   },
 })
 
@@ -53,13 +49,14 @@ export const shopBlackMarket = defineCommand({
     premium: z.number().min(1.01).max(100),
   }),
   describe: () => 'Change a shop’s black-market rules',
-  run(context, { shopId, before, hidden, premium }) {
+  terms({ shops }, { shopId, before }) {
+    const shop = findById(shops, shopId)
+    const now = shop && { hidden: shop.blackMarket ?? false, premium: shopBlackMarketPremium(shop) }
+    return { 'Vendor configuration changed. Reload before saving.': [now, before] }
+  },
+  run(context, { shopId, hidden, premium }) {
     context.assertDm()
     const shop = context.find('shops', shopId) ?? refuse('Shop no longer exists.')
-    must(
-      sameCanonical({ hidden: shop.blackMarket ?? false, premium: shopBlackMarketPremium(shop) }, before),
-      'Vendor configuration changed. Reload before saving.',
-    )
     shop.blackMarket = hidden
     shop.blackMarketPremium = premium
     tell(context, 'Vendor availability rules updated.')

@@ -1,4 +1,3 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -15,18 +14,22 @@ import { campaignDay, marketEventStatus } from '../../rules/prices/market-events
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 
+const editedMeanwhile = 'This market event changed. Refresh before editing it.'
+const endedMeanwhile = 'This market event changed. Refresh before ending it.'
+
 /** The DM announces a market event, or changes one that hasn't ended. */
 export const marketEvent = defineCommand({
   kind: 'market-event',
   schema: z.strictObject({ eventId: marketEventId, before: marketEventSchema.nullable(), after: marketEventSchema }),
   describe: ({ before, after }) => `${before ? 'Edit' : 'Add'} market event: ${after.name}`,
+  terms: editedMeanwhile,
   run(context, { eventId, before, after }) {
     context.assertDm()
     const { marketEvents = [] } = context.before.journal
     const stored = findById(marketEvents, eventId)
     must(after.id === eventId, 'Choose one market event to change.')
     if (before) {
-      must(stored && sameCanonical(stored, before), 'This market event changed. Refresh before editing it.')
+      must(stored, editedMeanwhile)
       must(isOpen(context, stored), 'Ended market events stay as recorded.')
     } else {
       must(!stored, 'This market event already exists. Refresh before adding it again.')
@@ -40,6 +43,7 @@ export const marketEvent = defineCommand({
     const { name, permille, startDay, endDay, secret } = after
     const what = `${stored ? 'edited' : 'added'}: ${name}, ${permilleText(permille)}, days ${startDay}–${endDay}`
     tell(context, `Market event ${what}${secret ? ' (secret)' : ''}`)
+    return stored
   },
 })
 
@@ -48,15 +52,17 @@ export const marketEventEnd = defineCommand({
   kind: 'market-event-end',
   schema: z.strictObject({ eventId: marketEventId, before: marketEventSchema }),
   describe: ({ before }) => `End market event: ${before.name}`,
-  run(context, { eventId, before }) {
+  terms: endedMeanwhile,
+  run(context, { eventId }) {
     context.assertDm()
     const { marketEvents = [] } = context.before.journal
     const stored = findById(marketEvents, eventId)
-    must(stored && sameCanonical(stored, before), 'This market event changed. Refresh before ending it.')
+    must(stored, endedMeanwhile)
     must(isOpen(context, stored), 'This market event has already ended.')
     const endDay = Math.max(campaignDay(context.before.journal), stored.startDay)
     context.draft.journal.marketEvents = marketEvents.map((event) => (event === stored ? { ...event, endDay } : event))
     tell(context, `Market event ended on day ${endDay}: ${stored.name}`)
+    return stored
   },
 })
 

@@ -2,17 +2,18 @@ import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
-import type { Shop } from '../../records/shops/shop.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import {
   longestListNotes,
   mostListItems,
   readShopLists,
-  type ShopList,
   type ShopListItem,
   type ShopListLibrary,
 } from '../../records/shops/shop-lists.ts'
+import type { Shop } from '../../records/shops/shop.ts'
 import { shopListFingerprint, shopStockFingerprint } from '../../rules/market/shop-lists.ts'
 import type { CommandContext } from '../command-context.ts'
+import type { Terms } from '../terms.ts'
 
 /** What all commands for shop lists check and write. */
 
@@ -23,19 +24,20 @@ export function libraryForDm({ actor, before }: CommandContext): ShopListLibrary
   return readShopLists(before.journal.shopLists)
 }
 
-export function assertSameList(list: ShopList | undefined, seen: string | null): void {
-  const now = list ? shopListFingerprint(list) : null
-  must(now === seen, 'This shop list changed elsewhere. Refresh; nothing was saved.')
+export function listTerms({ journal }: CampaignTable, listId: string, seen: string | null): Terms {
+  const list = findById(readShopLists(journal.shopLists).lists, listId)
+  return { 'This shop list changed elsewhere. Refresh; nothing was saved.': [list && shopListFingerprint(list), seen] }
 }
 
-export function shopAsSeen({ before: table }: CommandContext, shopId: string, seen: string): Shop {
-  const shop = findById(table.shops, shopId) ?? refuse('This shop no longer exists. Refresh.')
-  must(
-    shopStockFingerprint(table, shopId) === seen,
-    "This shop's stock changed elsewhere. Review it again; nothing was changed.",
-  )
-  return shop
-}
+export const stockTerms = (table: CampaignTable, shopId: string, seen: string): Terms => ({
+  "This shop's stock changed elsewhere. Review it again; nothing was changed.": [
+    shopStockFingerprint(table, shopId),
+    seen,
+  ],
+})
+
+export const listedShop = ({ before }: CommandContext, shopId: string): Shop =>
+  findById(before.shops, shopId) ?? refuse('This shop no longer exists. Refresh.')
 
 export function assertListableStock(items: readonly ShopListItem[]): void {
   must(

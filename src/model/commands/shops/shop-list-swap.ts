@@ -5,18 +5,19 @@ import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { id, storedId } from '../../records/fields.ts'
-import type { Shop } from '../../records/shops/shop.ts'
 import { type ShopListItem, shopListName } from '../../records/shops/shop-lists.ts'
+import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { planShopListSwap } from '../../rules/market/plan-shop-list-swap.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import {
   assertListableStock,
-  assertSameList,
   libraryForDm,
   seenFingerprint,
-  shopAsSeen,
+  listedShop,
+  listTerms,
+  stockTerms,
   tellOfLists,
   writeShopLists,
 } from './shop-list-library.ts'
@@ -34,12 +35,15 @@ export const swapShopList = defineCommand({
   }),
   describe: ({ listId, shopId, savedName }) =>
     `Swap shop stock to list ${listId} · shop ${shopId}; current stock saved as ${savedName}`,
-  run(context, { id: commandId, shopId, listId, before, listBefore, savedName }) {
+  terms: (table, { shopId, before, listId, listBefore }) => ({
+    ...stockTerms(table, shopId, before),
+    ...listTerms(table, listId, listBefore),
+  }),
+  run(context, { id: commandId, shopId, listId, savedName }) {
     const library = libraryForDm(context)
-    const shop = shopAsSeen(context, shopId, before)
+    const shop = listedShop(context, shopId)
     const { list, outgoing, save, keptIn } = planShopListSwap(context.before, shopId, listId, savedName)
     if (!list) refuse('This shop list no longer exists. Refresh; nothing was changed.')
-    assertSameList(list, listBefore)
     assertListableStock(outgoing)
 
     const others = context.before.stock.filter((line) => line.shopId !== shopId)

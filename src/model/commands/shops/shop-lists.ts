@@ -9,10 +9,11 @@ import { shopListItemFromStock, shopStockLines } from '../../rules/market/shop-l
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import {
   assertListableStock,
-  assertSameList,
   libraryForDm,
   seenFingerprint,
-  shopAsSeen,
+  listedShop,
+  listTerms,
+  stockTerms,
   tellOfLists,
   writeShopLists,
 } from './shop-list-library.ts'
@@ -28,10 +29,10 @@ export const saveShopList = defineCommand({
   }),
   describe: ({ before, list: { name, items } }) =>
     `${before === null ? 'Add' : 'Edit'} shop list: ${name} (${countOf(items.length, 'item')})`,
-  run(context, { listId, before, list: { name, note, items } }) {
+  terms: (table, { listId, before }) => listTerms(table, listId, before),
+  run(context, { listId, list: { name, note, items } }) {
     const library = libraryForDm(context)
     const stored = findById(library.lists, listId)
-    assertSameList(stored, before)
     const others = library.lists.filter((list) => list !== stored)
     assertFreeName(others, name)
     const list: ShopList = { id: listId, name, ...(note && { note }), items }
@@ -51,11 +52,11 @@ export const deleteShopList = defineCommand({
   kind: 'shop-list-delete',
   schema: z.strictObject({ listId: id, before: seenFingerprint }),
   describe: ({ listId }) => `Delete shop list · ${listId}`,
-  run(context, { listId, before }) {
+  terms: (table, { listId, before }) => listTerms(table, listId, before),
+  run(context, { listId }) {
     const library = libraryForDm(context)
     const stored = findById(library.lists, listId)
     if (!stored) return nothingChanged
-    assertSameList(stored, before)
     writeShopLists(context, { ...library, lists: library.lists.filter((list) => list !== stored) })
     return tellOfLists(context, `Shop list deleted: ${stored.name}`)
   },
@@ -66,9 +67,10 @@ export const captureShopList = defineCommand({
   kind: 'shop-list-capture',
   schema: z.strictObject({ shopId: storedId, before: seenFingerprint, name: shopListName }),
   describe: ({ name, shopId }) => `Save shop stock as list: ${name} · shop ${shopId}`,
-  run(context, { id: listId, shopId, before, name }) {
+  terms: (table, { shopId, before }) => stockTerms(table, shopId, before),
+  run(context, { id: listId, shopId, name }) {
     const library = libraryForDm(context)
-    const shop = shopAsSeen(context, shopId, before)
+    const shop = listedShop(context, shopId)
     if (findById(library.lists, listId)) return nothingChanged
     const items = shopStockLines(context.before.stock, shopId).map(shopListItemFromStock)
     must(items.length > 0, `${shop.name} has no stock to save.`)

@@ -1,5 +1,5 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, image } from '../../records/fields.ts'
 import { defineCommand } from '../define-command.ts'
@@ -11,13 +11,18 @@ export const shopLocation = defineCommand({
   kind: 'shop-location',
   schema: z.object({ shopId: id, before: z.object(whereabouts), ...whereabouts }),
   describe: () => 'Change a shop’s location and image',
-  run(context, { shopId, before, locationId, image: picture }) {
+  terms({ shops }, { shopId, before }) {
+    const { locationId: place = null, image: picture = null } = findById(shops, shopId) ?? {}
+    return {
+      "This shop's location or image changed elsewhere. Refresh before saving.": [
+        { locationId: place, image: picture },
+        before,
+      ],
+    }
+  },
+  run(context, { shopId, locationId, image: picture }) {
     context.assertDm()
     const shop = context.find('shops', shopId) ?? refuse('This shop no longer exists.')
-    must(
-      sameCanonical({ locationId: shop.locationId ?? null, image: shop.image ?? null }, before),
-      "This shop's location or image changed elsewhere. Refresh before saving.",
-    )
     if (locationId === null) delete shop.locationId
     else shop.locationId = locationId
     if (picture === null) delete shop.image

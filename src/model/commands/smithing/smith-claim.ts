@@ -9,7 +9,14 @@ import { smithOrderSchema } from '../../records/smithing/smith-order.ts'
 import { isPresentAt } from '../../rules/services/presence.ts'
 import { commissionNotes } from '../../rules/smithing/commission.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertCustomer, draftBlacksmith, playerLinkRefusal, unchangedOrder, writeSmithEvent } from './smithing.ts'
+import {
+  assertCustomer,
+  draftBlacksmith,
+  playerLinkRefusal,
+  draftOrder,
+  orderTerms,
+  writeSmithEvent,
+} from './smithing.ts'
 
 /** A customer fetches the finished item at the forge. */
 export const smithClaim = defineCommand({
@@ -18,11 +25,12 @@ export const smithClaim = defineCommand({
   playerLinkRefusal,
   schema: z.strictObject({ orderId: id, before: smithOrderSchema }),
   describe: ({ before }) => `Collect ${before.terms.design.name}`,
-  run(context, { orderId, before }) {
+  terms: orderTerms,
+  run(context, { orderId }) {
     const blacksmith = draftBlacksmith(context)
     const { orders } = readBlacksmith(context.before.journal.blacksmith)
     assertCustomer(context, findById(orders, orderId)?.purseId)
-    const order = unchangedOrder(context, blacksmith, orderId, before)
+    const order = draftOrder(blacksmith, orderId)
     const { purseId, terms } = order
     must(order.status === 'ready', 'This commission is not ready for collection or has already been collected.')
     must(

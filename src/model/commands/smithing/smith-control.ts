@@ -3,7 +3,7 @@ import { z } from '../../base/schema.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import { isOpenCommission, smithOrderSchema } from '../../records/smithing/smith-order.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertSmithingDm, draftBlacksmith, unchangedOrder, writeSmithEvent } from './smithing.ts'
+import { assertSmithingDm, draftBlacksmith, draftOrder, orderTerms, writeSmithEvent } from './smithing.ts'
 
 /** The DM lets work rest or go on, or ends it. Money and materials stay where they went. */
 export const smithControl = defineCommand({
@@ -15,10 +15,11 @@ export const smithControl = defineCommand({
     reason: trimmed(1, 1000),
   }),
   describe: () => 'Change the progress of a commission',
-  run(context, { orderId, before, action, reason }) {
+  terms: orderTerms,
+  run(context, { orderId, action, reason }) {
     const blacksmith = draftBlacksmith(context)
     assertSmithingDm(context)
-    const order = unchangedOrder(context, blacksmith, orderId, before)
+    const order = draftOrder(blacksmith, orderId)
     const { purseId, status } = order
     const mayChange = { pause: status === 'active', resume: status === 'paused', cancel: isOpenCommission(order) }
     must(mayChange[action], 'This commission cannot make that status change.')

@@ -1,4 +1,3 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
@@ -19,12 +18,12 @@ export const smithProfile = defineCommand({
     profile: smithProfileSchema.nullable(),
   }),
   describe: () => 'Change what a smith offers',
-  run(context, { shopId, before, profile }) {
+  terms: 'Smith configuration changed. Review the current settings.',
+  run(context, { shopId, profile }) {
     const blacksmith = draftBlacksmith(context)
     assertSmithingDm(context)
     const { profiles, orders } = readBlacksmith(context.before.journal.blacksmith)
     const stored = profiles.find((forge) => forge.shopId === shopId)
-    must(sameCanonical(stored, before), 'Smith configuration changed. Review the current settings.')
     must(!profile || profile.shopId === shopId, 'The profile must belong to this shop.')
     must(
       profile || !orders.some((order) => order.terms.shopId === shopId && isOpenCommission(order)),
@@ -36,6 +35,7 @@ export const smithProfile = defineCommand({
       nameMaterials(context, profile.materials)
     }
     writeSmithEvent(context, 'profile', { dmOnly: true })
+    return stored
   },
 })
 

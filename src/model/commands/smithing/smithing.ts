@@ -1,7 +1,7 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { asPlayersHave } from '../../records/dm-only.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { type BlacksmithState, emptyBlacksmith, readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
@@ -9,6 +9,7 @@ import { type SmithOrder, smithOrderSchema } from '../../records/smithing/smith-
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import type { CommandContext } from '../command-context.ts'
+import type { Terms } from '../terms.ts'
 
 /** What a player's own device tells the DM's doesn't name commissions: paid there, nobody would ever forge them. */
 export const playerLinkRefusal =
@@ -35,21 +36,18 @@ export function assertCustomer({ actor }: CommandContext, payerId: string | unde
 
 const playersOrder = asPlayersHave(smithOrderSchema)
 
-/**
- * A commission under change, if it still is as somebody saw it. What a player was shown lacks the truth about items that
- * were covered since.
- */
-export function unchangedOrder(
-  { before }: CommandContext,
-  { orders }: BlacksmithState,
-  orderId: string,
-  seen: SmithOrder,
-): SmithOrder {
-  const stored = findById(readBlacksmith(before.journal.blacksmith).orders, orderId)
-  const asShown = (order: SmithOrder) => redactForTable(before, playersOrder(order))
-  const isAsSeen = stored && sameCanonical(asShown(stored), asShown(seen))
-  const order = isAsSeen && orders.find(({ id }) => id === orderId)
-  return order || refuse('The commission changed. Refresh before acting.')
+const orderChanged = 'The commission changed. Refresh before acting.'
+
+/** A commission under change. */
+export function draftOrder({ orders }: BlacksmithState, orderId: string): SmithOrder {
+  return orders.find(({ id }) => id === orderId) ?? refuse(orderChanged)
+}
+
+/** A commission is decided on as it stands. What a player was shown lacks the truth about items that were covered since. */
+export function orderTerms(table: CampaignTable, { orderId, before }: { orderId: string; before: SmithOrder }): Terms {
+  const asShown = (order: SmithOrder) => redactForTable(table, playersOrder(order))
+  const stored = findById(readBlacksmith(table.journal.blacksmith).orders, orderId)
+  return { [orderChanged]: [stored && asShown(stored), asShown(before)] }
 }
 
 export function writeSmithEvent(

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { applyCommand } from '../../engine/apply-command.ts'
 import { Refusal } from '../../base/refusal.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FogShape, FogState } from '../../records/world/fog.ts'
@@ -204,7 +204,7 @@ test.each<[string, object, FogCommand, string]>([
   [
     'after somebody else',
     {},
-    { action: 'undo', before: { shapes: [hall] } },
+    { action: 'reveal-all', before: { shapes: [hall] } },
     'Exploration changed. Refresh before revealing',
   ],
   ['that was never done', {}, { action: 'redo' }, 'There is no exploration change to redo.'],

@@ -4,7 +4,6 @@ import { id } from '../../records/fields.ts'
 import { fogShapeSchema, fogStateSchema } from '../../records/world/fog.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { changeFog } from '../../rules/maps/change-fog.ts'
-import { sameRecord } from '../../rules/maps/same-map.ts'
 import { defineCommand } from '../define-command.ts'
 import { assertSetsScenes, openMap, storeSettings, writeMapEvent } from './open-map.ts'
 
@@ -21,17 +20,19 @@ export const mapFog = defineCommand({
     result: fogStateSchema.optional(),
   }),
   describe: () => 'Change the fog of a map',
-  run(context, { mapId, before, ...change }) {
+  run(context, { mapId, before: _, ...change }) {
     const map = openMap(context, mapId)
     assertSetsScenes(context)
     const stored = mapTabletopSettings(map)
-    const isSeen = change.action === 'shape' || sameRecord(stored.fog, before)
-    must(isSeen, 'Exploration changed. Refresh before revealing or concealing an area.')
     must(
       change.result === undefined || change.action === 'consolidate',
       'Only fog consolidation supplies a resulting fog.',
     )
     storeSettings(context, map, { ...changeFog(stored, change), revision: stored.revision + 1 })
     writeMapEvent(context, map, 'Map exploration updated')
+    return stored.fog
   },
+  terms: (_, { action, before }, fog) => ({
+    'Exploration changed. Refresh before revealing or concealing an area.': [fog, action === 'shape' ? fog : before],
+  }),
 })

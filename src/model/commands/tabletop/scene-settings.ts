@@ -13,9 +13,9 @@ import {
 } from '../../records/world/tabletop-settings.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { expandedFogHistories, rebaseFogOnSave } from '../../rules/maps/fog.ts'
-import { sameRecord, sameSettings } from '../../rules/maps/same-map.ts'
-import { defineCommand } from '../define-command.ts'
+import { sameSettings } from '../../rules/maps/same-map.ts'
 import { overtakenRenders } from '../../view/world/missing-frames.ts'
+import { defineCommand } from '../define-command.ts'
 import { assertSetsScenes, openMap, storeSettings, writeMapEvent } from './open-map.ts'
 
 /** The DM chooses what the whole table looks at. */
@@ -24,15 +24,15 @@ export const tabletopSession = defineCommand({
   batchable: true,
   schema: z.strictObject({ before: tabletopSessionSchema.nullable(), session: tabletopSessionSchema }),
   describe: () => 'Change what players see of the maps',
-  run(context, { before, session }) {
-    assertSetsScenes(context)
-    const stored = context.before.journal.world?.tabletop
+  terms({ journal }, { before }) {
+    const stored = journal.world?.tabletop
     // Earlier clients know no presentation.
-    const { presentation: shown, ...older } = stored ?? {}
-    must(
-      sameRecord(stored, before) || (stored && sameRecord(older, before)),
-      'Tabletop session controls changed. Refresh before saving.',
-    )
+    const or = () => (stored ? [{ ...stored, presentation: undefined }] : [])
+    return { 'Tabletop session controls changed. Refresh before saving.': [stored, before, { or }] }
+  },
+  run(context, { session }) {
+    assertSetsScenes(context)
+    const shown = context.before.journal.world?.tabletop?.presentation
     const presentation = session.presentation === undefined ? shown : session.presentation
     const isStaged = presentation?.mapId === session.activeMapId
     const { journal } = context.draft

@@ -8,7 +8,6 @@ import {
   mapTabletopSettings,
   maxTemplates,
 } from '../../records/world/tabletop-settings.ts'
-import { sameRecord } from '../../rules/maps/same-map.ts'
 import { defineCommand } from '../define-command.ts'
 import { openMap, sightOn, storeSettings, writeMapEvent } from './open-map.ts'
 
@@ -23,12 +22,12 @@ export const mapTemplate = defineCommand({
     template: areaTemplateSchema.nullable(),
   }),
   describe: () => 'Change an area on a map',
-  run(context, { mapId, templateId, before, template }) {
+  terms: 'This area template changed. Refresh before saving.',
+  run(context, { mapId, templateId, template }) {
     const { actor } = context
     const map = openMap(context, mapId)
     const settings = mapTabletopSettings(map)
     const stored = findById(settings.templates, templateId)
-    must(sameRecord(stored, before), 'This area template changed. Refresh before saving.')
     must(!template || template.id === templateId, 'Template identity cannot change.')
     const isOwn = ({ visibility, controllerPurseId = '' }: AreaTemplate) =>
       visibility === 'party' && actor.purseIds.includes(controllerPurseId)
@@ -41,5 +40,6 @@ export const mapTemplate = defineCommand({
     must(templates.length <= maxTemplates, 'A map supports up to 200 saved area templates.')
     storeSettings(context, map, { ...settings, templates })
     writeMapEvent(context, map, 'Map area template updated')
+    return stored
   },
 })

@@ -1,11 +1,11 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { must } from '../../base/refusal.ts'
 import { tradeCommandFields } from '../../records/trade/trade-command-fields.ts'
+import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import { planCommodityImport } from '../../rules/trade/commodity-import.ts'
-import { commodityCatalogueFingerprint } from '../../rules/trade/trade-fingerprints.ts'
 import { ensureCityExchanges } from '../../rules/trade/ensure-city-exchanges.ts'
+import { commodityCatalogueFingerprint } from '../../rules/trade/trade-fingerprints.ts'
 import { defineCommand } from '../define-command.ts'
-import { configureTrade, describeReason, mustBeFresh } from './configure-trade.ts'
+import { configureTrade, describeReason, economyChanged } from './configure-trade.ts'
 
 /** The DM sets how the campaign trades, if at all. */
 export const tradeSettings = defineCommand({
@@ -14,10 +14,11 @@ export const tradeSettings = defineCommand({
   closingStep: ensureCityExchanges,
   schema: tradeCommandFields['trade-settings'],
   describe: describeReason,
-  run(context, { before, settings, reason }) {
+  terms: economyChanged,
+  run(context, { settings, reason }) {
     const economy = configureTrade(context, reason)
-    mustBeFresh(sameCanonical(economy.settings, before))
     economy.settings = settings
+    return readTradeEconomy(context.before.journal.tradeEconomy).settings
   },
 })
 
@@ -26,10 +27,10 @@ export const tradeCommodity = defineCommand({
   kind: 'trade-commodity',
   schema: tradeCommandFields['trade-commodity'],
   describe: describeReason,
-  run(context, { before, commodity, reason }) {
+  terms: economyChanged,
+  run(context, { commodity, reason }) {
     const economy = configureTrade(context, reason)
     const current = economy.commodities.find(({ id }) => id === commodity.id)
-    mustBeFresh(sameCanonical(current, before))
     const isSameGood = current?.unit === commodity.unit && current.materialKey === commodity.materialKey
     const isIt = ({ commodityId }: { commodityId?: string }) => commodityId === commodity.id
     must(
@@ -37,6 +38,7 @@ export const tradeCommodity = defineCommand({
       "A traded commodity's unit and material identity are permanent. Create a new commodity for a different unit.",
     )
     economy.commodities = [...economy.commodities.filter(({ id }) => id !== commodity.id), commodity]
+    return current
   },
 })
 
@@ -45,9 +47,10 @@ export const tradeCommodityImport = defineCommand({
   kind: 'trade-commodity-import',
   schema: tradeCommandFields['trade-commodity-import'],
   describe: describeReason,
-  run(context, { before, commodities, reason }) {
+  terms: economyChanged,
+  run(context, { commodities, reason }) {
     const economy = configureTrade(context, reason)
-    mustBeFresh(commodityCatalogueFingerprint(economy) === before)
     economy.commodities.push(...planCommodityImport(economy, commodities).additions)
+    return commodityCatalogueFingerprint(readTradeEconomy(context.before.journal.tradeEconomy))
   },
 })

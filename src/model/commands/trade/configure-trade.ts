@@ -15,8 +15,6 @@ export function configureTrade(context: CommandContext, reason: string): TradeEc
   return context.draft.journal.tradeEconomy
 }
 
-/** What the DM saw when deciding must still be so. */
-export const mustBeFresh: (isSame: unknown) => asserts isSame = (isSame) =>
-  must(isSame, 'The economy changed. Review fresh values before saving.')
+export const economyChanged = 'The economy changed. Review fresh values before saving.'
 
 export const describeReason = ({ reason }: { reason: string }) => `Campaign economy: ${reason}`

@@ -1,6 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper, emptyCoins } from '../../base/money/coins.ts'
-import { must } from '../../base/refusal.ts'
+import { must, refuse } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
 import { tradeCommandFields } from '../../records/trade/trade-command-fields.ts'
 import { ensureCityExchanges } from '../../rules/trade/ensure-city-exchanges.ts'
@@ -8,7 +8,8 @@ import { postExchangeMovement } from '../../rules/trade/exchange-movement.ts'
 import { mergedExchange } from '../../rules/trade/merge-exchange.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { configureTrade, describeReason, mustBeFresh } from './configure-trade.ts'
+import { inCoins } from '../terms.ts'
+import { configureTrade, describeReason, economyChanged } from './configure-trade.ts'
 
 /** The DM opens an exchange or changes one: its place, what it trades in and at which prices. */
 export const tradeExchange = defineCommand({
@@ -21,10 +22,9 @@ export const tradeExchange = defineCommand({
     const economy = configureTrade(context, reason)
     const current = findById(context.before.journal.tradeEconomy?.exchanges ?? [], exchange.id)
     must(!current || current.purseId === exchange.purseId, "Retain the exchange's original treasury.")
-    mustBeFresh((current === undefined) === (before === null))
+    must((current === undefined) === (before === null), economyChanged)
     // Somebody may have traded there since: what the DM left alone stays as trade made it.
-    const saved = current && before ? mergedExchange(before, exchange, current) : exchange
-    mustBeFresh(saved)
+    const saved = (current && before ? mergedExchange(before, exchange, current) : exchange) ?? refuse(economyChanged)
     if (treasury) {
       must(
         !current && !context.find('purses', exchange.purseId),
@@ -50,13 +50,15 @@ export const tradeFunding = defineCommand({
   ringsCoins: true,
   schema: tradeCommandFields['trade-funding'],
   describe: describeReason,
-  run(context, { exchangeId, beforeCopper, copper, reason }) {
+  run(context, { exchangeId, copper, reason }) {
     const { exchanges } = configureTrade(context, reason)
     const purseId = exchanges.find(({ id }) => id === exchangeId)?.purseId ?? ''
-    const treasury = findById(context.before.purses, purseId)
-    mustBeFresh(treasury && coinsToCopper(treasury.coins) === beforeCopper)
-    fund(context, purseId, copper - beforeCopper, `DM exchange funding: ${reason}`)
+    const treasury = findById(context.before.purses, purseId) ?? refuse(economyChanged)
+    const held = coinsToCopper(treasury.coins)
+    fund(context, purseId, copper - held, `DM exchange funding: ${reason}`)
+    return held
   },
+  terms: (_, { beforeCopper }, treasury) => ({ [economyChanged]: inCoins(treasury, beforeCopper) }),
 })
 
 function fund({ draft, run, now: at }: CommandContext, purseId: string, copper: number, summary: string): void {

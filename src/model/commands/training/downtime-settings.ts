@@ -1,5 +1,3 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
-import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { downtimeSettingsSchema, parseDowntimeActivities } from '../../records/finance/downtime-activities.ts'
 import { defineCommand } from '../define-command.ts'
@@ -10,12 +8,12 @@ export const downtimeSettings = defineCommand({
   kind: 'downtime-settings',
   schema: z.strictObject({ before: downtimeSettingsSchema, settings: downtimeSettingsSchema }),
   describe: () => 'Change the hours for training',
-  run(context, { before: seen, settings }) {
+  terms: 'Downtime settings changed. Reload before saving.',
+  run(context, { settings }) {
     const activities = draftActivities(context)
     assertTrainingDm(context)
-    const stored = parseDowntimeActivities(context.before.journal.downtimeActivities).settings
-    must(sameCanonical(stored, seen), 'Downtime settings changed. Reload before saving.')
     activities.settings = settings
     writeTrainingEvent(context)
+    return parseDowntimeActivities(context.before.journal.downtimeActivities).settings
   },
 })

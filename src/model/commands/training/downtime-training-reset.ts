@@ -1,4 +1,3 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -21,22 +20,24 @@ function writeResetEvent(context: CommandContext, told: string): void {
   writeTrainingEvent(context, `Training counter reset; DM manually applies milestone changes. ${told}`)
 }
 
+const counterChanged = 'Training progress changed. Review the counter before resetting.'
+const totalChanged = 'Training progress changed. Review the category total before resetting.'
+
 /** The DM rewards training, and counts it anew from here. What was ever trained stays. */
 export const downtimeTrainingReset = defineCommand({
   kind: 'downtime-training-reset',
   schema: z.strictObject({ trainerId: id, npcId: id, category, topic: z.string().max(160), before, note }),
   describe: () => 'Reset a training counter',
+  terms: counterChanged,
   run(context, { id: resetId, kind: _, before: requestIds, note: told, ...training }) {
     const activities = draftActivities(context)
     assertTrainingDm(context)
     const key = trainingTopicKey(training)
     const counter = countersOf(context).find(({ record }) => trainingTopicKey(record) === key)
-    must(
-      counter && requestIds.length > 0 && sameCanonical(counter.requestIds, requestIds),
-      'Training progress changed. Review the counter before resetting.',
-    )
+    must(counter && requestIds.length > 0, counterChanged)
     activities.resets.push({ ...training, id: resetId, requestIds, at: context.now, note: told })
     writeResetEvent(context, told)
+    return counter.requestIds
   },
 })
 
@@ -45,15 +46,13 @@ export const downtimeTrainingResetCategory = defineCommand({
   kind: 'downtime-training-reset-category',
   schema: z.strictObject({ npcId: id, category, before, note }),
   describe: () => 'Reset the training counters of a category',
-  run(context, { id: commandId, npcId, category: asked, before: requestIds, note: told }) {
+  terms: totalChanged,
+  run(context, { id: commandId, npcId, category: asked, note: told }) {
     const activities = draftActivities(context)
     assertTrainingDm(context)
     const counters = countersOf(context).filter(({ record }) => record.npcId === npcId && record.category === asked)
     const current = counters.flatMap((counter) => counter.requestIds)
-    must(
-      current.length > 0 && sameCanonical(current, requestIds),
-      'Training progress changed. Review the category total before resetting.',
-    )
+    must(current.length > 0, totalChanged)
     for (const [place, { record, requestIds: spent }] of counters.entries()) {
       if (spent.length === 0) continue
       const { trainerId, topic } = record
@@ -62,5 +61,6 @@ export const downtimeTrainingResetCategory = defineCommand({
       activities.resets.push({ id: resetId, ...training, at: context.now, note: told })
     }
     writeResetEvent(context, told)
+    return current
   },
 })

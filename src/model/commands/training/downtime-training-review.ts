@@ -1,7 +1,7 @@
-import { sameAsSeen } from '../../base/as-seen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import {
   type DowntimeActivities,
@@ -18,6 +18,7 @@ import { checkTrainingPair } from '../../rules/training/training-pair.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { chargeLessonSession } from '../services/charge-lesson-session.ts'
+import type { Terms } from '../terms.ts'
 import {
   assertOwnTrainer,
   assertTrainingDm,
@@ -38,9 +39,10 @@ export const downtimeTrainingReview = defineCommand({
     historicalConfirmed: z.literal(true).optional(),
   }),
   describe: () => 'Decide about training',
+  terms: requestTerms,
   run(context, { requestId, before: seen, approve, note, historicalConfirmed }) {
     const activities = draftActivities(context)
-    const request = undecidedRequest(context, activities, requestId, seen)
+    const request = undecidedRequest(activities, requestId)
     assertTrainingDm(context)
     if (approve) {
       if (seen.lessonOrderId === undefined) assertTrainingHappened(context, seen, note, historicalConfirmed)
@@ -62,27 +64,32 @@ export const downtimeTrainingCancel = defineCommand({
   playerLinkRefusal,
   schema: z.strictObject({ requestId: id, before: trainingRequestSchema }),
   describe: ({ before }) => `Cancel training: ${before.topic}`,
-  run(context, { requestId, before: seen }) {
-    const request = undecidedRequest(context, draftActivities(context), requestId, seen)
+  terms: requestTerms,
+  run(context, { requestId }) {
+    const request = undecidedRequest(draftActivities(context), requestId)
     assertOwnTrainer(context, request.trainerId)
     Object.assign(request, { status: 'cancelled', decidedAt: context.now } satisfies Partial<TrainingRequest>)
     writeTrainingEvent(context)
   },
 })
 
-/** A request that waits for the DM, if it still is as somebody saw it: players read less of it. */
-function undecidedRequest(
-  { before }: CommandContext,
-  { requests }: DowntimeActivities,
-  requestId: string,
-  seen: TrainingRequest,
-): TrainingRequest {
-  const stored = findById(parseDowntimeActivities(before.journal.downtimeActivities).requests, requestId)
+const decidedAlready = 'This training request changed or has already been decided.'
+
+/** A request that waits for the DM. */
+function undecidedRequest({ requests }: DowntimeActivities, requestId: string): TrainingRequest {
+  const request = requests.find(({ id: each }) => each === requestId)
+  return request?.status === 'pending' ? request : refuse(decidedAlready)
+}
+
+/** Players read less of what they decide on. */
+function requestTerms(
+  table: CampaignTable,
+  { requestId, before: seen }: { requestId: string; before: TrainingRequest },
+): Terms {
+  const stored = findById(parseDowntimeActivities(table.journal.downtimeActivities).requests, requestId)
   const { npcName } = seen
   const asShown = stored && { ...stored, ...(npcName === unavailableNpc && { npcName }) }
-  const isAsSeen = sameAsSeen(redactForTable(before, asShown), redactForTable(before, seen))
-  const request = stored?.status === 'pending' && isAsSeen && requests.find((each) => each.id === requestId)
-  return request || refuse('This training request changed or has already been decided.')
+  return { [decidedAlready]: [redactForTable(table, asShown), redactForTable(table, seen)] }
 }
 
 function approveLesson(context: CommandContext, request: TrainingRequest): void {

@@ -1,15 +1,14 @@
-import { sameAsSeen } from '../../base/as-seen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { type Journey, journeySchema, type JourneyStatus } from '../../records/party/journey.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
+import { pendingJourneyDowntime } from '../../rules/finance/pending-downtime.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { activeGroupId, activeGroups, isPartySplit, purseGroupId } from '../../rules/party/party-groups.ts'
 import { isUnderWay, journeyGroupId, journeyPlaceName, journeysOf, openJourneyOf } from '../../rules/travel/journeys.ts'
-import { pendingJourneyDowntime } from '../../rules/finance/pending-downtime.ts'
 import { viewingOf } from '../../view/viewing.ts'
 import { shownJourneys } from '../../view/world/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -25,9 +24,16 @@ export const partyJourney = defineCommand({
   forPlayers: true,
   schema: z.object({ journeyId: id, before: journeySchema.nullable(), journey: journeySchema }),
   describe: () => 'Plan a journey',
-  run(context, { journeyId, before: seen, journey: sent }) {
+  // A player's copy of a journey lacks what is the DM's or lies under fog: it is as seen when it is the copy of today.
+  terms: (table, { journeyId, before }, _, { actor }) => ({
+    'This journey changed. Refresh before saving.': [
+      findById(journeysOf(table), journeyId),
+      before,
+      { or: () => (actor.role === 'dm' ? [] : [findById(shownJourneys(viewingOf(table, actor)) ?? [], journeyId)]) },
+    ],
+  }),
+  run(context, { journeyId, journey: sent }) {
     const stored = findById(journeysOf(context.before), journeyId)
-    must(isAsSeen(context, stored, seen), 'This journey changed. Refresh before saving.')
     must(sent.id === journeyId, identity)
     const journey = stored ? changedJourney(context, stored, sent) : newJourney(context, withoutMainGroup(sent))
     if (journey.status === 'proposed') assertJourneyPlan(context, journey)
@@ -40,13 +46,6 @@ export const partyJourney = defineCommand({
 })
 
 const identity = 'Journey identity cannot change.'
-
-/** A player's copy of a journey lacks what is the DM's or lies under fog: it is as seen when it is the copy of today. */
-function isAsSeen({ before, actor }: CommandContext, stored: Journey | undefined, seen: Journey | null): boolean {
-  if (sameAsSeen(stored, seen)) return true
-  if (!stored || actor.role === 'dm') return false
-  return sameAsSeen(findById(shownJourneys(viewingOf(before, actor)) ?? [], stored.id), seen)
-}
 
 function withoutMainGroup({ groupId, ...journey }: Journey): Journey {
   return groupId === undefined || groupId === mainGroupId ? journey : { ...journey, groupId }

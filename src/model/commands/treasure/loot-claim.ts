@@ -1,7 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
-import { cutText } from '../../base/text.ts'
 import { z } from '../../base/schema.ts'
+import { cutText } from '../../base/text.ts'
 import { id } from '../../records/fields.ts'
 import { lootChoice, readLootClaims } from '../../records/treasure/loot-claims.ts'
 import { toldHolding } from '../../rules/items/told-holding.ts'
@@ -24,6 +24,7 @@ export const lootClaim = defineCommand({
   }),
   describe: ({ choice, holdingId, purseId }) =>
     `Treasure pool claim: ${choice} · item ${holdingId} · character ${purseId}`,
+  terms: 'This claim changed on another device. Review it again.',
   run(context, { id: commandId, holdingId, purseId, choice, before: seen }) {
     const { actor, before, draft, now } = context
     const holding = findById(before.holdings, holdingId)
@@ -58,7 +59,4 @@ export const lootClaim = defineCommand({
     })
     return previous
   },
-  terms: (_, { before }, previous) => ({
-    'This claim changed on another device. Review it again.': [previous, before],
-  }),
 })

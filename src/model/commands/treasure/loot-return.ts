@@ -99,7 +99,7 @@ export const lootReturn = defineCommand({
       [`${name}'s items, coins or claims changed. Nothing moved. Review the return again.`]: [
         returnTerms(table, purseId, items),
         expect,
-        { older: () => lootReturnFingerprint(table, purseId, fundId) },
+        { or: () => [lootReturnFingerprint(table, purseId, fundId)] },
       ],
     }
   },

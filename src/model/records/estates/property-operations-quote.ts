@@ -7,7 +7,7 @@ const { status, stage, progress, paidCopper, message } = propertyJobSchema.shape
 
 /**
  * What some days would make of all properties, as the DM reviews it. Previews of older versions also held the whole
- * campaign as it would be: nothing reads that any more, and without a `hash` they can't be approved.
+ * campaign as it would be: nothing reads that any more.
  */
 export const propertyOperationsQuoteSchema = z.object({
   /** The projects that the days move on or that stay held up, as they leave them. */
@@ -32,7 +32,7 @@ export const propertyOperationsQuoteSchema = z.object({
   ),
   /** The days that characters spend on projects. */
   characterWorkDays: z.array(z.object({ purseId: id, days: z.number().min(0).max(3650) })).optional(),
-  /** Tells all that the days change. */
+  /** Tells all that the days change: older clients approve none without it. */
   hash: z.string().max(100).default(''),
 })
 

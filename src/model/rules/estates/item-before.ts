@@ -1,4 +1,3 @@
-import { sameTerms } from '../../base/as-seen.ts'
 import { hashText } from '../../base/canonical-hash.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -19,9 +18,10 @@ export function itemBefore(table: CampaignTable, holding: Holding): string {
 /** Whether an item is what somebody asked for. Older requests told its quantity as well, or it as the DM sees it. */
 export function sameItemBefore(table: CampaignTable, holding: Holding, before: string): boolean {
   if (before === itemBefore(table, holding)) return true
-  return [redactForTable(table, holding), toldHolding(holding), holding].some(
-    (item) => sameTerms({ item }, `{"item":${before}}`) || shortened(canonicalJson(item)) === before,
-  )
+  const told = toldHolding(holding)
+  const texts = [redactForTable(table, told), redactForTable(table, holding), told, holding].map(canonicalJson)
+  return texts.some((text) => shortened(text) === before || withoutCount(text) === withoutCount(before))
 }
 
+const withoutCount = (text: string) => text.replace(/"quantity":\d+,/, '')
 const shortened = (text: string) => (text.length > longest ? hashText(text) : text)

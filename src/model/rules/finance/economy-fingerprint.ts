@@ -1,7 +1,6 @@
 import { seenHash } from '../../base/as-seen.ts'
 import { canonicalHash, hashText } from '../../base/canonical-hash.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
-import { isRecord } from '../../base/is-record.ts'
 import { remembered } from '../../base/remembered.ts'
 import { byCodeUnit, byId } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -16,7 +15,7 @@ import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 
 /**
- * What hours and days are worked out from. The DM's device and the room's server must come to the same, so nothing here
+ * What hours and days are worked out from, as older clients tell it: whatever changed of all this refuses them. The DM's device and the room's server must come to the same, so nothing here
  * tells when something was done by the clock on the wall, and nothing that one of them doesn't have.
  */
 const parts: Record<string, (table: CampaignTable, hashSeen: typeof hashOf) => string> = {
@@ -68,26 +67,7 @@ export function economyFingerprint(table: CampaignTable, hashSeen = hashWithoutT
   return canonicalJson(Object.fromEntries(Object.entries(parts).map(([part, hash]) => [part, hash(table, hashSeen)])))
 }
 
-/** Whether the campaign still is what a fingerprint tells. Older clients have times in it. */
-export function isEconomyAsSeen(table: CampaignTable, seen: string): boolean {
-  return seen === economyFingerprint(table) || seen === economyFingerprint(table, hashOf)
-}
-
-/** The parts that differ between two fingerprints, by name. One that can't be read tells none. */
-export function changedParts(before: string, after: string): string[] {
-  const [then, now] = [readFingerprint(before), readFingerprint(after)]
-  return then && now
-    ? Object.keys({ ...then, ...now })
-        .filter((part) => then[part] !== now[part])
-        .toSorted(byCodeUnit)
-    : []
-}
-
-function readFingerprint(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text)
-    return isRecord(value) ? value : undefined
-  } catch {
-    return undefined
-  }
+/** As older clients sent it, the oldest with times in it. */
+export function economyFingerprints(table: CampaignTable): string[] {
+  return [economyFingerprint(table), economyFingerprint(table, hashOf)]
 }

@@ -13,7 +13,7 @@ import { workOnServices } from './downtime/services.ts'
 
 /**
  * In this order money comes and goes: what an earlier step spends, a later one no longer finds. `commands/finance/settlement/`
- * lets each of them happen, in the same order. What a step reads belongs into `economy-fingerprint.ts`.
+ * lets each of them happen, in the same order.
  */
 const steps: readonly DowntimeStep[] = [passDays, workAtForges, workOnServices, grantHours, travel, turnSeason]
 

@@ -1,4 +1,4 @@
-import { sameHashAsSeen, seenHash } from '../../base/as-seen.ts'
+import { seenHash } from '../../base/as-seen.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { asPlayersHave } from '../../records/dm-only.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
@@ -14,11 +14,7 @@ import { shipHolding } from './ship-records.ts'
  * them see.
  */
 export function shipFingerprint(table: CampaignTable, propertyId: string): string {
-  return seenHash(shipTerms(table, propertyId))
-}
-
-export function isShipAsSeen(table: CampaignTable, propertyId: string, fingerprint: string): boolean {
-  return [shipTerms, shipWithCargo].some((seen) => sameHashAsSeen(seen(table, propertyId), fingerprint))
+  return seenHash(shipAsDecidedOn(table, propertyId))
 }
 
 const playersVessel = asPlayersHave(vesselSchema)
@@ -28,13 +24,13 @@ function seenVessel({ journal }: CampaignTable, propertyId: string) {
   return vessel ? playersVessel(vessel) : null
 }
 
-function shipTerms(table: CampaignTable, propertyId: string): object {
+export function shipAsDecidedOn(table: CampaignTable, propertyId: string): object {
   const { arrearsCopper: _, expenseRemainder: _rest, ...vessel } = { ...seenVessel(table, propertyId) }
   return redactForTable(table, { vessel, locationId: shipHolding(table, propertyId).locationId ?? null })
 }
 
 /** What older clients decide on. */
-function shipWithCargo(table: CampaignTable, propertyId: string): object {
+export function shipWithCargo(table: CampaignTable, propertyId: string): object {
   return redactForTable(table, {
     vessel: seenVessel(table, propertyId),
     holding: toldHolding(shipHolding(table, propertyId)),

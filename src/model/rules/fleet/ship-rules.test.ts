@@ -1,13 +1,15 @@
 import { expect, test } from 'vitest'
-import { seenHash } from '../../base/as-seen.ts'
+import { isAsSeen, seenHash } from '../../base/as-seen.ts'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { assertCampaign } from '../../checks/assert-campaign.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
 import { dm, holding, player, shop } from '../../testing/campaign.ts'
 import { barnJob } from '../../testing/estate.ts'
 import { aboardGull, gull, harbour, yard } from '../../testing/ship.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 import { playerView } from '../../view/player-view.ts'
 import { draftGoods } from '../estates/estate-work.ts'
 import { characterLocationId } from '../party/character-location.ts'
@@ -15,9 +17,7 @@ import { characterPlacement } from '../party/character-placement.ts'
 import { assertBerthAvailable } from './assert-berth-available.ts'
 import { boardCharacter, boardGroup } from './board-ship.ts'
 import { type FleetWork, moveShip } from './move-ship.ts'
-import { isShipAsSeen, shipFingerprint } from './ship-fingerprint.ts'
-import type { CommandInput } from '../../engine/vocabulary.ts'
-import { unchecked } from '../../testing/unchecked.ts'
+import { shipAsDecidedOn, shipFingerprint, shipWithCargo } from './ship-fingerprint.ts'
 
 type Action = (work: FleetWork & { draft: TableDraft }, vessel: Vessel) => unknown
 
@@ -194,10 +194,10 @@ test('a ship stays what somebody decided on while others stow goods, pay and wor
     draft.journal.propertyOperations?.jobs.push(barnJob({ propertyId: 'gull' }))
     vessel.arrearsCopper = 7
   })
-  expect(isShipAsSeen(busy, 'gull', seen)).toBe(true)
+  expect(isAsSeen(shipAsDecidedOn(busy, 'gull'), seen)).toBe(true)
   const [vessel, ship] = [view.journal.fleet?.vessels[0], view.holdings.find(({ id }) => id === 'gull')]
   const older = seenHash({ vessel, holding: ship, cargo: [], jobs: [] })
-  expect([table, busy].map((now) => isShipAsSeen(now, 'gull', older))).toEqual([true, false])
+  expect([table, busy].map((now) => isAsSeen(shipWithCargo(now, 'gull'), older))).toEqual([true, false])
   const damaged = after(table, (_, { stats }) => void Object.assign(stats.components[0] ?? {}, { hp: 7 }))
-  expect(isShipAsSeen(damaged, 'gull', seen)).toBe(false)
+  expect(isAsSeen(shipAsDecidedOn(damaged, 'gull'), seen)).toBe(false)
 })

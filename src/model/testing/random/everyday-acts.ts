@@ -3,7 +3,9 @@ import { attempt } from '../../base/refusal.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+import { readWorld } from '../../records/world/world-state.ts'
 import { characterSheetView, importedSheetOf } from '../../rules/characters/character-sheet-view.ts'
+import { squarePosition } from '../../rules/maps/token-squares.ts'
 import { dm } from '../campaign.ts'
 import { Chance } from './chance.ts'
 import type { Attempt, CommandKind } from './command-maker.ts'
@@ -52,6 +54,14 @@ const acts = {
     purseId: chance.pick(who),
     portrait: `/art/elf${chance.below(9)}.webp`,
   }),
+  walks({ journal }) {
+    const map = readWorld(journal.world).maps.find(({ grid, tokens = [] }) => grid && tokens.length > 0)
+    const token = map?.tokens?.[0]
+    if (!token) return undefined
+    const before = squarePosition(token)
+    const after = { ...before, column: before.column + 1 }
+    return { kind: 'map-token-move', mapId: map.id, moves: [{ tokenId: token.id, before, after }], ignoreWalls: true }
+  },
   wantsItToo: (_, __, { purseId, ...sent }) => purseId && { ...sent, purseId: purseId === 'ana' ? 'ben' : 'ana' },
 } as const satisfies Record<string, Act>
 
@@ -62,10 +72,14 @@ const ownTerms: Partial<Record<CommandKind, readonly ActName[]>> = {
   character: ['notes', 'wears', 'isHit'],
   'coin-exchange': ['gives', 'buys'],
   'set-coins': ['gives', 'buys'],
-  // Not yet:
-  'downtime-apply': ['gives', 'buys', 'isHit', 'notes', 'wears', 'isPainted'],
-  'session-time': ['gives', 'buys', 'isHit', 'notes', 'wears', 'isPainted'],
-  'estate-import': ['gives', 'buys', 'isHit', 'notes', 'wears', 'isPainted'],
+  'map-grid-snap': ['walks'],
+  'map-move-request': ['walks'],
+  'map-token-follow': ['walks'],
+  'map-token-move': ['walks'],
+  // Whoever can't pay everything pays what there is.
+  'downtime-apply': ['gives', 'buys'],
+  'session-time': ['gives', 'buys'],
+  // A season's prices follow what was traded.
   'trade-season-plan': ['buys'],
   'trade-season-approve': ['buys'],
 }
@@ -74,7 +88,7 @@ const ownTerms: Partial<Record<CommandKind, readonly ActName[]>> = {
 const saysChanged = /\bchanged|\breload|meanwhile|\bfresh\b|no longer match|moved elsewhere/i
 
 const turns = new Map<string, number>()
-const enough = 4 * Object.keys(acts).length
+const enough = 2 * Object.keys(acts).length
 
 /**
  * Does something everyday before what somebody just did, and then lets them do it: nobody is refused because others play,

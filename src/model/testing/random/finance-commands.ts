@@ -1,4 +1,6 @@
-import { economyFingerprint } from '../../rules/finance/economy-fingerprint.ts'
+import { seenHash } from '../../base/as-seen.ts'
+import { inIdOrder } from '../../checks/in-id-order.ts'
+import { hourTerms } from '../../rules/finance/day-terms.ts'
 import type { CommandMaker } from './command-maker.ts'
 
 /** What happens between the evenings, and the evenings themselves. */
@@ -69,13 +71,16 @@ export const randomFinanceCommands = [
       ? { kind: 'downtime-apply', downtimeId, endSession: false }
       : { kind: 'downtime-cancel', downtimeId }
   },
-  (table, chance) => ({
-    kind: 'session-time',
-    before: economyFingerprint(table),
-    hours: 1 + chance.below(24),
-    rest: chance.pick(['none', 'short', 'long'] as const),
-    purseIds: chance.below(2) ? [chance.pick(table.purses)?.id] : [],
-    allowDowntime: true,
-    note: '',
-  }),
+  (table, chance) => {
+    const hours = 1 + chance.below(24)
+    return {
+      kind: 'session-time',
+      before: seenHash(hourTerms(inIdOrder(table), hours, true)),
+      hours,
+      rest: chance.pick(['none', 'short', 'long'] as const),
+      purseIds: chance.below(2) ? [chance.pick(table.purses)?.id] : [],
+      allowDowntime: true,
+      note: '',
+    }
+  },
 ] as const satisfies readonly CommandMaker[]

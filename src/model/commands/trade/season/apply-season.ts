@@ -8,7 +8,6 @@ import type { SeasonQuote } from '../../../records/trade/trade-season.ts'
 import { normalizeRealm } from '../../../rules/prices/realm-conditions.ts'
 import { seasonBaseline } from '../../../rules/trade/season/season-baseline.ts'
 import { writePastSeason } from '../../../rules/trade/season/write-past-season.ts'
-import { tradeEconomyFingerprint } from '../../../rules/trade/trade-fingerprints.ts'
 import type { CommandContext } from '../../command-context.ts'
 
 interface Approval extends Pick<PastSeason, 'day' | 'source' | 'reason'> {
@@ -17,7 +16,7 @@ interface Approval extends Pick<PastSeason, 'day' | 'source' | 'reason'> {
   realm?: RealmConditions | undefined
 }
 
-const changedSince = 'The economy changed after this seasonal preview. Prepare it again before approval.'
+export const changedSince = 'The economy changed after this seasonal preview. Prepare it again before approval.'
 
 /** Lets a season come as it was proposed, or as the DM changed it; `before` is the campaign that it ends. */
 export function applyTradeSeason(
@@ -29,7 +28,6 @@ export function applyTradeSeason(
   const { draft, now: at } = context
   const { day, source, reason, exchanges = quote.exchanges } = approval
   const economy = draft.journal.tradeEconomy ?? refuse(changedSince)
-  must(quote.fromEpoch === economy.epoch && quote.before === tradeEconomyFingerprint(before), changedSince)
   must(
     sameCanonical(exchanges.map(identityOf), quote.exchanges.map(identityOf)),
     'A seasonal override may edit quotes and availability; edit exchange identities separately.',

@@ -1,4 +1,4 @@
-import { must } from '../../../base/refusal.ts'
+import { must, refuse } from '../../../base/refusal.ts'
 import { readNextSeason } from '../../../records/trade/next-season.ts'
 import { tradeCommandFields } from '../../../records/trade/trade-command-fields.ts'
 import type { SeasonQuote } from '../../../records/trade/trade-season.ts'
@@ -8,8 +8,8 @@ import { prepareSeasonDraws } from '../../../rules/trade/season/season-draws.ts'
 import { tradeEconomyFingerprint } from '../../../rules/trade/trade-fingerprints.ts'
 import type { CommandContext } from '../../command-context.ts'
 import { defineCommand } from '../../define-command.ts'
-import { configureTrade, mustBeFresh } from '../configure-trade.ts'
-import { applyTradeSeason } from './apply-season.ts'
+import { configureTrade, economyChanged } from '../configure-trade.ts'
+import { applyTradeSeason, changedSince } from './apply-season.ts'
 
 /** Rolls belong to the campaign's one authority: they are asked of it, never made on a copy. */
 export const seasonGoesAlone = 'Submit or resolve pending actions before preparing authoritative seasonal rolls.'
@@ -17,8 +17,7 @@ export const seasonGoesAlone = 'Submit or resolve pending actions before prepari
 /** The proposal that the DM decides on, if it is still the one that was seen. */
 function pendingSeason({ before }: CommandContext, previewId: string): SeasonQuote {
   const { pending } = readNextSeason(before.journal.nextSeason)
-  mustBeFresh(pending?.id === previewId)
-  return pending
+  return pending?.id === previewId ? pending : refuse(economyChanged)
 }
 
 /** Works out the next season for the DM to review. A newer proposal takes the place of the last one. */
@@ -27,14 +26,15 @@ export const tradeSeasonPlan = defineCommand({
   schema: tradeCommandFields['trade-season-plan'],
   goesAlone: seasonGoesAlone,
   describe: () => 'Prepare the next trade season',
-  run(context, { id, kind, before: reviewed, season }) {
+  terms: economyChanged,
+  run(context, { id, kind, season }) {
     configureTrade(context, kind)
     const { before, draft, options } = context
-    mustBeFresh(reviewed === tradeEconomyFingerprint(before))
     must(!hasPendingDowntime(before), 'Cancel pending downtime before preparing a separate manual season.')
     const prepared = prepareSeasonDraws(before, options)
     const { draws } = readNextSeason(prepared.journal.nextSeason)
     draft.journal.nextSeason = { draws, pending: planTradeSeason(prepared, id, season) }
+    return tradeEconomyFingerprint(before)
   },
 })
 
@@ -60,5 +60,7 @@ export const tradeSeasonApprove = defineCommand({
     must(!hasPendingDowntime(context.before), 'Cancel pending downtime before manually settling a season.')
     const day = context.before.journal.finance?.day ?? 0
     applyTradeSeason(context, quote, { day, source: 'manual', reason, exchanges, realm })
+    return quote
   },
+  terms: (table, _, quote) => ({ [changedSince]: [tradeEconomyFingerprint(table), quote.before] }),
 })

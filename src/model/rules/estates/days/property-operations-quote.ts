@@ -9,7 +9,7 @@ import { readTradeEconomy } from '../../../records/trade/trade-economy.ts'
 import { dailySummary } from '../../ledger/daily-summary.ts'
 import type { EstateOutcome } from './estate-outcome.ts'
 
-/** What the DM reviews of properties before days pass. A hash tells the rest: another outcome isn't the reviewed one. */
+/** What the DM reviews of properties before days pass. */
 export function propertyOperationsQuote({ journal }: CampaignTable, outcome: EstateOutcome): PropertyOperationsQuote {
   const { operations, fleet, goods, shelves, merchantPurses, tradeEconomy, movements, notices, workDays } = outcome
   const before = journal.propertyOperations ?? emptyPropertyOperations()
