@@ -116,7 +116,13 @@ function LoadedEncounter(props: LoadedEncounterProps) {
       <div className="encounter-sections">
         <SceneDrawing />
         <div className="ground">
-          <Tabs label="Encounter sections" prefix="encounter" tabs={tabs} current={tab} onChange={showTab} />
+          <Tabs
+            label="Encounter sections"
+            prefix="encounter"
+            tabs={tabs}
+            current={tab}
+            onChange={(next) => reportFault(part.current) || showTab(next)}
+          />
           <div className="encounter-minor">
             <ReloadButton open={open} />
             <Button

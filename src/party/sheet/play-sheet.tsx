@@ -132,7 +132,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
           canEditLevel={open.mayChange('level')}
           mode={mode}
           status={isAsking ? '' : savedText}
-          onMode={setMode}
+          onMode={(next) => reportFault(fields.current) || setMode(next)}
           onLevel={setLevel}
           onTools={openTools}
         />
@@ -190,7 +190,12 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
           />
         ) : (
           <div ref={fields} className="content edit">
-            <EditView open={open} section={section} onSection={setSection} assignment={assignment} />
+            <EditView
+              open={open}
+              section={section}
+              onSection={(next) => reportFault(fields.current) || setSection(next)}
+              assignment={assignment}
+            />
             <div className="edit-columns edit-dice">
               {diceTray}
               {rollLog}

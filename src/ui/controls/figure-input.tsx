@@ -72,6 +72,11 @@ export function FigureInput(props: FigureAttributes & FigureValue & { kind: Figu
     <FigureText
       {...rest}
       isFresh={!current}
+      onFocus={(event) => {
+        // What holds now is what stays if the next typing comes to nothing.
+        if (current) setTyped({ ...current, before: value })
+        rest.onFocus?.(event)
+      }}
       value={text}
       onChange={(next) => {
         const before = current ? current.before : value

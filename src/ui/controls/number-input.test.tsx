@@ -47,6 +47,16 @@ test('who begins to type replaces the number, and a second tap places the caret'
   expect(field().value).toBe('95')
 })
 
+test('what was typed and read holds, when the next try can’t be read', async () => {
+  render(<Figure />)
+  await userEvent.click(field())
+  await userEvent.keyboard('7000')
+  await userEvent.tab()
+  await userEvent.click(field())
+  await userEvent.keyboard('7.2')
+  expect(screen.getByRole('status').textContent).toBe('7000')
+})
+
 test('arrow keys count within the field’s range, without what floating point leaves behind', async () => {
   render(<Figure start={0.1} step={0.1} />)
   await userEvent.click(field())
