@@ -57,6 +57,12 @@ const line = (text: string, x: number, y: number, fields: Partial<PageLine> = {}
 })
 const read = (...lines: PageLine[]) => orderPageLines(lines, 612).map(({ text }) => text)
 
+test('a page’s number is no part of it, but the last row of a table is', () => {
+  const names = ['CP', 'SP'].map((name, index) => line(name, 54 + 200 * index, 60))
+  expect(read(...names, line('12', 54, 40))).toEqual(['CP', 'SP'])
+  expect(read(...names, line('12', 54, 40), line('7', 254, 40))).toEqual(['CP', '12', 'SP', '7'])
+})
+
 test('two columns are read one after the other, above and below a heading', () => {
   const columns = [700, 680, 400, 380].flatMap((y) => [
     line(`The left column at ${y}`, 54, y),

@@ -9,7 +9,10 @@ export function isPageNumber(text: string): boolean {
 /** The lines of one page as they are read: down one column after the other, between the lines that span several. */
 export function orderPageLines(lines: readonly PageLine[], pageWidth: number): PageLine[] {
   const foot = lines.reduce((lowest, { y }) => Math.min(lowest, y), Infinity)
-  const kept = mergeDropCaps(lines).filter(({ text, y }) => !(y === foot && isPageNumber(text)))
+  const isAtFoot = ({ text, y }: PageLine) => y === foot && isPageNumber(text)
+  // Several are the last row of a table.
+  const hasPageNumber = lines.filter(isAtFoot).length === 1
+  const kept = mergeDropCaps(lines).filter((line) => !(hasPageNumber && isAtFoot(line)))
   const size = median(kept.map((line) => line.size)) || 10
   const columns = findColumns(kept, size)
   if (!columns) return kept.toSorted((a, b) => b.y - a.y || a.x - b.x)

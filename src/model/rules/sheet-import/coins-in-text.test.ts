@@ -24,6 +24,7 @@ describe('the coins of a sheet are told', () => {
   test.each([
     ['1 250 gp', 'gp 1 250'],
     ['GP = 12.5', 'gp 12.5'],
+    ['GP 1.250,50, SP 7', 'gp 1.250,50, sp 7'],
     ['5g 3s', 'gp 5, sp 3'],
     ['GP: 150\nGP: 150', 'gp 150'],
   ])('as they are written: %s', (text, coins) => expect(read(text)).toEqual([coins]))
@@ -45,6 +46,7 @@ test.each([
   ['CP SP 7 EP GP 150 PP'],
   ['CP SP EP GP PP\n12 7 150 3', 'CP SP EP GP PP 12 7 150 3'],
   ['150 gp\n500 gp', '150 gp 500 gp'],
+  ['CP\nSP\nEP\nGP\nPP\n1,250', 'CP SP EP GP PP 1,250'],
 ])('“%s” is no purse, or not surely, and named', (text, named = text) => expect(read(text)).toEqual(['', named]))
 
 test('a purse of its own counts, and coins among the equipment do only without one', () => {

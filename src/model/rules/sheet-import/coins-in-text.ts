@@ -49,8 +49,8 @@ const aside = new RegExp(
   'gim',
 )
 
-/** What parts one thing from the next. A comma before three digits only parts thousands. */
-const parting = /(\s*\n\s*|\t\s*|[^\S\n]{2,}| ?[|•·] ?| ?[;/] ?|,(?!\d{3}(?!\d)) ?| (?:and|&|\+) )/i
+/** What parts one thing from the next. A comma between digits belongs to their number. */
+const parting = /(\s*\n\s*|\t\s*|[^\S\n]{2,}| ?[|•·] ?| ?[;/] ?|(?:(?<!\d),(?!\d{3}(?!\d))|,(?!\d)) ?| (?:and|&|\+) )/i
 
 /** Ends a line that goes on with what something is worth. */
 const leadsOn = /\b(?:worth|costs?|price|value|for|of|at|about|with|containing|holding|owes?(?: me)?)$/i
@@ -208,6 +208,10 @@ function withThousands(tokens: readonly Token[]): Token[] {
 
 /** Each count with the name before it, or behind it; but a name that is nearer to something else isn't its own. */
 function readBeside(tokens: readonly Token[], side: -1 | 1): Counts | undefined {
+  // A column of names and one count below them: it may be any coin's.
+  const names = tokens.findIndex(({ coin }) => !coin)
+  const isEven = new Set(tokens.slice(1).map(({ gap }) => gap)).size === 1
+  if (isEven && names > tokens.length - names && tokens.slice(names).every(({ coin }) => !coin)) return undefined
   const gapOn = (at: number, where: number) => (tokens[at + where] && tokens[Math.max(at, at + where)]?.gap) ?? line
   const pairs = tokens.flatMap(({ text, coin }, at) => {
     const gap = gapOn(at, side)

@@ -168,7 +168,7 @@ function withScores(abilities: SheetReading['abilities']): SheetReading['abiliti
   const areModifiers = scores.length >= 3 && scores.every((score) => Number(score) <= 7)
   return byAbility((key) => {
     const { score, modifier } = read[key]
-    return areModifiers || /^[+-]/.test(score) ? { score: modifier, modifier: score } : read[key]
+    return areModifiers || /^(?:[+-]|[0-2]$)/.test(score) ? { score: modifier, modifier: score } : read[key]
   })
 }
 

@@ -39,6 +39,8 @@ export interface Group {
   reach: number
   /** On how many sides values may stand. What is left then has none: a number near it would be another thing's. */
   ways: number
+  /** Fewer tell nothing. */
+  fewest?: number
 }
 
 /**
@@ -48,7 +50,7 @@ export interface Group {
  */
 export function pairBoxes(form: Form, group: Group): Pair[] {
   const way = group.ways > 0 ? bestWay(form, group) : []
-  if (way.length === 0) return []
+  if (way.length < (group.fewest ?? 1)) return []
   for (const { label, value } of way) {
     form.free.delete(value)
     form.met.add(label)
@@ -66,7 +68,7 @@ export function pairSecondBoxes(form: Form, group: Omit<Group, 'labels'>, first:
   })
   const paired = new Set(first.map(({ label }) => label))
   const others = form.labels.filter((label) => !paired.has(label))
-  return pairBoxes({ ...form, labels: [...others, ...labels] }, { ...group, labels })
+  return pairBoxes({ ...form, labels: [...others, ...labels] }, { ...group, labels, fewest: 2 })
 }
 
 function bestWay(form: Form, group: Group): Pair[] {
