@@ -81,6 +81,12 @@ async function playEvening(name: string, browser: OtherBrowser) {
   await sees([true, false, false])
   await dm.press('button', 'Door')
   await sees([true, true, false])
+  // A single tap covers for players what it covers on the DM's own map.
+  await dm.press('button', 'Fog brush')
+  await dm.press('button', 'Conceal')
+  await dm.pressAt('.map-layer', 0.34, 0.09)
+  await sees([false, true, false])
+  await dm.until('Its fog', () => dm.ask(isCovered, 0.34, 0.09))
 
   await player.press('link', 'Close map')
   await player.press('link', 'Market')
@@ -101,6 +107,13 @@ async function playEvening(name: string, browser: OtherBrowser) {
   await dm.press('link', 'Close map')
   await dm.press('link', /Messages/)
   await dm.read('Who has the rope?')
+}
+
+/** Runs in the DM's page. */
+function isCovered(x: number, y: number): boolean {
+  const fog = document.querySelector<HTMLCanvasElement>('canvas.map-fog')
+  const [column, row] = fog ? [x * fog.width, y * fog.height] : [0, 0]
+  return (fog?.getContext('2d')?.getImageData(column, row, 1, 1).data[3] ?? 0) > 128
 }
 
 /** Opens the application, for the first time where an account is given. */

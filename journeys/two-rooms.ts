@@ -4,7 +4,7 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 
 /** A sheet of paper, three by two. */
-const white =
+export const white =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAFoAAAA8AQAAAADOfpDoAAAAE0lEQVR42mP4jwQYRjmjnJHLAQDaKM1PDQPNTgAAAABJRU5ErkJggg=='
 
 const wall = (id: string, from: number, to: number, kind = 'wall') => ({

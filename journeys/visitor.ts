@@ -77,6 +77,11 @@ export function visitor(window: BrowserWindow) {
     ask,
     until,
     press,
+    /** Presses a point of what has no name of its own, in fractions of its size. */
+    pressAt: async (selector: string, x: number, y: number) => {
+      const box = await until(selector, () => ask(boxOf, selector))
+      await window.press(Math.round(box.x + x * box.width), Math.round(box.y + y * box.height))
+    },
     type: async (name: Name, text: string) => {
       await press('field', name)
       await window.type(text)
@@ -87,6 +92,8 @@ export function visitor(window: BrowserWindow) {
       until(`“${text}”`, () => ask((part) => document.body.innerText.replaceAll(/\s+/g, ' ').includes(part), text)),
   }
 }
+
+const boxOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect().toJSON() as DOMRect
 
 /** Where the middle of what has this name is, as soon as it stands still and nothing covers it. */
 async function findPlace(

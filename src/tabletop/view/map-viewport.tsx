@@ -349,7 +349,7 @@ function useSquares({ map, tileMode, gridLocked, toggleGrid }: MapViewportProps)
   const { gridHidden, snap } = mapTabletopSettings(map)
   if (!map.grid) return undefined
   return {
-    shown: tileMode && (gridLocked || (isOn && !gridHidden && snap)),
+    shown: tileMode && !gridHidden && (gridLocked || (isOn && snap)),
     locked: gridLocked,
     toggle() {
       if (!tileMode) toggleGrid()
