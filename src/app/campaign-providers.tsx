@@ -29,6 +29,7 @@ import { subscribeVerifiedAccount } from '#storage/state/verified-account.ts'
 import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
 import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
+import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
@@ -148,9 +149,16 @@ function Messages({ isDrawn }: { isDrawn: boolean }) {
   return Toaster && <Toaster />
 }
 
-/** Prepared days and seasons keep much from being done, and only the DM can decide on them. */
-const toReviewInbox = (refusal: string) =>
-  isHeldUpByTime(refusal) ? { label: 'Review Inbox', href: '/features/review' } : undefined
+const screens = Object.entries(featureRegistry).map(([id, { title }]) => ({ label: title, href: `/features/${id}` }))
+
+/**
+ * Prepared days and seasons keep much from being done, and only the DM can decide on them. Any other refusal leads to the
+ * screen that it names: “… in Bank”.
+ */
+const wayOutOf = (refusal: string) =>
+  isHeldUpByTime(refusal)
+    ? { label: 'Review Inbox', href: '/features/review' }
+    : screens.find(({ label }) => refusal.includes(` in ${label}`))
 const toNowhere = () => undefined
 
 /** Everything that campaign screens find above them. */
@@ -162,7 +170,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   // Nor can anybody undo there what they did in the one before.
   useEffect(() => dismissToastsToPress, [campaign])
   const { ready } = useLedgerState()
-  const wayOut = useSeat().role === 'dm' ? toReviewInbox : toNowhere
+  const wayOut = useSeat().role === 'dm' ? wayOutOf : toNowhere
   const shown = useSyncExternalStore(subscribeSnapshot, countShownCampaigns)
   const [isDrawn, setDrawn] = useState(false)
   useEffect(() => {

@@ -1,9 +1,10 @@
 import { useRoomLink, useSeat } from './use-ledger.ts'
 
-const pendingDowntimeText = 'The DM must settle or cancel pending downtime before repayment or financial plan changes.'
-
 /** Whether money matters can be settled now, and if not, why. */
-export function useFinanceReadiness(hasPendingDowntime = false): { locked: boolean; reason: string } {
+export function useFinanceReadiness(
+  hasPendingDowntime = false,
+  waits = 'repayment or financial plan changes',
+): { locked: boolean; reason: string } {
   const { joined, viewOnly, mine, who } = useRoomLink()
   const { role } = useSeat()
   const reason = reasonToWait()
@@ -13,6 +14,6 @@ export function useFinanceReadiness(hasPendingDowntime = false): { locked: boole
     if (joined && viewOnly && role === 'player')
       return 'Viewing between sessions. Actions wait until the DM resumes play.'
     if (joined && !mine) return `Waiting for ${who}'s turn.`
-    return hasPendingDowntime ? pendingDowntimeText : ''
+    return hasPendingDowntime ? `The DM must settle or cancel pending downtime before ${waits}.` : ''
   }
 }

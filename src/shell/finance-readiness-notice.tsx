@@ -4,12 +4,18 @@ import { countOf } from '#model/base/text.ts'
 import { useSettledRoom } from './connection/use-settled-room.ts'
 import { AppLink } from './links/app-link.tsx'
 
+interface FinanceReadinessNoticeProps {
+  pendingDowntime?: boolean
+  /** What can't change while days are prepared, where it is no repayment or financial plan. */
+  waits?: string
+}
+
 /**
  * Stands above forms about money: why they have to wait, and what the room still doesn't have. That is read where the form
  * is; when it changes, the frame says it.
  */
-export function FinanceReadinessNotice({ pendingDowntime = false }: { pendingDowntime?: boolean }) {
-  const { reason } = useFinanceReadiness(pendingDowntime)
+export function FinanceReadinessNotice({ pendingDowntime = false, waits }: FinanceReadinessNoticeProps) {
+  const { reason } = useFinanceReadiness(pendingDowntime, waits)
   const { joined, pending, live, mine } = useSettledRoom()
   const isDm = useSeat().role === 'dm'
   // The frame tells the DM of somebody else's turn, above every screen.

@@ -5,6 +5,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import { rollsOf } from '#model/rules/characters/character-rolls.ts'
+import { daysAsOne } from '#model/rules/ledger/daily-summary.ts'
 import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { useRollLog } from '#shell/dice/use-roll-log.ts'
@@ -26,11 +27,12 @@ interface Happening {
   copper?: number
 }
 
-const latestLines = followLatestLines(mostEntries)
+/** Some days of work are one entry. */
+const latestLines = followLatestLines(20 * mostEntries)
 
 /** What happened last, in money and in everything else. */
 function latestHappenings({ ledger, journal }: CampaignTable): Happening[] {
-  const lines = latestLines(ledger).map(({ id, at, summary, copper }) => ({ id, at, summary, copper }))
+  const lines = daysAsOne(latestLines(ledger)).map(({ id, at, summary, copper }) => ({ id, at, summary, copper }))
   const events = latestEntries(journal.events, mostEntries).map(({ id, at, summary }) => ({ id, at, summary }))
   return [...lines, ...events]
     .toSorted((a, b) => b.at - a.at)

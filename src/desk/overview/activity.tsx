@@ -25,7 +25,7 @@ import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { treasuryPurses } from './accounts.ts'
-import { latestEntries } from './latest-entries.ts'
+import { latestEntries, latestTransactions } from './latest-entries.ts'
 import { relativeAge } from './relative-age.ts'
 
 const WideDeskPanels = lazy(async () => ({ default: (await import('./wide-desk-panels.tsx')).WideDeskPanels }))
@@ -57,7 +57,7 @@ export function RecentActivity() {
   const ledger = useLedgerValue((table) => table.ledger) ?? []
   const names = new Map(purses.map(({ id, name }) => [id, name]))
   const lines = ledger.filter(({ purseId }) => names.has(purseId))
-  const latest = latestEntries(lines, ledgerRows)
+  const latest = latestTransactions(lines, ledgerRows)
   const none = useNoneYet('transactions', 'No transactions yet')
   return (
     <section aria-labelledby="recent-activity">

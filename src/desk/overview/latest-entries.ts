@@ -1,6 +1,7 @@
 import { listChange } from '#model/base/list-change.ts'
 import { byId } from '#model/base/text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { daysAsOne } from '#model/rules/ledger/daily-summary.ts'
 
 /** The latest few, newest first. A campaign has tens of thousands of lines: only these few are put in order. */
 export function latestEntries<Entry extends { readonly at: number }>(
@@ -20,8 +21,13 @@ export function latestEntries<Entry extends { readonly at: number }>(
   return latest
 }
 
+/** The latest lines of a ledger, with some days of the same work as one of them. */
+export function latestTransactions(ledger: readonly LedgerLine[], count: number): readonly LedgerLine[] {
+  return latestEntries(daysAsOne(latestEntries(ledger, 20 * count)), count)
+}
+
 /**
- * The same of a ledger that grows: a new line is held against the latest ones, and nothing else is gone through again.
+ * The latest entries of a ledger that grows: a new line is held against the latest ones, and nothing else is gone through again.
  */
 export function followLatestLines(count: number): (ledger: readonly LedgerLine[]) => readonly LedgerLine[] {
   let last: { ledger: readonly LedgerLine[]; latest: readonly LedgerLine[] } | undefined

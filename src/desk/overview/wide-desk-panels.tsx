@@ -15,7 +15,7 @@ import { useNoneYet } from '#shell/history/use-none-yet.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { Worth } from '#ui/money/worth.tsx'
-import { latestEntries } from './latest-entries.ts'
+import { latestTransactions } from './latest-entries.ts'
 
 /** Where the Desk has room for it: the latest transactions, what is asked for, and what the session moved. */
 export function WideDeskPanels() {
@@ -35,7 +35,10 @@ function LatestTransactions() {
   const { ledgerRows } = usePreferences().prefs
   const shown = useLedgerValue(({ ledger, purses }) => ({
     all: ledger.length,
-    latest: latestEntries(ledger, ledgerRows).map((line) => ({ line, account: findById(purses, line.purseId)?.name })),
+    latest: latestTransactions(ledger, ledgerRows).map((line) => ({
+      line,
+      account: findById(purses, line.purseId)?.name,
+    })),
   }))
   const { all, latest } = shown ?? { all: 0, latest: [] }
   const none = useNoneYet('transactions', 'No transactions recorded yet.')

@@ -111,7 +111,7 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
         }}
         onBlur={() => void reviewCycle()}
       >
-        {number('Cycle length in days', 'cycle', [1, 30])}
+        <fieldset disabled={isHeld}>{number('Cycle length in days', 'cycle', [1, 30])}</fieldset>
       </div>
       <OpeningDays draft={draft} day={day} disabled={isHeld} onChange={(days) => change({ days })} />
       {!isValid && (

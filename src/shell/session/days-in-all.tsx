@@ -5,9 +5,12 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PropertyOperationsQuote } from '#model/records/estates/property-operations-quote.ts'
 import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
+import type { JourneyQuote } from '#model/records/party/journey-quote.ts'
 import { quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { seasonName } from '#model/rules/prices/realm-conditions.ts'
+import { journeyPlaceName, journeysOf } from '#model/rules/travel/journeys.ts'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { WorthPair } from '#ui/money/worth-pair.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
@@ -37,6 +40,9 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
         <p className="small hint py-2">No active financial agreements; approval advances only in-game time.</p>
       )}
       {quote.propertyOperations && <EstatesInShort quote={quote.propertyOperations} />}
+      {quotedJourneys(quote).map((stretch) => (
+        <OnTheRoad key={stretch.journeyId} table={table} stretch={stretch} />
+      ))}
       {sums.length > 0 && (
         <dl
           aria-label={`Preview only: ${countOf(days, 'in-game day')}`}
@@ -67,6 +73,18 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
         </ul>
       )}
     </div>
+  )
+}
+
+function OnTheRoad({ table, stretch }: { table: CampaignTable; stretch: JourneyQuote }) {
+  const { journeyId, toMinutes, durationMinutes, arrived } = stretch
+  const journey = findById(journeysOf(table), journeyId)
+  const place = journeyPlaceName(table, journey?.destinationLocationId) || 'a point on the map'
+  return (
+    <p className="small py-2">
+      {groupBadge(table, journey?.groupId).name}:{' '}
+      {arrived ? `arrives at ${place}` : `${Math.round((toMinutes / durationMinutes) * 100)}% of the way to ${place}`}
+    </p>
   )
 }
 

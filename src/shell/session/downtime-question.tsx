@@ -10,7 +10,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 interface DowntimeQuestionProps {
   /** The days of the last time. */
   usual: number
-  /** The days that were approved since the last evening began: the party may have rested enough. */
+  /** The days that were approved since the last evening: the party may have rested enough. */
   passed: number
   isBusy: boolean
   error: string

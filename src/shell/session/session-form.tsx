@@ -1,8 +1,9 @@
 import { type SubmitEvent, useId, useRef, useState } from 'react'
 import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { daysSinceLastStart } from '#model/rules/finance/passed-days.ts'
+import { daysSinceLastEvening } from '#model/rules/finance/passed-days.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
+import { bringsSeason } from '#model/rules/trade/season/season-due.ts'
 import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
@@ -21,7 +22,7 @@ import { useCommandForm } from '../use-command-form.ts'
 import { AppLink } from '../links/app-link.tsx'
 import { DaysInAll } from './days-in-all.tsx'
 import { DowntimeQuestion } from './downtime-question.tsx'
-import { hasTradeSeasons, planAgain, planDays } from './plan-days.ts'
+import { planAgain, planDays } from './plan-days.ts'
 import { sessionInfo } from './session-info.ts'
 import { useSessionName } from './session-name.ts'
 import { decideSplit, splitsAtSessionEnd, SplitRequests } from './split-requests.tsx'
@@ -61,7 +62,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const isApproved = pending !== undefined && pending.id === approvedId
   const splits = running ? splitsAtSessionEnd(table) : []
   const { enabled: isReminded = true, days: usualDays = 0 } = journal.downtimePrompt ?? {}
-  const passedDays = daysSinceLastStart(journal).reduce((sum, { days }) => sum + days, 0)
+  const passedDays = daysSinceLastEvening(journal).reduce((sum, { days }) => sum + days, 0)
   const { commandId } = useCommandId([running?.id, name, approvedId, ...declined].join('|'))
 
   const record = (end: boolean): Promise<CommandOutcome> => {
@@ -116,8 +117,8 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
     else
       void run(
         () => {
-          const plan = { name: cutText(`Before ${name.trim()}`, 100), days, advanceSeason: hasTradeSeasons(table) }
-          return command(planDays(plan, undefined))
+          const plan = { name: cutText(`Before ${name.trim()}`, 100), days, advanceSeason: bringsSeason(table, days) }
+          return command(planDays(table, plan))
         },
         () => setAsking(false),
       )
@@ -153,7 +154,11 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
             </AppLink>
             {!isReviewed && (
               <div className="flex flex-wrap gap-2 pt-2">
-                <Button variant="outline" disabled={isBusy} onClick={() => void run(() => command(planAgain(pending)))}>
+                <Button
+                  variant="outline"
+                  disabled={isBusy}
+                  onClick={() => void run(() => command(planAgain(table, pending)))}
+                >
                   Recalculate downtime
                 </Button>
                 <Button

@@ -83,9 +83,10 @@ test('days pass as they were reviewed; what changed meanwhile is worked out anew
   expect(toast.getToasts().at(-1)?.title).toBe('It is day 13 now: 10 days passed.')
 })
 
-test('days bring a new market season, unless the DM would rather have none', async () => {
+test('days bring a new market season once one is over, unless the DM would rather have none', async () => {
   const settings = { ...emptyTradeEconomy().settings, enabled: true }
-  await open(campaign({ purses, journal: { tradeEconomy: { ...emptyTradeEconomy(), settings } } }), 'downtime')
+  const finance = { ...emptyFinance(), day: 90 }
+  await open(campaign({ purses, journal: { finance, tradeEconomy: { ...emptyTradeEconomy(), settings } } }), 'downtime')
   await press('Preview downtime')
   await screen.findByText('New market season: Summer')
   const name = 'Settle one new market season with this downtime'
@@ -98,6 +99,7 @@ test('days bring a new market season, unless the DM would rather have none', asy
   await screen.findByText('New market season: Summer')
   await press('Approve downtime now')
   await waitFor(async () => expect((await readCampaign()).journal).toMatchObject({ tradeEconomy: { epoch: 1 } }))
+  await waitFor(() => expect(screen.getByRole<HTMLInputElement>('switch', { name }).checked).toBe(false))
 })
 
 test('what the days build, and what is in its way, is read before they pass', async () => {

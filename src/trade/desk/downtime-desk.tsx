@@ -5,12 +5,13 @@ import { readNumber } from '#model/base/money/read-number.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
+import { bringsSeason, hasTradeSeasons } from '#model/rules/trade/season/season-due.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { DaysInAll } from '#shell/session/days-in-all.tsx'
-import { hasTradeSeasons, planAgain, planDays } from '#shell/session/plan-days.ts'
+import { planAgain, planDays } from '#shell/session/plan-days.ts'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -58,7 +59,14 @@ interface DaysFormProps {
   isBusy: boolean
 }
 
-const draftOf = ({ name, days, quote }: DowntimeReceipt) => ({
+interface DaysDraft {
+  name: string
+  days: string
+  /** As the days come to it, until somebody chooses. */
+  advanceSeason?: boolean
+}
+
+const draftOf = ({ name, days, quote }: DowntimeReceipt): DaysDraft => ({
   name,
   days: `${days}`,
   advanceSeason: quote.tradeSeason !== undefined,
@@ -68,7 +76,7 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
   const { error, notice, send, hush } = form
   const hasSeasons = hasTradeSeasons(table)
   const [kept, setKept] = useState(() => {
-    const draft = pending ? draftOf(pending) : { name: 'Between sessions', days: '7', advanceSeason: hasSeasons }
+    const draft: DaysDraft = pending ? draftOf(pending) : { name: 'Between sessions', days: '7' }
     return { id: pending?.id, saved: draft, draft }
   })
   let { saved, draft } = kept
@@ -79,6 +87,11 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
     saved = draftOf(pending)
     draft = isDirty ? draft : saved
     setKept({ id: pending.id, saved, draft })
+  } else if (!pending && kept.id !== undefined) {
+    // The season that came with the last days doesn't come again with the next ones.
+    saved = { name: saved.name, days: saved.days }
+    draft = { name: draft.name, days: draft.days }
+    setKept({ id: undefined, saved, draft })
   }
   const change = (changes: Partial<typeof draft>) => {
     hush()
@@ -86,6 +99,7 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
   }
   useDraftGuard(isDirty, deskSubject)
   const days = readNumber(draft.days, { min: 1, max: 3650 }).number
+  const advanceSeason = hasSeasons && (draft.advanceSeason ?? bringsSeason(table, days ?? 0))
   const { enabled: isReminded = true } = table.journal.downtimePrompt ?? {}
   return (
     <form
@@ -93,9 +107,8 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
       onSubmit={(event) => {
         event.preventDefault()
         if (days === undefined || isBusy) return
-        const advanceSeason = hasSeasons && draft.advanceSeason
         // The sheet that comes of it tells enough, and "saved" would still stand here when the days have passed.
-        void send(() => planDays({ name: draft.name.trim(), days, advanceSeason }, pending), undefined, '').then(
+        void send(() => planDays(table, { name: draft.name.trim(), days, advanceSeason }), undefined, '').then(
           (isPlanned) => isPlanned && setTimeout(goOnAtSheet),
         )
       }}
@@ -120,9 +133,9 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
           <CheckboxRow
             isSwitch
             label="Settle one new market season with this downtime"
-            checked={draft.advanceSeason}
+            checked={advanceSeason}
             disabled={isBusy}
-            onChange={(advanceSeason) => change({ advanceSeason })}
+            onChange={(isOn) => change({ advanceSeason: isOn })}
           />
         )}
         <CheckboxRow
@@ -194,7 +207,7 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
             variant="outline"
             className="days-anew"
             disabled={isBusy}
-            onClick={() => void send(() => planAgain(receipt))}
+            onClick={() => void send(() => planAgain(table, receipt))}
           >
             Recalculate these days
           </Button>

@@ -16,6 +16,7 @@ import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
 import { MoneySums } from '../finances/money-sums.tsx'
 import { deskTexts } from './desk-head.tsx'
+import { WriteOff } from './write-off.tsx'
 
 interface LoanSheetProps {
   loan: FinanceLoan
@@ -68,13 +69,16 @@ export function LoanSheet({ loan, table, isIdle, amount, onType, onEdit, onClose
         </div>
       )}
       {isOwed ? (
-        <Repayment
-          loan={loan}
-          coins={coinsToCopper(borrower?.coins ?? emptyCoins())}
-          isIdle={isIdle}
-          amount={amount}
-          onType={onType}
-        />
+        <>
+          <Repayment
+            loan={loan}
+            coins={coinsToCopper(borrower?.coins ?? emptyCoins())}
+            isIdle={isIdle}
+            amount={amount}
+            onType={onType}
+          />
+          <WriteOff agreementId={loan.id} copper={principal + interest} isIdle={isIdle} />
+        </>
       ) : (
         <strong>Paid in full</strong>
       )}

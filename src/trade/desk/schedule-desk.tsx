@@ -41,6 +41,7 @@ import {
   deskSubject,
   deskTexts,
 } from './desk-head.tsx'
+import { ScheduleArrears } from './write-off.tsx'
 
 const blankRule: FinanceRuleTerms = {
   id: '',
@@ -61,7 +62,10 @@ const kinds = [
 
 /** What comes in and goes out again and again: wages, rents, dues. */
 export function ScheduleDesk({ table }: { table: CampaignTable }) {
-  const { rules } = parseFinance(table.journal.finance)
+  // Of somebody who is gone, only what is still open counts.
+  const rules = parseFinance(table.journal.finance).rules.filter(
+    ({ purseId, active, arrears }) => active || arrears > 0 || findById(table.purses, purseId),
+  )
   const isPending = hasPendingDowntime(table)
   const form = useCommandForm(deskTexts)
   const [editedId, setEditedId] = useState('')
@@ -317,6 +321,9 @@ function ScheduleSheet(props: ScheduleSheetProps) {
           </Button>
         </div>
       </form>
+      {stored && stored.arrears > 0 && (
+        <ScheduleArrears agreementId={stored.id} copper={stored.arrears} isIdle={isIdle} />
+      )}
     </RowSheet>
   )
 }

@@ -13,7 +13,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { ledgerTotals, periodLedgerLines } from '#model/rules/journal/period-totals.ts'
-import { dailySummary } from '#model/rules/ledger/daily-summary.ts'
+import { dailySummary, repeatedKey } from '#model/rules/ledger/daily-summary.ts'
 import { purchasedHolding } from '#model/rules/ledger/purchased-holding.ts'
 import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
@@ -226,11 +226,6 @@ function Transactions({ ledger, session, purseIds, filter, holdings }: ShownProp
 }
 
 const transactionAnchorId = ({ id }: LedgerLine) => `transaction-${encodeURIComponent(id)}`
-
-/** Days that pass together are recorded at one moment: what was paid on each of them is one entry. */
-const repeatedKey = ({ id, at, purseId, transactionType, summary }: LedgerLine) =>
-  // What was bought has a record of its own to read.
-  transactionType === 'purchase' ? id : JSON.stringify([at, purseId, transactionType, dailySummary(summary)])
 
 const copperOf = (lines: readonly LedgerLine[]) => lines.reduce((sum, { copper }) => sum + copper, 0)
 

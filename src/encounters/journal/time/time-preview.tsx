@@ -63,9 +63,11 @@ function Settlement({ table, time }: { table: CampaignTable; time: SessionTimeQu
           {findById(table.purses, purseId)?.name}: completes {downtime.name}; restores previous placement.
         </li>
       ))}
-      {lines.map((line) => (
-        <SettledLine key={line.id} line={line} />
-      ))}
+      {lines
+        .filter(({ paid, unpaid }) => paid > 0 || unpaid > 0)
+        .map((line) => (
+          <SettledLine key={line.id} line={line} />
+        ))}
       {estates?.jobs.map(({ id, progress, status, message }) => (
         <li key={id} className={status === 'blocked' ? 'loss' : undefined}>
           <strong>{findById(jobs, id)?.name}</strong>: {countOf(progress / 100, 'labor day')} · {status} · {message}

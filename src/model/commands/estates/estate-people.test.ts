@@ -91,10 +91,16 @@ describe('a hire', () => {
     expect(operationsOf(after)?.staff[0]?.status).toBe('dismissed')
   })
 
-  test('keeps its period while days of it have passed', () => {
-    const monthly = hiring({ ...greta, periodDays: 30 }, greta)
-    expect(() => applyCommand(withRules({ ...wage, carryDays: 3 }), dm, monthly)).toThrow('Finish the current wage')
-    expect(rulesOf(applyCommand(withRules(wage), dm, monthly))[0]?.periodDays).toBe(30)
+  test('keeps the days that have passed of its period, as far as another one has room for them', () => {
+    const periodOf = (periodDays: number) => {
+      const change = hiring({ ...greta, periodDays }, greta)
+      const [rule] = rulesOf(applyCommand(withRules({ ...wage, carryDays: 3 }), dm, change))
+      return [rule?.periodDays, rule?.carryDays]
+    }
+    expect([30, 2].map(periodOf)).toEqual([
+      [30, 3],
+      [2, 1],
+    ])
   })
 
   test('finds room after a thousand others, but not in place of somebody who is still owed wages', () => {

@@ -9,6 +9,7 @@ import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { dayTerms } from '../../rules/finance/day-terms.ts'
 import { decidedQuote } from '../../rules/finance/decided-quote.ts'
 import { planDowntime } from '../../rules/finance/plan-downtime.ts'
+import { hasTradeSeasons, isSeasonDue } from '../../rules/trade/season/season-due.ts'
 import { prepareSeasonDraws } from '../../rules/trade/season/season-draws.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -24,7 +25,8 @@ export const downtimePreference = defineCommand({
   describe: () => 'Change the reminder for downtime',
   run(context, { days }) {
     context.assertDm()
-    context.draft.journal.downtimePrompt = { enabled: days > 0, days }
+    const { downtimePrompt } = context.before.journal
+    context.draft.journal.downtimePrompt = { ...downtimePrompt, enabled: days > 0, days }
   },
 })
 
@@ -62,7 +64,12 @@ export const downtimePlan = defineCommand({
     context.draft.journal.finance ??= emptyFinance()
     const { finance } = context.draft.journal
     if (journeys) draftWorld(context).journeys = journeys
-    context.draft.journal.downtimePrompt = { enabled: true, days }
+    const { downtimePrompt } = context.before.journal
+    const isAsked = advanceSeason !== undefined && hasTradeSeasons(context.before)
+    const chosen = isAsked
+      ? advanceSeason !== isSeasonDue(context.before, days) && { advanceSeason }
+      : downtimePrompt?.advanceSeason !== undefined && { advanceSeason: downtimePrompt.advanceSeason }
+    context.draft.journal.downtimePrompt = { enabled: true, days, ...chosen }
     for (const receipt of finance.downtime) if (receipt.status === 'pending') cancel(receipt)
     finance.downtime.push({
       id: downtimeId,

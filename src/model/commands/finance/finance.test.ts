@@ -7,6 +7,7 @@ import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { Balances } from '../../rules/finance/balances.ts'
+import { checkAccountRemoval } from '../../rules/party/assert-purse-removable.ts'
 import { loanBorrowerLine } from '../../rules/finance/loan-repayment.ts'
 import { Agreements } from '../../rules/finance/agreements.ts'
 import { scheduleGrounds } from '../../rules/estates/operating-readiness.ts'
@@ -31,6 +32,29 @@ const schedule: FinanceRule = {
 }
 const rule = (fields: Partial<FinanceRule> = {}) =>
   ({ id: 'r', kind: 'finance-rule', rule: { ...schedule, ...fields } }) satisfies CommandInput
+
+test('what nobody will pay any more is written off, and holds no character back', () => {
+  const owed: FinanceRule = { ...schedule, id: 'r', active: false, carryDays: 0, arrears: 70 }
+  const loan = debtFromLoanRequest({ id: 'l', purseId: 'ana', copper: 900, note: 'Boat' })
+  let table = campaign({
+    purses: [purse({ copper: 30 }), ben],
+    journal: { finance: { ...emptyFinance(), rules: [owed], loans: [loan] } },
+  })
+  const run = (command: object) => {
+    table = applyCommand(table, dm, unchecked({ id: `c${JSON.stringify(command)}`, ...command }))
+  }
+  const removal = () => checkAccountRemoval(table, 'ana')
+  expect(removal).toThrow('in Bank')
+  run({ kind: 'finance-write-off', agreementId: loan.id })
+  expect(removal).toThrow('in Financial Settings')
+  run({ kind: 'finance-arrears', ruleId: 'r', copper: 30 })
+  run({ kind: 'finance-write-off', agreementId: 'r' })
+  expect(removal).not.toThrow()
+  expect([money(table, 'ana'), table.journal.news?.map(({ text }) => text)]).toEqual([
+    0,
+    ['Written off: 9 gp, Boat', '3 sp paid that was owed: Rent', 'Written off: 4 sp, Rent'],
+  ])
+})
 
 describe('a loan', () => {
   const debt = (fields: Partial<FinanceLoan>): FinanceLoan => ({
@@ -116,7 +140,7 @@ describe('a loan', () => {
     expect(change({ rateBps: 50 })().journal.finance?.loans).toMatchObject([
       { rateBps: 50, principal: 400, carryDays: 15 },
     ])
-    expect(change({ periodDays: 7 })).toThrow('Finish the current interest period')
+    expect(change({ periodDays: 7 })().journal.finance?.loans).toMatchObject([{ periodDays: 7, carryDays: 6 }])
     expect(change({ lenderId: '' })).toThrow('Borrower and lender cannot change')
   })
 
@@ -232,7 +256,6 @@ describe('downtime', () => {
   test.each([
     [{ purseId: 'ben' }, 'Keep the original account'],
     [{ kind: 'income' as const }, 'Create a new schedule to change'],
-    [{ periodDays: 30 }, 'Finish the current period'],
     [{ holdingId: 'other' }, 'Choose inventory owned by this campaign account.'],
   ])('a schedule doesn’t change under way: %o', (fields, sentence) => {
     const days = applyCommand(applyCommand(start, dm, { ...plan, days: 3 }), dm, apply)

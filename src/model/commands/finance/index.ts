@@ -1,6 +1,6 @@
 import { downtimeApply, downtimeCancel, downtimePlan, downtimePreference } from './downtime.ts'
 import { bankRepay, financeLoan, financeRepay, financeTerms } from './loans.ts'
-import { financeRule, propertyPlan } from './schedules.ts'
+import { financeArrears, financeRule, financeWriteOff, propertyPlan } from './schedules.ts'
 import { session } from './session.ts'
 import { sessionTime } from './session-time.ts'
 
@@ -11,6 +11,8 @@ export const financeCommands = [
   financeRepay,
   bankRepay,
   financeRule,
+  financeArrears,
+  financeWriteOff,
   propertyPlan,
   downtimePreference,
   downtimePlan,

@@ -9,7 +9,7 @@ import { debtFromLoanRequest, loanTermsOf, loanTermsSchema } from '../../records
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { publicName } from '../../rules/party/public-name.ts'
-import { payDebt } from '../../rules/finance/settle-loan.ts'
+import { carriedOver, payDebt } from '../../rules/finance/settle-loan.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { financeForEdit } from '../finance-for-edit.ts'
@@ -101,11 +101,7 @@ export const financeTerms = defineCommand({
       loan.purseId === terms.purseId && loan.lenderId === terms.lenderId,
       'Borrower and lender cannot change after a loan is recorded.',
     )
-    must(
-      loan.carryDays === 0 || loan.periodDays === terms.periodDays,
-      'Finish the current interest period before changing its length.',
-    )
-    Object.assign(loan, terms)
+    Object.assign(loan, terms, carriedOver(loan, terms))
     context.writeEvent({ summary: `Loan terms updated: ${loan.name}`, purseId: loan.purseId })
   },
 })

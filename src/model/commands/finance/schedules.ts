@@ -1,5 +1,6 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { mergeUnlessClashing } from '../../base/merge-changes.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { cutText } from '../../base/text.ts'
@@ -12,12 +13,15 @@ import {
 } from '../../records/finance/finance-rule.ts'
 import type { FinanceState } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { carriedOver } from '../../rules/finance/settle-loan.ts'
 import { defineCommand } from '../define-command.ts'
+import { tellOwners, writeNews } from '../write-news.ts'
+import { postFinanceMovement } from './post-finance-movement.ts'
 import { financeForEdit } from '../finance-for-edit.ts'
 
 /** Keeps a schedule as it now is; the days and debts it has run up stay with it. */
 function putRule({ rules }: FinanceState, stored: FinanceRule | undefined, terms: FinanceRuleTerms): void {
-  if (stored) Object.assign(stored, terms)
+  if (stored) Object.assign(stored, terms, carriedOver(stored, terms))
   else rules.push({ ...terms, carryDays: 0, arrears: 0 })
 }
 
@@ -52,13 +56,46 @@ export const financeRule = defineCommand({
     if (stored) {
       must(stored.purseId === purseId, 'Keep the original account; create a new schedule to use another account.')
       must(stored.kind === rule.kind, 'Create a new schedule to change between income and expense.')
-      must(
-        stored.carryDays === 0 || stored.periodDays === rule.periodDays,
-        'Finish the current period before changing its length.',
-      )
     }
     putRule(finance, stored, rule)
     context.writeEvent({ summary: `Finance schedule updated: ${name}`, purseId })
+  },
+})
+
+/** What fell due and couldn't be paid is paid by hand, from the account that owes it. */
+export const financeArrears = defineCommand({
+  kind: 'finance-arrears',
+  batchable: true,
+  schema: z.object({ ruleId: id, copper: copper.min(1) }),
+  describe: ({ copper: amount }) => `Pay ${formatCopper(amount)} of what is owed`,
+  run(context, { id: commandId, ruleId, copper: amount }) {
+    const rule = financeForEdit(context).rules.find((candidate) => candidate.id === ruleId)
+    must(rule && amount <= rule.arrears, 'That is more than is still owed.')
+    const { name, purseId } = rule
+    postFinanceMovement(context, { id: commandId, purseId, copper: -amount, text: `${name}: arrears` })
+    rule.arrears -= amount
+    tellOwners(context, purseId, `${formatCopper(amount)} paid that was owed: ${name}`)
+  },
+})
+
+/** The DM lets go what somebody still owes, on a loan or a schedule: nobody has to pay it any more. */
+export const financeWriteOff = defineCommand({
+  kind: 'finance-write-off',
+  batchable: true,
+  schema: z.object({ agreementId: id }),
+  describe: () => 'Write off what is still owed',
+  run(context, { agreementId }) {
+    const { loans, rules } = financeForEdit(context)
+    const isMeant = (agreement: { id: string }) => agreement.id === agreementId
+    const [loan, rule] = [loans.find(isMeant), rules.find(isMeant)]
+    const owed = loan ? loan.principal + loan.interest : (rule?.arrears ?? 0)
+    const { name, purseId } = loan ?? rule ?? refuse('This agreement no longer exists.')
+    must(owed > 0, 'Nothing is owed any more.')
+    if (loan) Object.assign(loan, { principal: 0, interest: 0, due: 0, interestRemainder: 0 })
+    if (rule) rule.arrears = 0
+    const text = `Written off: ${formatCopper(owed)}, ${name}`
+    context.writeEvent({ summary: text, purseId })
+    for (const id of [purseId, loan?.lenderId]) if (id) writeNews(context, id, { money: true, text })
   },
 })
 
@@ -88,7 +125,7 @@ export const propertyPlan = defineCommand({
       ['income', income],
       ['expense', upkeep],
     ] as const) {
-      const stored = planOf(own, kind, holding, periodDays)
+      const stored = planOf(own, kind, holding)
       if (!stored && amount === 0) continue
       putRule(finance, stored, {
         id: stored?.id ?? derivedId(commandId, `-${kind}`),
@@ -106,12 +143,7 @@ export const propertyPlan = defineCommand({
   },
 })
 
-function planOf(
-  own: readonly FinanceRule[],
-  kind: FinanceRule['kind'],
-  { purseId }: Holding,
-  periodDays: number,
-): FinanceRule | undefined {
+function planOf(own: readonly FinanceRule[], kind: FinanceRule['kind'], { purseId }: Holding): FinanceRule | undefined {
   const [stored, another] = own.filter((rule) => rule.kind === kind)
   must(
     !another,
@@ -120,10 +152,6 @@ function planOf(
   must(
     !stored || stored.purseId === purseId,
     "Settle the former owner's property agreements before transferring this plan.",
-  )
-  must(
-    !stored || stored.carryDays === 0 || stored.periodDays === periodDays,
-    'Finish the current property period before changing its length.',
   )
   return stored
 }

@@ -39,7 +39,12 @@ import { paymentRequestSchema } from './payment-request.ts'
 import { playSessionSchema } from './play-session.ts'
 
 /** Whether the end of a session asks for downtime, and for how many days. */
-const downtimePromptSchema = z.object({ enabled: z.boolean(), days: z.int().min(0).max(3650) })
+const downtimePromptSchema = z.object({
+  enabled: z.boolean(),
+  days: z.int().min(0).max(3650),
+  /** Whether days bring a new market season, where the DM decided otherwise than the calendar would. */
+  advanceSeason: z.boolean().optional(),
+})
 
 /**
  * Everything of a campaign that has no store of its own, section by section. A feature adds its section's reader here;

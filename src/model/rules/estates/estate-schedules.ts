@@ -1,8 +1,8 @@
 import { derivedId } from '../../base/derived-id.ts'
-import { must } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
 import type { FinanceRule, FinanceRuleTerms } from '../../records/finance/finance-rule.ts'
 import { mostFinanceRules } from '../../records/finance/finance-state.ts'
+import { carriedOver } from '../finance/settle-loan.ts'
 import type { EstateWork } from './estate-work.ts'
 import { wageRuleId } from './operating-readiness.ts'
 
@@ -14,7 +14,7 @@ type Terms = Omit<FinanceRuleTerms, 'purseId' | 'holdingId'>
  * Brings the schedules of wages, rent and upkeep in step with contracts, tenancies and owners. They stay when these end:
  * what is owed stays owed.
  */
-export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork, { mayRefuse = true } = {}): void {
+export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork): void {
   const rules = draft.journal.finance?.rules ?? []
   const known = new Map(rules.map((rule) => [rule.id, rule]))
   /** Rent and upkeep that came with a property to its new owner: they keep the id of the property that it was. */
@@ -36,7 +36,7 @@ export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork,
       purseId: property.purseId,
       holdingId: propertyId,
     }
-    if (stored) changeRule(stored, next, mayRefuse)
+    if (stored) changeRule(stored, next)
     else if (isStarting) {
       if (rules.length >= mostFinanceRules) dropEndedWages(rules, operations.staff)
       rules.push({ ...next, carryDays: 0, arrears: 0 })
@@ -61,13 +61,9 @@ export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork,
   }
 }
 
-/** A period that has begun keeps its length. Passing days wait for its end; whoever changes terms is told. */
-function changeRule(stored: FinanceRule, terms: FinanceRuleTerms, mayRefuse: boolean): void {
-  const isBegun = stored.periodDays !== terms.periodDays && stored.carryDays > 0
-  must(!isBegun || !mayRefuse, 'Finish the current wage or rental period before changing its length.')
-  const next = isBegun ? { ...terms, periodDays: stored.periodDays } : terms
-  const changed = Object.entries(next).some(([field, value]) => stored[field as keyof FinanceRuleTerms] !== value)
-  if (changed) Object.assign(stored, next)
+function changeRule(stored: FinanceRule, terms: FinanceRuleTerms): void {
+  const changed = Object.entries(terms).some(([field, value]) => stored[field as keyof FinanceRuleTerms] !== value)
+  if (changed) Object.assign(stored, terms, carriedOver(stored, terms))
 }
 
 /** In a full list, the oldest wages make room that nobody earns any more and that are paid. */

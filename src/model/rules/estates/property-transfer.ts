@@ -1,6 +1,8 @@
 import { must } from '../../base/refusal.ts'
+import { joinNames } from '../../base/text.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
+import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
@@ -14,18 +16,28 @@ export function assertPropertyTransferable(table: CampaignTable, propertyId: str
   const isHere = (record: { propertyId: string }) => record.propertyId === propertyId
   const isOpen = <T extends { propertyId: string; status: string }>(records: readonly T[], ...open: T['status'][]) =>
     records.some((record) => isHere(record) && open.includes(record.status))
-  const busy =
-    table.holdings.some((holding) => holding.custody?.propertyId === propertyId) ||
-    operations.jobs.some((job) => isHere(job) && !['completed', 'cancelled', 'denied'].includes(job.status)) ||
-    isOpen(operations.staff, 'active', 'paused', 'proposed') ||
-    operations.rentals.some((rental) => isHere(rental) && (rental.active || rental.occupied)) ||
-    isOpen(operations.letters, 'in-transit', 'blocked') ||
-    operations.standingOrders.some((order) => isHere(order) && order.active) ||
-    isOpen(operations.withdrawals, 'pending', 'approved') ||
-    rules.some((rule) => rule.holdingId === propertyId && (rule.active || rule.arrears > 0))
+  const agreed = rules.filter((rule) => rule.holdingId === propertyId)
+  const hasStaff = isOpen(operations.staff, 'active', 'paused', 'proposed')
+  const hasTenants = operations.rentals.some((rental) => isHere(rental) && (rental.active || rental.occupied))
+  // What contracts and tenancies pay ends with them.
+  const isScheduled = ({ active, estateOperation }: FinanceRule) =>
+    active && !(estateOperation && (hasStaff || hasTenants))
+  const left = {
+    'stored goods': table.holdings.some((holding) => holding.custody?.propertyId === propertyId),
+    work: operations.jobs.some((job) => isHere(job) && !['completed', 'cancelled', 'denied'].includes(job.status)),
+    staff: hasStaff,
+    tenants: hasTenants,
+    orders:
+      isOpen(operations.letters, 'in-transit', 'blocked') ||
+      operations.standingOrders.some((order) => isHere(order) && order.active) ||
+      isOpen(operations.withdrawals, 'pending', 'approved'),
+    'unpaid expenses': agreed.some(({ arrears }) => arrears > 0),
+    'its schedules in Financial Settings': agreed.some(isScheduled),
+  }
+  const reasons = Object.entries(left).flatMap(([what, isLeft]) => (isLeft ? what : []))
   must(
-    !busy,
-    'Resolve stored goods, work, staff, tenants, orders and unpaid expenses before selling or giving this property. The DM can record an explicit handover that keeps its contents and agreements.',
+    reasons.length === 0,
+    `Resolve ${joinNames(reasons)} before selling or giving this property. The DM can record an explicit handover that keeps its contents and agreements.`,
   )
 }
 

@@ -5,10 +5,13 @@ import type { PlaySession } from '../../records/journal/play-session.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { dailySummary } from '../ledger/daily-summary.ts'
 
-/** The days that passed since the last evening of play began: those with which it began belong to the one before. */
-export function daysSinceLastStart({ finance, sessions }: Pick<Journal, 'finance' | 'sessions'>): DowntimeReceipt[] {
-  const lastStart = sessions.reduce((latest, { startedAt }) => Math.max(latest, startedAt), -1)
-  return (finance?.downtime ?? []).filter(({ appliedAt = -1 }) => appliedAt > lastStart)
+/**
+ * The days that passed since the last evening of play, those with which it ended among them. What passed while it was
+ * played belongs to it, and says nothing of the time until the next one.
+ */
+export function daysSinceLastEvening({ finance, sessions }: Pick<Journal, 'finance' | 'sessions'>): DowntimeReceipt[] {
+  const lastEnd = sessions.reduce((latest, { endedAt = Infinity }) => Math.max(latest, endedAt), 0)
+  return (finance?.downtime ?? []).filter(({ appliedAt = -1 }) => appliedAt >= lastEnd)
 }
 
 /** The days that belong to an evening: those that passed after the last one ended, and then those within it. */

@@ -3,6 +3,11 @@ import type { DowntimeQuoteLine } from '../../records/finance/downtime-quote.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
 import type { Balances } from './balances.ts'
 
+/** A period that gets another length goes on with the days that it has run, as far as they fit. */
+export function carriedOver({ carryDays }: { carryDays: number }, { periodDays }: { periodDays: number }) {
+  return { carryDays: Math.min(carryDays, periodDays - 1) }
+}
+
 /** Counts a day towards an agreement's period, and tells whether it ends it. */
 export function endsPeriod(agreement: { periodDays: number; carryDays: number }): boolean {
   agreement.carryDays = (agreement.carryDays + 1) % agreement.periodDays

@@ -1,4 +1,23 @@
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+
 /** What a line says without its own day: a project or a ship that is paid for on ninety days is told once. */
 export function dailySummary(summary: string): string {
   return summary.replace(/(, day \d+|; \d+ cp unpaid)$/, '')
 }
+
+/**
+ * What was paid on each of some days that passed together, as one line: they are recorded at one moment. What was bought
+ * stays apart, since it has a record of its own to read.
+ */
+export function daysAsOne(lines: readonly LedgerLine[]): LedgerLine[] {
+  const sums = new Map<string, LedgerLine>()
+  for (const line of lines) {
+    const key = repeatedKey(line)
+    const sum = sums.get(key)
+    sums.set(key, sum ? { ...sum, summary: dailySummary(sum.summary), copper: sum.copper + line.copper } : line)
+  }
+  return [...sums.values()]
+}
+
+export const repeatedKey = ({ id, at, purseId, transactionType, summary }: LedgerLine) =>
+  transactionType === 'purchase' ? id : JSON.stringify([at, purseId, transactionType, dailySummary(summary)])

@@ -48,11 +48,11 @@ export function checkAccountRemoval({ journal }: Pick<CampaignTable, 'journal'>,
     !loans.some(
       (loan) => loan.principal + loan.interest > 0 && (loan.purseId === purseId || loan.lenderId === purseId),
     ),
-    "Settle this account's loans before removing it.",
+    "Settle this account's loans before removing it. They can be paid back or written off in Bank.",
   )
   must(
     !rules.some((rule) => rule.purseId === purseId && (rule.active || rule.arrears > 0)),
-    "Settle unpaid expenses and pause this account's finance schedules before removing it.",
+    "Settle unpaid expenses and pause this account's finance schedules before removing it. All of them stand in Financial Settings.",
   )
 }
 

@@ -38,6 +38,14 @@ export const randomFinanceCommands = [
       active: chance.below(3) > 0,
     },
   }),
+  ({ journal }, chance) => {
+    const owed = (journal.finance?.rules ?? []).filter(({ arrears }) => arrears > 0)
+    return { kind: 'finance-arrears', ruleId: chance.pick(owed)?.id ?? 'none', copper: 1 + chance.below(60) }
+  },
+  ({ journal }, chance) => {
+    const { rules = [], loans = [] } = journal.finance ?? {}
+    return { kind: 'finance-write-off', agreementId: chance.pick([...rules, ...loans])?.id ?? 'none' }
+  },
   ({ holdings }, chance) => ({
     kind: 'property-plan',
     holdingId: chance.pick(holdings.filter(({ kind }) => kind === 'property'))?.id,

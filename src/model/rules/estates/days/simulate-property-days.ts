@@ -95,7 +95,7 @@ export function simulatePropertyDays({
     if (known !== morning.table) isAt = presenceIn(known, goods)
     if (passDay({ ...morning, table: known, isAt }, days > 0)) agreements.lookAgain()
   }
-  syncEstateFinanceRules({ ...run, day: finance.day + days, table }, { mayRefuse: false })
+  syncEstateFinanceRules({ ...run, day: finance.day + days, table })
   return estateOutcome(table, stored, run, { balances, market })
 }
 
