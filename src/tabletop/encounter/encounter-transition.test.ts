@@ -132,7 +132,7 @@ test('the next one starts once the loot of the last one is given, and not before
   await startSavedEncounter(planned())
   await encounterRequest('encounters/conclude', { id: encounterId, revision: 1 })
   const next = planned({ encounterId: await createEncounter('device', { ...newEncounter(), name: 'Revenge' }) })
-  await expect(startSavedEncounter(next)).rejects.toThrow('The encounter map or active scene changed.')
+  await expect(startSavedEncounter(next)).rejects.toThrow('Finish or return from the current encounter map')
   await encounterRequest('encounters/award', { id: encounterId, revision: 2 })
   expect(await startSavedEncounter(next)).toMatchObject({ isDone: true })
   const { combat, tabletop } = await world()
