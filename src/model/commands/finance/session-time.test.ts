@@ -1,10 +1,13 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { seenHash } from '../../base/as-seen.ts'
+import { inIdOrder } from '../../checks/in-id-order.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
+import { hourTerms } from '../../rules/finance/day-terms.ts'
 import { economyFingerprint } from '../../rules/finance/economy-fingerprint.ts'
 import { campaign, dm, money, player, position, purse } from '../../testing/campaign.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -92,6 +95,19 @@ describe('hours of an evening', () => {
     expect(rested.purses[0]).toMatchObject({ sheetRevision: 1, sheet: { hp, resources: [{ current: 1 }] } })
     expect(rested.journal.events[0]?.summary).toBe(`Advanced 2 hours to day 3, 03:30; ${rest} rest awarded.`)
   })
+})
+
+test('hours and days pass as reviewed while people go on buying', () => {
+  const rent = { id: 'rent', name: 'Rent', purseId: 'ana', kind: 'expense', copper: 50, periodDays: 1, active: true }
+  const rule = { ...rent, holdingId: '' }
+  const open = applyCommand(evening(20 * 60), dm, unchecked({ id: 'r', kind: 'finance-rule', rule }))
+  const buys = (table: CampaignTable) =>
+    applyCommand(table, player('ana'), { id: 'b', kind: 'buy', purseId: 'ana', stockId: 'lantern', quantity: 1 })
+  const night = { hours: 8, before: seenHash(hourTerms(inIdOrder(open), 8, false)) }
+  expect(money(pass(buys(open), night), 'ana')).toBe(money(buys(open), 'ana') - 50)
+  const week = applyCommand(open, dm, { id: 'd', kind: 'downtime-plan', name: 'A week', days: 7 })
+  const go = { id: 'go', kind: 'downtime-apply', downtimeId: 'd', endSession: false } satisfies CommandInput
+  expect(money(applyCommand(buys(week), dm, go), 'ana')).toBe(money(buys(week), 'ana') - 350)
 })
 
 describe('hours are refused', () => {
