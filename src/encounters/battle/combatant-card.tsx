@@ -1,7 +1,7 @@
 import { Check, Minus, Plus } from 'lucide-react'
 import { createContext, memo, useContext, useRef, useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
-import type { Combatant } from '#model/records/encounters/combatant.ts'
+import { type Combatant, hurt } from '#model/records/encounters/combatant.ts'
 import { giveTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -119,18 +119,14 @@ function Scales({ name, hp, maxHp, edit }: Pick<Combatant, 'name' | 'hp' | 'maxH
   const count: Edit = (next) => reportFault(part.current) || void onePress(async () => edit(next))
   return (
     <div ref={part} className="combatant-scales" role="group" aria-label={`${name}: hit points`}>
-      <button type="button" className="loss" onClick={() => count((now) => ({ hp: Math.max(0, now.hp - step) }))}>
+      <button type="button" className="loss" onClick={() => count((now) => hurt(now, step))}>
         <Minus className="ico" aria-hidden />
         Damage
       </button>
       <FormEntry label="HP adjustment">
         <NumberInput min={1} max={1_000_000} value={step} onChange={setStep} />
       </FormEntry>
-      <button
-        type="button"
-        className="gain"
-        onClick={() => count((now) => ({ hp: Math.min(now.maxHp, now.hp + step) }))}
-      >
+      <button type="button" className="gain" onClick={() => count((now) => hurt(now, -step))}>
         <Plus className="ico" aria-hidden />
         Heal
       </button>

@@ -68,6 +68,7 @@ export function encounterCopy(encounter: Encounter, name: string): Encounter {
   const rested = (combatant: Combatant) => ({
     ...combatant,
     hp: combatant.maxHp,
+    taken: undefined,
     // Wounds are nothing that the DM typed: whoever is whole as their sheet says goes on following it.
     sheetHp: combatant.sheetMaxHp,
     initiative: null,

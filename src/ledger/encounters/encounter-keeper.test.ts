@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
-import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { hurt, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { nextTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
@@ -53,7 +53,7 @@ const passTurn = (id: string) => changeElsewhere(id, nextTurn)
 
 const hit = (combatantId: string) => (now: Encounter) => ({
   ...now,
-  combatants: now.combatants.map((one) => (one.id === combatantId ? { ...one, hp: one.hp - 1 } : one)),
+  combatants: now.combatants.map((one) => (one.id === combatantId ? hurt(one, 1) : one)),
 })
 
 test('damage typed while the turn passes elsewhere is saved on top of it; the same text is refused and stays', async () => {

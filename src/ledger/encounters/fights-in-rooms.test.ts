@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { hurt, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
@@ -84,10 +84,7 @@ async function withFights(window: TestWindow) {
       close: () => run(close),
       save: () => run(keeper.save),
       shown: () => keeper.current().changed?.draft ?? keeper.current().saved?.body,
-      hit: () =>
-        run(() =>
-          keeper.change((now) => ({ ...now, combatants: now.combatants.map((one) => ({ ...one, hp: one.hp - 1 })) })),
-        ),
+      hit: () => run(() => keeper.change((now) => ({ ...now, combatants: now.combatants.map((one) => hurt(one, 1)) }))),
     }
   }
   const reload = async () => {
@@ -167,7 +164,7 @@ test('without a line, the host goes on with the room’s fights, loads the page 
   // Meanwhile, another device of the DM hits as well.
   const tablet = await withFights(await openWindow(server.app, dm.window.account))
   const { body, revision } = await ask(tablet, ford)
-  const encounter = { ...body, combatants: [{ ...orc, hp: 7 }] }
+  const encounter = { ...body, combatants: [hurt(orc, 3)] }
   await tablet.run(({ encounterRequest }) =>
     encounterRequest('encounters/save', { id: ford, revision, encounter, before: body }),
   )

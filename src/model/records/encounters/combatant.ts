@@ -1,3 +1,4 @@
+import { clamp } from '../../base/clamp.ts'
 import { z } from '../../base/schema.ts'
 import { between, trimmed } from '../fields.ts'
 import { tokenSizeClasses } from '../world/token-size.ts'
@@ -16,6 +17,8 @@ export const combatantSchema = z
     side: z.enum(['enemy', 'ally']),
     hp: hitPoints.min(0),
     maxHp: hitPoints.min(1),
+    /** What single hits took and healing gave back: from several devices, these add up, and typed numbers don't. */
+    taken: hitPoints.optional(),
     ac: z.number().min(0).max(100),
     /** Null: not rolled yet. */
     initiative: between(-1000, 1000).nullable(),
@@ -61,4 +64,10 @@ export function newCustomEnemy(id: string): Combatant {
     source: 'Custom content',
     sourceKey: '',
   }
+}
+
+/** Takes a hit, or healing below 0. */
+export function hurt<One extends Pick<Combatant, 'hp' | 'maxHp' | 'taken'>>(one: One, by: number): One {
+  const hp = clamp(one.hp - by, 0, one.maxHp)
+  return { ...one, hp, taken: (one.taken ?? 0) + one.hp - hp || undefined }
 }

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
-import { type Combatant, newCustomEnemy } from '../../records/encounters/combatant.ts'
+import { type Combatant, hurt, newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { type Encounter, type EncounterBuilderFilters, newEncounter } from '../../records/encounters/encounter.ts'
 import { type EncounterLootTable, newLootRow } from '../../records/encounters/encounter-loot.ts'
 import type { EncounterStatus } from '../../records/encounters/kept-encounter.ts'
@@ -132,6 +132,10 @@ test.each<[string, (was: Encounter) => Encounter, (was: Encounter) => Encounter,
   ['the same change', withCoins({ cp: 5 }), withCoins({ cp: 5 }), { coins: { cp: 5, sp: 0, ep: 0, gp: 0, pp: 0 } }],
   ['two hits on one creature', wounded(7), wounded(2), { combatants: [{ hp: 1 }, {}, {}] as never }],
   ['more hits than one creature bears', wounded(7), wounded(7), { combatants: [{ hp: 0 }, {}, {}] as never }],
+  ['one number that both typed', withHp(5), withHp(5), { combatants: [{ hp: 5 }, {}, {}] as never }],
+  ['a typed number and a hit', withHp(5), wounded(2), { combatants: [{ hp: 3 }, {}, {}] as never }],
+  ['a hit and a typed number', wounded(2), withHp(5), { combatants: [{ hp: 3 }, {}, {}] as never }],
+  ['two typed numbers, of which the later counts,', withHp(5), withHp(7), { combatants: [{ hp: 5 }, {}, {}] as never }],
 ])('%s come together, or are refused', (_, mine, theirs, merged) => {
   const was = fight({ combatants: three, activeId: 'a' })
   const merge = () => mergeEncounter(was, mine(was), theirs(was))
@@ -142,7 +146,14 @@ test.each<[string, (was: Encounter) => Encounter, (was: Encounter) => Encounter,
 function wounded(by: number) {
   return (was: Encounter): Encounter => ({
     ...was,
-    combatants: was.combatants.map((one) => (one.id === 'a' ? { ...one, hp: one.hp - by } : one)),
+    combatants: was.combatants.map((one) => (one.id === 'a' ? hurt(one, by) : one)),
+  })
+}
+
+function withHp(hp: number) {
+  return (was: Encounter): Encounter => ({
+    ...was,
+    combatants: was.combatants.map((one) => (one.id === 'a' ? { ...one, hp } : one)),
   })
 }
 
@@ -241,9 +252,10 @@ describe('a fight that is prepared before the players fill in their sheets', () 
 
   test('is merged with what another window changed in the same character', () => {
     const { body } = kept()
-    const [hit, armed] = [{ hp: 7 }, { ac: 12 }].map((typed) => changeOfToday(kept(), today, typing(typed)))
-    const again = changeOfToday(kept(), today, typing({ hp: 18 }))
-    const merged = mergeEncounter(body, mergeEncounter(body, hit ?? body, armed ?? body), again)
+    const hit = (by: number) =>
+      changeOfToday(kept(), today, (now) => ({ ...now, combatants: now.combatants.map((one) => hurt(one, by)) }))
+    const armed = changeOfToday(kept(), today, typing({ ac: 12 }))
+    const merged = mergeEncounter(body, mergeEncounter(body, hit(13), armed), hit(2))
     expect(read(encounterOfToday({ status: 'draft', body: merged }, today))).toBe('Ana the Wise 5 22 12 3')
   })
 })

@@ -27,9 +27,9 @@ export function mergeEncounter(
     const combatants = encounter.combatants.map((one) => {
       const [was, there] = [before, other].map((each) => findById(each.combatants, one.id))
       if (!was) return one
-      if (there) return { ...one, hp: hitPointsAfterBoth(was, one, there) }
+      if (there) return { ...one, ...(encounter === mine ? afterBoth(was, one, there) : afterBoth(was, there, one)) }
       // Who was taken out meanwhile takes the hits along.
-      return sameParts({ ...one, hp: was.hp }, was) ? was : one
+      return sameParts({ ...one, hp: was.hp, taken: was.taken }, was) ? was : one
     })
     return { ...encounter, coins, combatants, ...(givesWay && { activeId }) }
   }
@@ -41,12 +41,17 @@ export function mergeEncounter(
   }
 }
 
-/** A character who was still following the sheet was hit from what it said at that moment. */
-function hitPointsAfterBoth(was: Combatant, ...both: readonly [Combatant, Combatant]): number {
-  const told = both.map(({ sheetHp }) => (sheetHp === was.sheetHp ? undefined : sheetHp))
-  const lost = both.reduce((sum, { hp }, index) => sum + (told[index] ?? was.hp) - hp, 0)
-  const { maxHp } = both.find((one) => one.maxHp !== was.maxHp) ?? was
-  return clamp((told[0] ?? told[1] ?? was.hp) - lost, 0, maxHp)
+/**
+ * Hits and healing come on top of what the hit points are said to be: where both typed that, or a character's sheet told
+ * each another number, `mine` counts.
+ */
+function afterBoth(was: Combatant, mine: Combatant, theirs: Combatant) {
+  const told = [mine, theirs, was].map(({ hp, taken = 0 }) => hp + taken)
+  const whole = told.find((hp) => hp !== told[2]) ?? was.hp + (was.taken ?? 0)
+  const taken = (mine.taken ?? 0) + (theirs.taken ?? 0) - (was.taken ?? 0)
+  const { maxHp } = [mine, theirs].find((one) => one.maxHp !== was.maxHp) ?? was
+  const hp = clamp(whole - taken, 0, maxHp)
+  return { hp, taken: whole - hp || undefined }
 }
 
 const has = ({ combatants }: Encounter, id: string) => indexOfId(combatants, id) >= 0
