@@ -5,7 +5,7 @@ import { getActiveCampaign } from '#storage/state/active-campaign.ts'
  * Each draft holds a lock of the browser: other windows find it by its name, and it ends with the page, however that ends.
  */
 
-const prefix = 'coinreckon.draft.'
+const prefix = 'coinreckon.unsaved.'
 const ownPrefix = `${prefix}${randomId()}.`
 
 /** Lets other windows know of a draft; gives the way to say that it is saved, or gone. */

@@ -1,12 +1,18 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, cleanup, render, waitFor } from '@testing-library/react'
 import { useState } from 'react'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
+import { campaign } from '#model/testing/campaign.ts'
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
+import { toast } from '#platform/toasts.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat, startPlayerPreview } from '#storage/device/seat.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { setActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { campaignsKey, mainCampaign } from '#storage/state/campaign-entries.ts'
 import { stopPlayerPreview } from '#storage/state/preview.ts'
+import { draftSubjectsElsewhere } from './drafts-elsewhere.ts'
 import { mayGo, openDrafts } from './open-drafts.ts'
 import { type Draft, useDraft } from './use-draft.ts'
 
@@ -25,13 +31,13 @@ let edit: Draft<Inn>
 let showStored: (next: Inn | undefined) => void
 
 /** A window with the form, as somebody opens it. */
-async function open(stored?: Inn, form = 'inn') {
+async function open(stored?: Inn, form = 'inn', begun?: Inn) {
   cleanup()
   const history = createMemoryHistory()
   const Form = () => {
     const [record, setRecord] = useState(stored)
     showStored = (next) => act(() => setRecord(next))
-    edit = useDraft({ form, subject: 'inn', stored: record, blank: () => ({ name: '' }) })
+    edit = useDraft({ form, subject: 'inn', stored: record, blank: () => ({ name: '' }), begun })
     return null
   }
   const router = createRouter({ routeTree: createRootRoute({ component: Form }), history })
@@ -127,6 +133,23 @@ test.each([
   expect(edit.draft.name).toBe('The Lamp')
 })
 
+test('what was written about a record that somebody else removed is handed back', async () => {
+  await emptyDevice()
+  await changeCampaign(() => campaign())
+  onTestFinished(followCampaign())
+  await expect.poll(() => getSnapshot().ready).toBe(true)
+  const told = vi.spyOn(toast, 'warning')
+  for (const form of ['shop/shop', 'shop/gone']) {
+    await open({ name: 'The Lantern' }, form)
+    type({ notes: 'Below the third plank' })
+    cleanup()
+  }
+  expect(told.mock.calls).toMatchObject([[expect.any(String), { description: 'Below the third plank' }]])
+  expect(Object.keys(localStorage).filter((key) => key.includes('shop/'))).toEqual([
+    expect.stringContaining('shop/shop/'),
+  ])
+})
+
 test('a form that closes without a question keeps what was written; what the user agreed to lose is gone', async () => {
   await open()
   type({ name: 'The Torch' })
@@ -141,4 +164,31 @@ test('a form that closes without a question keeps what was written; what the use
   endPage()
   await open()
   expect([edit.draft.name, localStorage.length]).toEqual(['', 0])
+})
+
+test('a copy is unsaved from the beginning, and doesn’t mix with what was written before', async () => {
+  await open()
+  type({ name: 'The Lamp', notes: 'Loud' })
+  endPage()
+  await open(undefined, 'inn', { name: 'The Torch (copy)' })
+  expect([...shown(), edit.isBroughtBack]).toEqual([{ name: 'The Torch (copy)' }, true, false, false])
+  act(() => edit.settle())
+  await open()
+  expect(edit.draft).toEqual({ name: 'The Lamp', notes: 'Loud' })
+})
+
+test('no form counts as unsaved in another window once it is saved', async () => {
+  const held: string[] = []
+  const request = async (name: string, _: object, hold: (lock: object) => unknown) => {
+    held.push(name)
+    await hold({})
+  }
+  const locks = { request, query: async () => ({ held: held.map((name) => ({ name })) }) }
+  Object.defineProperty(navigator, 'locks', { value: locks, configurable: true })
+  onTestFinished(() => void Reflect.deleteProperty(navigator, 'locks'))
+  await open()
+  type({ name: 'The Lamp' })
+  endPage()
+  expect(held.length).toBeGreaterThan(1)
+  expect(await draftSubjectsElsewhere()).toEqual([])
 })

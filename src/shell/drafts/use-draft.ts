@@ -1,9 +1,12 @@
-import { type SetStateAction, useCallback, useEffect, useState } from 'react'
+import { type SetStateAction, useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { getWholeTable } from '#ledger/snapshot.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { sameParts } from '#model/base/same-parts.ts'
-import { askConfirm } from '#platform/dialogs.ts'
+import { askConfirm, isDiscarding } from '#platform/dialogs.ts'
+import { isSaving } from '#platform/saves.ts'
+import { handBack } from '#rooms/hand-back.ts'
 import { campaignDraftPlace, type DraftKeeper, draftKeeper, type KeptFields } from '#storage/device/kept-drafts.ts'
 import type { OpenDraft } from './open-drafts.ts'
 import { useDraftGuard } from './use-draft-guard.ts'
@@ -37,10 +40,15 @@ export interface DraftOptions<T> {
   stored?: T | undefined
   /** What the form begins with where nothing is stored. */
   blank?: () => T
+  /**
+   * What stands there unsaved from the beginning, such as a copy. What an earlier page left of this form doesn't mix with
+   * it, and waits for the next one.
+   */
+  begun?: T | undefined
   /** The record with the changes of both; nothing where they clash and nobody is preferred. */
   merge?: (base: T, mine: T, theirs: T, prefer?: 'mine' | 'theirs') => T | undefined
   isSame?: (a: T, b: T) => boolean
-  /** What was written, for whoever loses their seat in a room over it. */
+  /** What was written, for whoever loses their seat in a room over it, or the record. */
   textOf?: (draft: T) => string
   /** Asks in its own words whether it may go. */
   ask?: OpenDraft['ask']
@@ -62,13 +70,13 @@ interface Edited<T> {
 export type Draft<T extends object> = ReturnType<typeof useDraft<T>>
 
 export function useDraft<T extends object>(options: DraftOptions<T>) {
-  const { form, subject, stored, blank, merge = mergeUnlessClashing, isSame = sameParts, textOf, ask } = options
+  const { form, subject, stored, blank, begun, merge = mergeUnlessClashing, isSame = sameParts, textOf, ask } = options
   useSeat()
   useRoomLink()
   const place = form === undefined ? undefined : campaignDraftPlace()
   const begin = (keeper = draftKeeper(place, form)): Edited<T> => {
     const start = (stored ?? blank?.()) as T
-    return { keeper, base: start, draft: start, isBroughtBack: false, isTouched: false }
+    return { keeper, base: start, draft: begun ?? start, isBroughtBack: false, isTouched: begun !== undefined }
   }
   const [last, setEdited] = useState(begin)
   let edited = last
@@ -87,17 +95,28 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   const { keeper, base, draft } = edited
   const isDirty = !isSame(draft, base)
   const isNew = stored === undefined
+  const isBegun = begun !== undefined
   useEffect(() => {
-    void keeper.find().then((found) => {
-      if (found) setEdited((now) => (now.keeper === keeper ? broughtBack(now, found) : now))
-    })
+    if (!isBegun)
+      void keeper.find().then((found) => {
+        if (found) setEdited((now) => (now.keeper === keeper ? broughtBack(now, found) : now))
+      })
     return keeper.open()
-  }, [keeper])
+  }, [keeper, isBegun])
   useEffect(() => {
     if (isDirty) keeper.keep(isNew ? {} : base, draft)
     else keeper.forget()
   }, [keeper, isDirty, isNew, base, draft])
   useDraftGuard(isDirty && edited.isTouched, subject, isDirty && textOf ? textOf(draft) : '', ask, keeper.giveUp)
+  const leave = useEffectEvent(() => {
+    if (isNew || !isDirty || !edited.isTouched || place !== campaignDraftPlace() || !isRemoved(form)) return
+    keeper.forget()
+    const text = textOf ? textOf(draft) : newText(base, draft)
+    // Whoever removes the record here has just agreed to that.
+    if (text && !isSaving() && !isDiscarding())
+      handBack(`What you were writing about (${subject}) was removed elsewhere. Copy your text to keep it.`, text)
+  })
+  useEffect(() => () => leave(), [])
 
   const setDraft = useCallback((next: SetStateAction<T>) => {
     setEdited((now) => ({ ...now, draft: typeof next === 'function' ? next(now.draft) : next, isTouched: true }))
@@ -139,6 +158,26 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
       return true
     },
   }
+}
+
+/** All that was written as a text, and not chosen. */
+function newText(base: object, draft: object): string {
+  const before: Partial<Record<string, unknown>> = { ...base }
+  const texts = Object.entries(draft).filter(
+    ([name, value]) => typeof value === 'string' && /\s/.test(value.trim()) && value !== before[name],
+  )
+  return texts.map(([, value]) => value as string).join('\n\n')
+}
+
+/** Whether the form's record, whose id follows its kind, is no longer in the open campaign. */
+function isRemoved(form = ''): boolean {
+  const [, id] = form.split('/')
+  const table = getWholeTable()
+  const isIn = (value: unknown): boolean =>
+    typeof value === 'object' &&
+    value !== null &&
+    (('id' in value && value.id === id) || ('key' in value && value.key === id) || Object.values(value).some(isIn))
+  return id !== undefined && table !== undefined && !isIn(table)
 }
 
 /** All that wasn't edited is as the record has it by now. What was typed while it was looked for is newer. */

@@ -48,16 +48,18 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
     form: `npc/${npc?.id ?? 'new'}`,
     subject: 'NPC',
     stored: npc,
-    blank: () =>
-      template ?? {
-        id: randomId(),
-        name: '',
-        description: '',
-        locationId: market.currentLocationId ?? '',
-        visible: true,
-        barterAllowed: false,
-        controllerPurseId: null,
-      },
+    blank: () => ({
+      id: randomId(),
+      name: '',
+      description: '',
+      locationId: market.currentLocationId ?? '',
+      visible: true,
+      barterAllowed: false,
+      controllerPurseId: null,
+    }),
+    begun: template,
+    // Where somebody is gone, it goes on in a form for somebody new.
+    textOf: () => '',
   })
   const { draft, base, change } = edit
   const [copper, setCopper] = useState(0)
@@ -70,7 +72,7 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
       ? { kind: 'npc-save' as const, before: base, npc: draft }
       : { kind: 'npc-create' as const, npc: draft, copper, inventory: [] }
   }
-  const isDirty = template !== undefined || copper !== 0 || edit.isDirty
+  const isDirty = copper !== 0 || edit.isDirty
   useEffect(() => onDirty?.(isDirty), [onDirty, isDirty])
   const leave = useEffectEvent(() => {
     // Without a table, the campaign is another one.
