@@ -228,8 +228,10 @@ function NpcBarterHistory({ table, attempts }: AttemptsProps) {
               <ConversationLog npc={npc} character={character} lines={barterAttemptLines(attempt, character)} />
               {(status === 'countered' || status === 'queued') && (
                 <div className="barter-acts">
-                  <p className="small hint">Answer this in the conversation with {npc} (People & NPCs).</p>
                   {/* They may be far away by now. */}
+                  {npcOf(table, attempt.npcId) && (
+                    <p className="small hint">Answer this in the conversation with {npc} (People & NPCs).</p>
+                  )}
                   <WorldActionButton
                     variant="outline"
                     input={{
