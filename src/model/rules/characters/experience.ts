@@ -1,4 +1,5 @@
 import { formatCount } from '../../base/money/money-text.ts'
+import { readNumber } from '../../base/money/read-number.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import type { ImportedSheet } from '../../records/characters/imported-sheet.ts'
@@ -43,12 +44,11 @@ export function xpProgressText({ level, xp, milestoneLevel }: Progress): string 
   return parts.filter(Boolean).join(' · ')
 }
 
-/** Experience out of an imported sheet's text: digits, grouped or not. */
+/** Experience out of an imported sheet's text: "6.500", "6500 XP", "6,500 / 14,000". */
 export function parseLegacyExperience(sheet: Pick<ImportedSheet, 'experience'> | undefined): number | null {
-  const text = sheet?.experience.trim() ?? ''
-  if (!/^[\d, ]*\d[\d, ]*$/.test(text)) return null
-  const xp = Number(text.replace(/[, ]/g, ''))
-  return Number.isSafeInteger(xp) ? Math.min(maxLegacyExperience, xp) : null
+  const [, text = ''] = /^([^/]*?)\s*(?:xp|experience points)?\s*(?:\/.*)?$/i.exec(sheet?.experience ?? '') ?? []
+  const { number } = readNumber(text)
+  return number === undefined ? null : Math.min(maxLegacyExperience, number)
 }
 
 export function characterXp(table: CampaignTable, purse: Purse): number {

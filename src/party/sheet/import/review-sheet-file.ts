@@ -1,6 +1,7 @@
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
+import { parseLegacyExperience } from '#model/rules/characters/experience.ts'
 import {
   legacySheetFields,
   type UnclearText,
@@ -52,11 +53,18 @@ async function readSheetFile(file: File): Promise<ReviewedSheet> {
   if ('sheet' in read) return read
   const { reading, warnings } = read
   const name = reading.name || file.name.replace(/\.\w+$/, '')
-  const sheet = { ...sheetFromLegacy(reading, name), coins: reading.coins, source: credit }
+  const { coins, experience } = reading
+  const xp = parseLegacyExperience(reading)
+  const sheet = { ...sheetFromLegacy(reading, name), coins, source: credit, ...(xp !== null && { xp }) }
+  const isXpUnclear = xp === null && experience !== ''
   return {
     sheet: parseOrRefuse(characterSheetSchema, sheet),
+    // Whoever has a character already has its experience from here.
     supplied: legacySheetFields(reading),
-    unclear: unclearSheetTexts(reading),
+    unclear: [
+      ...unclearSheetTexts(reading),
+      ...(isXpUnclear ? [{ field: 'xp', label: 'Experience', text: experience }] : []),
+    ],
     reading,
     warnings,
   }

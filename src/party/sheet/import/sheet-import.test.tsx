@@ -45,7 +45,13 @@ test('a file is reviewed before it is used, and stays until it could be', async 
     if (taken.length === 1) throw new Error('No connection.')
   }
   show(<SheetImport onImport={onImport} />)
-  const read = { classLevel: 'Rogue 3', abilities: { str: 8, dex: 17, con: 12 }, ac: '18 (shield)', gold: 15 }
+  const read = {
+    classLevel: 'Rogue 3',
+    abilities: { str: 8, dex: 17, con: 12 },
+    ac: '18 (shield)',
+    gold: 15,
+    xp: '2.700 XP',
+  }
   await choose('hero.json', read)
   await screen.findByRole('heading', { name: 'hero' })
   screen.getByText(/^0 attacks .* 15 gp$/)
@@ -57,8 +63,8 @@ test('a file is reviewed before it is used, and stays until it could be', async 
   await user.click(use)
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   expect(taken[1]).toMatchObject([
-    { name: 'hero', classes: 'Rogue 3', scores: { dex: 17 } },
-    ['classes', 'level', 'scores.str', 'scores.dex', 'scores.con', 'coins.gp'],
+    { name: 'hero', classes: 'Rogue 3', xp: 2700, scores: { dex: 17 } },
+    ['classes', 'level', 'description', 'scores.str', 'scores.dex', 'scores.con', 'coins.gp'],
     { classLevel: 'Rogue 3' },
   ])
 
