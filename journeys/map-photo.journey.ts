@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { findBarriers } from './find-barriers.ts'
+import { photographed } from './photographed.ts'
+import { onPhone, tapOn, travel } from './travel.ts'
+
+const party = ['Ada', 'Bo', 'Cai']
+
+test('a DM with nothing but a phone takes a photo of a drawn map and fights on it', async () => {
+  const purses = party.map((name) => purse({ id: name, name }))
+  const { page } = await travel('/maps', { asDm: true, ...onPhone, campaign: campaign({ purses }) })
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).first().tap()
+  const hear = async (text: string) => {
+    await page.getByText(text).waitFor()
+    await tap('Close message')
+  }
+  const buffer = await photographed(page, ['Guard room', '', '', 'Crypt', '', '', 'Well'])
+  const photo = { name: 'IMG_2031.png', mimeType: 'image/png', buffer }
+  await page.getByLabel('Artwork of the first map').setInputFiles(photo)
+  await page.getByText('Map image ready.').waitFor()
+  await tap('Save map')
+  await hear('Map saved.')
+
+  await tap('Initiative')
+  await tap('Start encounter here')
+  await tap('New encounter…')
+  await tap('Create encounter')
+  await tap('Share this map and start')
+  await page.getByText('Encounter started.').waitFor()
+  await tap('Close encounter panel')
+  // The tools for play lie over half of the map.
+  await tap('Map tools hotbar')
+  await tap('Combat token')
+  await tap('Add tokens with an automatic grid')
+  await page.getByText('25 × ').waitFor()
+  await tap('Close Combat token panel')
+  await tap('Place party')
+  const map = page.getByRole('application')
+  await tapOn(map, 180, 300)
+  await hear('Placed 3 on IMG 2031')
+  const figures = () => map.getByRole('button', { name: /^(Ada|Bo|Cai)$/ }).count()
+  expect(await figures()).toBe(party.length)
+
+  // The squares don't fit what is drawn.
+  await tap('Grid & scale')
+  await tap('Edit grid, scale and map')
+  await page.getByLabel('Grid columns').fill('12')
+  await tap('Save map')
+  await hear('Map saved.')
+  await page.getByText('Combat grid: 12 × ').waitFor()
+  expect(await figures()).toBe(party.length)
+  await tap('Close Grid & scale panel')
+
+  await tap('Map settings')
+  await page.getByRole('navigation', { name: 'Settings groups' }).getByText('Shortcuts & help').tap()
+  await page.getByRole('heading', { name: 'Shortcuts & help' }).waitFor()
+  expect(await findBarriers(page)).toEqual([])
+  await tap('Close settings')
+  await page.getByText('Round 1 ·').waitFor()
+}, 120_000)
