@@ -93,11 +93,7 @@ export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
               </div>
             </>
           )}
-          {tokens.length > 0 && (
-            <p className="small hint">
-              Remove or reposition tokens before shrinking the grid past them or disabling it.
-            </p>
-          )}
+          {tokens.length > 0 && <p className="small hint">Remove all tokens before disabling the grid.</p>}
         </div>
       </FoldSection>
     </div>

@@ -33,6 +33,7 @@ import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useDroppedFile } from '#ui/use-dropped-file.ts'
 import { GridLines } from './grid-lines.tsx'
 import { CombatGridSettings } from './combat-grid-settings.tsx'
 import { mapFileTypes } from './map-file-types.ts'
@@ -103,6 +104,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
     setDraft,
     table,
   )
+  useDroppedFile(!isBusy, choose)
   const begin = useEffectEvent(() => {
     if (file) choose(file)
   })

@@ -23,7 +23,7 @@ export interface MapTitleBarProps {
   map: MapRecord | undefined
   maps: readonly MapRecord[]
   /** The way through the connected maps. */
-  navigation?: ReactNode
+  navigation?: (close: () => void) => ReactNode
   results: () => readonly MapSearchResult[]
   selectResult: (result: MapSearchResult) => void
   settingsOpen: boolean

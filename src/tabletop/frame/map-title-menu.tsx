@@ -33,7 +33,7 @@ export function MapTitleMenu(props: MapTitleBarProps & { openSettings: () => voi
       <button type="button" aria-expanded={settingsOpen} onClick={openSettings}>
         Map settings
       </button>
-      {navigation && <div className="map-menu-part">{navigation}</div>}
+      {navigation && <div className="map-menu-part">{navigation(bar.closeMenus)}</div>}
       {map && scenes.length > 0 && (
         <div className="map-menu-part">
           <h2 className="caps hint">Connected scenes</h2>

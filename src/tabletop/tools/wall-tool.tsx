@@ -40,7 +40,12 @@ export const wallTool: SceneTool = {
 function addWall({ choices, change }: ToolDesk, a: MapPoint, b: MapPoint): void {
   const { wall: kind, blocksMovement } = choices.read()
   const wall: MapWall = { id: randomId(), a, b, kind, open: false, blocksSight: kind !== 'window', blocksMovement }
-  change(settingsChange((settings) => ({ ...settings, walls: withWall(settings.walls, wall, randomId) })))
+  change(
+    settingsChange((settings) =>
+      // Stored already, it may lie a little beside what was drawn.
+      findById(settings.walls, wall.id) ? settings : { ...settings, walls: withWall(settings.walls, wall, randomId) },
+    ),
+  )
 }
 
 export function toggleWall({ change }: Pick<ToolDesk, 'change'>, { id, open }: MapWall): void {

@@ -43,7 +43,7 @@ export interface MapViewportProps {
   searchOtherMaps: () => readonly { mapId: string; context: string; record: MapPlaceRecord }[]
 
   /** Back, the maps around this one, and all of them. */
-  navigation: ReactNode
+  navigation: (close: () => void) => ReactNode
   parentMap: MapRecord | undefined
   goParent: () => void
   selectMap: (mapId: string, view?: MapCamera) => void

@@ -34,7 +34,7 @@ vi.mock('../view/map-viewport.tsx', () => ({
     return (
       <>
         <h1>{props.map.name}</h1>
-        {props.navigation}
+        {props.navigation(() => {})}
         {isDrawerOpen && Object.entries(props.settings).map(([id, part]) => <section key={id}>{part}</section>)}
         {props.setup?.panel && <section aria-label="Setup">{props.setup.panel}</section>}
       </>
@@ -110,6 +110,15 @@ test('whatever an address names, a map opens', async () => {
   expect(view?.notice).toBe('')
   await act(() => router.navigate({ to: '/maps', search: { record: 'shop:gone', map: 'b' } }))
   expect([shownMap(), view?.notice]).toEqual(['b', "That place isn't on a map you can open."])
+})
+
+test('a picture that is dropped on the page becomes a new map, and no other page', async () => {
+  await open('/maps?map=a', [map('a')])
+  const dropped = new Event('drop', { cancelable: true })
+  const files = [new File(['no picture'], 'notes.txt')]
+  act(() => void window.dispatchEvent(Object.assign(dropped, { dataTransfer: { types: ['Files'], files } })))
+  expect(dropped.defaultPrevented).toBe(true)
+  await screen.findByRole('heading', { name: 'Import a map' })
 })
 
 test('a link to a record opens the map that shows it, there', async () => {

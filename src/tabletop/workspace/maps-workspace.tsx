@@ -17,6 +17,7 @@ import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { useDroppedFile } from '#ui/use-dropped-file.ts'
 import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
 import type { MapSlots } from '../map-slots.ts'
@@ -77,6 +78,7 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
   const { map, select } = shown
   const placing = usePlacing(map, select)
   const [edited, setEdited] = useState<{ map?: MapRecord | undefined; file?: File }>()
+  useDroppedFile(isDm && !edited, (file) => setEdited({ file }))
   const edit = isDm ? (target?: MapRecord) => setEdited({ map: target }) : undefined
   const [saved, setSaved] = useState<{ mapId: string }>()
   const closeEditor = (mapId?: string) => {
@@ -192,7 +194,14 @@ function OpenMap({ table, seat, scope, address, slots, maps, map, shown, placing
             })),
           )
       }
-      navigation={<MapNavigation maps={shown.listed} map={map} select={select} back={shown.back} />}
+      navigation={(close) => (
+        <MapNavigation
+          maps={shown.listed}
+          map={map}
+          select={(mapId) => (mapId === map.id ? close() : select(mapId))}
+          back={shown.back}
+        />
+      )}
       parentMap={parent}
       goParent={() => parent && select(parent.id, undefined, shown.lastStep === parent.id)}
       selectMap={select}
