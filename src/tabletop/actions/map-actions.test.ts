@@ -33,6 +33,7 @@ const ana = token('ana', { kind: 'character', entityId: 'ana' })
 const wolf = token('wolf', { kind: 'creature', combatantId: 'w', encounterId: 'e', visibility: 'dm', column: 3 })
 const lone = map('lone')
 const field = map('field', { grid, tokens: [ana, wolf, token('rock', { column: 5, locked: true })] })
+const cave = map('cave', { ...field, tabletop: { fog: { enabled: true } } })
 const den = map('den', { grid, connected: { parentMapId: 'field', links: [], placements: [] } })
 
 interface Case {
@@ -76,7 +77,7 @@ function offered({ on = field, among = [on], player = false, tokens = [], select
 
 const placing = ['place-record', 'marker', 'entrance']
 const fight = ['start-encounter', 'add-creatures', 'add-characters']
-const table = ['ping', 'measure', 'share-view', 'reveal', 'light']
+const table = ['ping', 'measure', 'share-view', '-reveal', 'light']
 const noFight = ['-add-initiative', '-remove-combat']
 const one = ['hide', 'lock', ...noFight, 'size', 'controllers', '-send-to', 'remove']
 
@@ -85,6 +86,19 @@ test.each<[string, Case, string[]]>([
     'the DM, on the ground',
     {},
     [...fight, 'place-party', '-place-selected', '-move-party', 'party-position', ...placing, ...table],
+  ],
+  [
+    'the DM, where something is covered',
+    { on: cave },
+    [
+      ...fight,
+      'place-party',
+      '-place-selected',
+      '-move-party',
+      'party-position',
+      ...placing,
+      ...table.map((id) => id.replace('-reveal', 'reveal')),
+    ],
   ],
   [
     'the DM, with tokens selected and a map inside',

@@ -76,11 +76,15 @@ function withTokensInPlace(map: MapRecord, { grid: before, tokens }: MapRecord):
   const { grid } = map
   if (!grid || !before || !tokens?.length || sameRecord(grid, before) || !sameRecord(map.tokens, tokens)) return map
   const { snap, walls } = mapTabletopSettings(map)
-  const inPlace = (token: MapToken) => {
-    const seated = tokenOnOtherGrid(token, before, grid, snap)
+  const seat = ({ column, row }: MapToken) => `${column},${row}`
+  const seats = tokens.map((token) => [seat(token), tokenOnOtherGrid(token, before, grid, snap)] as const)
+  const inPlace = (token: MapToken, place: number) => {
+    const [, seated = token] = seats[place] ?? []
+    // On large squares several would lie on one, and stay there once the squares are put right.
+    const isShared = seats.some(([from, other]) => from !== seat(token) && seat(other) === seat(seated))
     // The middle of a square may lie behind a wall.
     const isElsewhere = crossesWall(tokenImagePoint(before, token), tokenImagePoint(grid, seated), walls)
-    return isElsewhere ? tokenOnOtherGrid(token, before, grid, false) : seated
+    return isElsewhere || isShared ? tokenOnOtherGrid(token, before, grid, false) : seated
   }
   return { ...map, tokens: tokens.map(inPlace) }
 }

@@ -116,6 +116,13 @@ describe('saving a map', () => {
     expect(tokenIn(sent, 'ana')?.column).toBe(1)
   })
 
+  test('with squares that are too large for a moment leaves everybody a place of their own', () => {
+    const tokens = ['ana', 'ben'].map((name, place) => character(name, 4 + place, { row: 5 }))
+    const before = table({ tokens })
+    const coarse = save(before, { ...mapIn(before), grid: { ...grid, columns: 5, rows: 5 } })
+    expect(mapIn(save(coarse, { ...mapIn(coarse), grid })).tokens).toEqual(mapIn(before).tokens)
+  })
+
   test('that nobody may open any more takes the table away from it', () => {
     const view = { x: 0, y: 0, zoom: 1 }
     const tabletop = tabletopSessionSchema.parse({ activeMapId: 'field', camera: { mapId: 'field', view, nonce: 'n' } })
