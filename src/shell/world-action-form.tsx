@@ -20,11 +20,10 @@ interface WorldActionFormProps {
   edit?: SentDraft
   /** Says what changed elsewhere, too. */
   clash?: string | undefined | false
+  /** Something is chosen that is worth nothing without its page, such as a place on a map. What is written has an `edit`. */
   dirty?: boolean
   /** Names the draft where it could be lost, as in "shop schedule". */
   draft?: string
-  /** What was written in it, for whoever loses the form with a seat. */
-  written?: string
   submitDisabled?: boolean
   /** Whoever closes the form with it tells the outcome elsewhere. */
   onDone?: (notice: string, told: ToldOutcome) => void
@@ -35,14 +34,14 @@ interface WorldActionFormProps {
 
 /** A form for a single command. It never touches its fields: after a refusal the draft is as it was left. */
 export function WorldActionForm(props: WorldActionFormProps) {
-  const { children, submit, label, dirty = false, draft = label, written } = props
+  const { children, submit, label, dirty = false, draft = label } = props
   const { edit, onDone, variant, foot } = props
   const submitDisabled = props.submitDisabled === true || edit?.isClashing === true
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Recorded.',
     failed: 'The action failed. Your draft is retained.',
   })
-  useDraftGuard(dirty, draft, written)
+  useDraftGuard(dirty, draft)
   const button = (
     <Button type="submit" variant={variant} className="justify-self-start" disabled={submitDisabled}>
       {isBusy ? 'Saving…' : label}

@@ -1,4 +1,4 @@
-import { type SetStateAction, useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { createContext, type SetStateAction, use, useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { getWholeTable } from '#ledger/snapshot.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -7,7 +7,13 @@ import { sameParts } from '#model/base/same-parts.ts'
 import { askConfirm, isDiscarding } from '#platform/dialogs.ts'
 import { isSaving } from '#platform/saves.ts'
 import { handBack } from '#rooms/hand-back.ts'
-import { campaignDraftPlace, type DraftKeeper, draftKeeper, type KeptFields } from '#storage/device/kept-drafts.ts'
+import {
+  accountDraftPlace,
+  campaignDraftPlace,
+  type DraftKeeper,
+  draftKeeper,
+  type KeptFields,
+} from '#storage/device/kept-drafts.ts'
 import type { OpenDraft } from './open-drafts.ts'
 import { useDraftGuard } from './use-draft-guard.ts'
 
@@ -27,6 +33,7 @@ import { useDraftGuard } from './use-draft-guard.ts'
  * - Whatever would take the form away asks first, with the `subject`. No `useDraftGuard` stands beside it.
  * - The draft stays on the device until it is saved or taken back, and stands in the form when that is next opened by the
  *   same person: `form` names it, with the record's id.
+ * - A form for one text that is sent has `useTextDraft`.
  * - `settle` belongs to the draft that was sent: call it on the very `edit` that the save began with. What was typed since
  *   stays.
  */
@@ -52,7 +59,12 @@ export interface DraftOptions<T> {
   textOf?: (draft: T) => string
   /** Asks in its own words whether it may go. */
   ask?: OpenDraft['ask']
+  /** What it answers is decided: nothing of it is kept any longer. */
+  isOver?: boolean
 }
+
+/** Whose account the forms in here belong to, whatever campaign is open; without one, they are the campaign's. */
+export const DraftAccountContext = createContext<string | undefined>(undefined)
 
 interface Edited<T> {
   keeper: DraftKeeper
@@ -73,7 +85,9 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   const { form, subject, stored, blank, begun, merge = mergeUnlessClashing, isSame = sameParts, textOf, ask } = options
   useSeat()
   useRoomLink()
-  const place = form === undefined ? undefined : campaignDraftPlace()
+  const accountId = use(DraftAccountContext)
+  const ownPlace = accountId === undefined ? campaignDraftPlace() : accountDraftPlace(accountId)
+  const place = form === undefined ? undefined : ownPlace
   const begin = (keeper = draftKeeper(place, form)): Edited<T> => {
     const start = (stored ?? blank?.()) as T
     return { keeper, base: start, draft: begun ?? start, isBroughtBack: false, isTouched: begun !== undefined }
@@ -93,7 +107,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   if (edited !== last) setEdited(edited)
 
   const { keeper, base, draft } = edited
-  const isDirty = !isSame(draft, base)
+  const isDirty = !options.isOver && !isSame(draft, base)
   const isNew = stored === undefined
   const isBegun = begun !== undefined
   useEffect(() => {
@@ -186,4 +200,11 @@ function broughtBack<T extends object>(now: Edited<T>, { was, is }: KeptFields):
   const typed = Object.entries(now.draft).filter(([name, value]) => !sameParts(value, before[name]))
   const draft = { ...now.base, ...is, ...Object.fromEntries(typed) }
   return { ...now, base: { ...now.base, ...was }, draft, isBroughtBack: true }
+}
+
+/** The draft of a form for one text that is sent, such as a reply. Once that is recorded, the form is empty again. */
+export function useTextDraft(options: Pick<DraftOptions<{ text: string }>, 'form' | 'subject' | 'isOver'>) {
+  const edit = useDraft({ ...options, blank: () => ({ text: '' }), textOf: ({ text }) => text })
+  const { change, discard, draft } = edit
+  return { ...edit, settle: discard, text: draft.text, write: (text: string) => change({ text }) }
 }

@@ -9,6 +9,7 @@ import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
+import { DraftNotice, type SentDraft } from '../drafts/draft-notice.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { DenyPanel } from './deny-panel.tsx'
 import { DecidedLine, RequestMoney } from './review-card-parts.tsx'
@@ -50,6 +51,8 @@ interface ReviewDecisionCardProps extends ReviewCardProps {
   receiptLabel?: string
   /** Stands between the request and its buttons. */
   children?: ReactNode
+  /** What the DM writes to it there (`useDraft`). */
+  edit?: SentDraft
   /** The children stay after the decision. */
   keepBody?: boolean
   id?: string
@@ -59,7 +62,7 @@ const notRecorded = 'Not recorded. Nothing changed'
 
 /** One request, with what the DM can answer; once decided, a line that tells the answer. */
 export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
-  const { row, label, decided, onDecided, savedReasons, children, keepBody, id } = props
+  const { row, label, decided, onDecided, savedReasons, children, edit, keepBody, id } = props
   const { what = (decided && row.about) ?? row.what } = props
   const {
     approveLabel = 'Approve',
@@ -89,6 +92,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
         setFault(`${notRecorded}; check the message and try again.`)
         return
       }
+      edit?.settle()
       if (outcome === 'denied' && reason.trim()) savedReasons.remember(reason.trim())
       setDenying(false)
       const { status, ended = outcome, isTold = false } = typeof result === 'object' ? result : {}
@@ -169,7 +173,12 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
           <RequestMoney row={row} />
         </>
       )}
-      {children && (!decided || keepBody) && <div className="review-body">{children}</div>}
+      {children && (!decided || keepBody) && (
+        <div className="review-body">
+          {children}
+          {edit && <DraftNotice of={edit} />}
+        </div>
+      )}
       {!decided && (onApprove ?? onDeny) && (
         <>
           {isDenying && (

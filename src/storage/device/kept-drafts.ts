@@ -31,8 +31,7 @@ export function campaignDraftPlace(): string | undefined {
 }
 
 /** Whoever is signed in, for what belongs to no campaign. */
-export function accountDraftPlace(): string | undefined {
-  const id = signedInAccountId()
+export function accountDraftPlace(id = signedInAccountId()): string | undefined {
   return id ? `account/${id}` : undefined
 }
 

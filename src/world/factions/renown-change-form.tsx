@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { type Faction, maxRenown, minRenown } from '#model/records/factions/faction.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -24,12 +25,13 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
   const [mode, setMode] = useState<'renown' | 'favor'>('renown')
   const [who, setWho] = useState(wholeParty)
   const [amount, setAmount] = useState(10)
-  const [reason, setReason] = useState('')
+  // The amount isn't kept: it would be sent by a form that looks as it always does.
+  const edit = useTextDraft({ form: `renown/${faction.id}`, subject: 'renown change' })
+  const { text: reason } = edit
   const [fault, setFault] = useState('')
   const inputs = JSON.stringify([faction.id, mode, who, amount, reason])
   const { isBusy, error, notice, send } = useLocationCommand(inputs)
   const isRenown = mode === 'renown'
-  useDraftGuard(reason.trim() !== '', 'renown change')
 
   const change = async () => {
     const targets = who === wholeParty ? party : characters.filter(({ id }) => id === who)
@@ -42,7 +44,7 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
       characters: targets.map(({ id }) => ({ characterId: id, delta: amount })),
       reason: reason.trim(),
     }
-    if (await send(command, isRenown ? 'Renown changed.' : 'Favor changed.')) setReason('')
+    if (await send(command, isRenown ? 'Renown changed.' : 'Favor changed.')) edit.settle()
   }
   return (
     <form
@@ -76,11 +78,12 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
           <NumberInput min={minRenown} max={maxRenown} value={amount} className="figure" onChange={setAmount} />
         </FormField>
         <FormField label="Reason">
-          <TextInput maxLength={200} value={reason} onChange={(event) => setReason(event.currentTarget.value)} />
+          <TextInput maxLength={200} value={reason} onChange={(event) => edit.write(event.currentTarget.value)} />
         </FormField>
         <p className="small hint">Negative to lower it. Favor never goes below 0.</p>
         <Button type="submit">{isBusy ? 'Saving…' : isRenown ? 'Change renown' : 'Change Favor'}</Button>
       </fieldset>
+      <DraftNotice of={edit} />
       <FormMessages error={fault || error} notice={notice} />
     </form>
   )

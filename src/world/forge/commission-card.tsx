@@ -1,4 +1,4 @@
-import { type CSSProperties, useState } from 'react'
+import type { CSSProperties } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { refuse } from '#model/base/refusal.ts'
@@ -9,6 +9,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { isOpenCommission, type SmithOrder } from '#model/records/smithing/smith-order.ts'
 import { isPresentAt } from '#model/rules/services/presence.ts'
 import { campaignDayText, commissionNotes } from '#model/rules/smithing/commission.ts'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
@@ -85,19 +86,16 @@ const controls = [
 function CommissionControl({ order }: { order: SmithOrder }) {
   const offered = controls.filter(({ from }) => from.some((status) => status === order.status))
   const [chosen, choose] = useFirstChoice<string>(offered[0]?.value)
-  const [reason, setReason] = useState('')
+  const edit = useTextDraft({ form: `commission/${order.id}`, subject: 'commission control' })
   return (
     <WorldActionForm
       label="Record commission control"
-      dirty={reason !== ''}
+      edit={edit}
       submit={() => {
         const { value: action } = offered.find(({ value }) => value === chosen) ?? refuse('Choose again what to do.')
-        return { kind: 'smith-control', orderId: order.id, before: order, action, reason }
+        return { kind: 'smith-control', orderId: order.id, before: order, action, reason: edit.text }
       }}
-      onDone={() => {
-        setReason('')
-        choose('')
-      }}
+      onDone={() => choose('')}
       variant="secondary"
     >
       <OfferedSelect label="Commission control" value={chosen} options={offered} onChange={choose} />
@@ -106,8 +104,8 @@ function CommissionControl({ order }: { order: SmithOrder }) {
           required
           rows={2}
           maxLength={1000}
-          value={reason}
-          onChange={({ currentTarget }) => setReason(currentTarget.value)}
+          value={edit.text}
+          onChange={({ currentTarget }) => edit.write(currentTarget.value)}
         />
       </FormField>
     </WorldActionForm>

@@ -7,7 +7,8 @@ import type { SmithDesign } from '#model/records/smithing/smith-order.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
 import { approvedEnchantments } from '#model/rules/smithing/commission.ts'
 import { quoteSmithCommission, type SmithQuote } from '#model/rules/smithing/quote-commission.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -33,24 +34,32 @@ const designChanged = 'The forge design changed. Select an item design again.'
 /** A customer designs a weapon or an armor, sees what it costs, and pays exactly that. */
 export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps) {
   const { shopId, items, materials, magicalForge } = profile
-  const [draft, setDraft] = useState(() => defaultSmithDesign(profile))
+  const edit = useDraft<SmithDesign>({
+    form: `commission/${shopId}`,
+    subject: 'commission',
+    blank: () => defaultSmithDesign(profile),
+    // Only what was written is a loss.
+    isSame: ({ itemKey, name, engraving }) =>
+      engraving === '' && name === items.find(({ key }) => key === itemKey)?.name,
+    textOf: ({ name, engraving }) => `${name}\n\n${engraving}`,
+  })
+  const { draft } = edit
   const [review, setReview] = useState<SmithQuote>()
   const [fault, setFault] = useState('')
   const [payerId, setPayerId] = useState(purseId)
   if (payerId !== purseId) {
     // Somebody else pays for the same design, and brings other things.
     setPayerId(purseId)
-    setDraft({ ...draft, parts: draft.parts.map((part) => ({ ...part, holdingId: null })) })
+    edit.change({ parts: draft.parts.map((part) => ({ ...part, holdingId: null })) })
     setReview(undefined)
     setFault('')
   }
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
   const item = items.find(({ key }) => key === draft.itemKey)
-  useDraftGuard(review !== undefined || draft.engraving !== '' || draft.name !== item?.name, 'commission')
 
   /** What is paid is always what was reviewed last. */
   const change = (changes: Partial<SmithDesign>) => {
-    setDraft((last) => ({ ...last, ...changes }))
+    edit.change(changes)
     setReview(undefined)
     setFault('')
     form.hush()
@@ -68,7 +77,7 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
     })
     // What was refused has to be looked at again.
     setReview(undefined)
-    if (isPlaced) setDraft(defaultSmithDesign(profile))
+    if (isPlaced) edit.discard()
   }
   return (
     <form
@@ -136,6 +145,7 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
           />
         </div>
       </fieldset>
+      <DraftNotice of={{ ...edit, discard: () => change(defaultSmithDesign(profile)) }} />
       {review && <CommissionReview quote={review} />}
       <FormMessages error={fault || form.error} notice={form.notice} />
       <FootBar label="Commission" className="forge-foot">

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
@@ -10,7 +9,7 @@ import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { hasLetter } from '#model/rules/npcs/thread-messages.ts'
 import { purseStandpoints } from '#model/rules/party/group-members.ts'
 import { threadOf, unanswered } from '#model/rules/review/message.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -33,16 +32,22 @@ interface CardProps extends ReviewCardProps {
 
 function Card({ table, thread, npc, ...props }: CardProps) {
   const { command } = useLedgerActions()
-  const [text, setText] = useState('')
   const { npcId, purseId } = thread
+  // Later messages are answered with the same words.
+  const edit = useTextDraft({
+    form: `npc-message/${npcId}/${purseId}`,
+    subject: 'answer of an NPC',
+    isOver: props.decided !== undefined,
+  })
+  const { text } = edit
   const { id, who } = props.row
   const messages = unanswered(thread)
   const canAnswer = hasLetter(thread) || npcPresentForGroups(npc, table, purseStandpoints(table, purseId))
-  useDraftGuard(!props.decided && text.trim() !== '', 'answer of an NPC', text)
   const done = async (outcome: ReturnType<typeof command>) => ({ ...(await outcome), ended: 'resolved' as const })
   return (
     <ReviewDecisionCard
       {...props}
+      edit={edit}
       label="Message"
       approveLabel="Send NPC response"
       {...(!text.trim() && { approveBlocked: canAnswer ? `Write what ${npc.name} says.` : '' })}
@@ -77,7 +82,7 @@ function Card({ table, thread, npc, ...props }: CardProps) {
               rows={2}
               maxLength={2000}
               value={text}
-              onChange={({ currentTarget }) => setText(currentTarget.value)}
+              onChange={({ currentTarget }) => edit.write(currentTarget.value)}
             />
           </FormField>
         ) : (

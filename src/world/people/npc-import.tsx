@@ -11,6 +11,7 @@ import { type MarketState, readMarket } from '#model/records/places/market-state
 import { npcImportFingerprint } from '#model/rules/npcs/import-identity.ts'
 import { normalizePlaceName } from '#model/rules/places/plan-name-import.ts'
 import { readTextFile } from '#platform/read-text-file.ts'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -47,7 +48,8 @@ function placeId(market: MarketState, written: string): string {
 
 /** Brings a whole village in at once; whoever is there already stays as they are. */
 export function NpcImport({ table }: { table: CampaignTable }) {
-  const [text, setText] = useState('')
+  const edit = useTextDraft({ form: 'npc-import', subject: 'NPC import' })
+  const { text, write } = edit
   const [error, setError] = useState('')
   const market = readMarket(table.journal.market)
   const document = useMemo(() => attempt(() => readDocument(text, market)), [text, market])
@@ -55,7 +57,7 @@ export function NpcImport({ table }: { table: CampaignTable }) {
     setError('')
     try {
       must(file.size <= largestFile, 'Choose a JSON document up to 5 MB.')
-      setText(await readTextFile(file))
+      write(await readTextFile(file))
     } catch (fault) {
       setError(failureText(fault, 'Import failed.'))
     }
@@ -86,16 +88,14 @@ export function NpcImport({ table }: { table: CampaignTable }) {
         <WorldActionForm
           label="Import reviewed NPCs"
           variant="secondary"
-          dirty={text !== ''}
-          draft="NPC import"
+          edit={edit}
           submit={() => {
             must(typeof document !== 'string', 'The NPC document is invalid. Check the import format and fields.')
             return { kind: 'npc-import', before: npcImportFingerprint(table), document }
           }}
-          onDone={() => setText('')}
         >
           <FormField label="Import document">
-            <TextArea rows={8} value={text} onChange={({ currentTarget }) => setText(currentTarget.value)} />
+            <TextArea rows={8} value={text} onChange={({ currentTarget }) => write(currentTarget.value)} />
           </FormField>
           {text && typeof document === 'string' && (
             <ErrorLine role="status">{`Invalid JSON or NPC fields. Your document is retained.\n${document}`}</ErrorLine>

@@ -5,6 +5,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper, emptyCoins, maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { must } from '#model/base/refusal.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
@@ -15,6 +16,7 @@ import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence
 import { seatStandpoints, purseStandpoints } from '#model/rules/party/group-members.ts'
 import { unanswered } from '#model/rules/review/message.ts'
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -177,8 +179,13 @@ const noItem = { name: '', quantity: 1, copper: 0, notes: '', details: {} as Ite
 
 /** What the DM puts into an NPC's hands. */
 function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignTable }) {
-  const [item, setItem] = useState(noItem)
-  const change = (changes: Partial<typeof noItem>) => setItem((now) => ({ ...now, ...changes }))
+  const edit = useDraft({
+    form: `npc-item/${npcId}`,
+    subject: 'NPC inventory lot',
+    blank: () => noItem,
+    isSame: (draft, other) => sameParts({ ...draft, quantity: other.quantity, copper: other.copper }, other),
+  })
+  const { draft: item, change } = edit
   const total = coinsToCopper(findById(table.purses, npcId)?.coins ?? emptyCoins())
   const [funds, setFunds] = useState(total)
   return (
@@ -187,7 +194,7 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
         <WorldActionForm
           label="Add NPC inventory lot"
           variant="secondary"
-          dirty={item.name !== ''}
+          edit={edit}
           submit={() => {
             const { name, quantity, copper, notes, details } = item
             const fault = itemDetailsError('item', details)
@@ -195,7 +202,7 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
             const line = { name, quantity, unitCopper: copper, notes, ...details }
             return { kind: 'npc-item', npcId, item: line }
           }}
-          onDone={() => change({ name: '', notes: '', details: {} })}
+          onDone={() => edit.settle({ ...item, name: '', notes: '', details: {} })}
         >
           <FormField label="Item name">
             <TextInput

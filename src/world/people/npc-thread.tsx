@@ -3,6 +3,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Conversation } from '#model/records/npcs/conversation.ts'
 import { hasLetter, isRumour } from '#model/rules/npcs/thread-messages.ts'
 import { unanswered } from '#model/rules/review/message.ts'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -67,7 +68,8 @@ interface MessageFormProps {
 }
 
 function MessageForm({ npcId, npcName, purseId, isAsked, speaksFor }: MessageFormProps) {
-  const [text, setText] = useState('')
+  const edit = useTextDraft({ form: `npc-message/${npcId}/${purseId}`, subject: 'message' })
+  const { text } = edit
   const [speaksAsNpc, setSpeaksAsNpc] = useState(true)
   const asNpc = speaksFor === 'both' ? speaksAsNpc : speaksFor === 'npc'
   // Letters are answered from anywhere.
@@ -76,14 +78,9 @@ function MessageForm({ npcId, npcName, purseId, isAsked, speaksFor }: MessageFor
     <WorldActionForm
       label={asNpc ? 'Send NPC response' : 'Speak to NPC'}
       variant={isAsked ? 'primary' : 'secondary'}
-      draft="message"
-      dirty={text !== ''}
-      written={text}
+      edit={edit}
       submit={() => ({ kind: 'npc-message', npcId, purseId, asNpc, text })}
-      onDone={() => {
-        setText('')
-        forget()
-      }}
+      onDone={forget}
     >
       <FormField label="Message">
         <TextArea
@@ -91,7 +88,7 @@ function MessageForm({ npcId, npcName, purseId, isAsked, speaksFor }: MessageFor
           rows={2}
           maxLength={2000}
           value={text}
-          onChange={({ currentTarget }) => setText(currentTarget.value)}
+          onChange={({ currentTarget }) => edit.write(currentTarget.value)}
         />
       </FormField>
       {speaksFor === 'both' && (

@@ -1,5 +1,5 @@
 import { Check, X } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
@@ -11,7 +11,7 @@ import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { serviceProviderLabel } from '#model/rules/services/service-labels.ts'
 import { serviceOrderChecks } from '#model/rules/services/service-order-checks.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -32,10 +32,16 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
   const { command } = useLedgerActions()
   const { id, purseId, terms } = order
   const { item, npcName, priceCopper } = terms
-  const [note, setNote] = useState('')
-  const [answer, setAnswer] = useState({ text: '', appendToNotes: true, renames: false, name: item?.name ?? '' })
+  const edit = useDraft({
+    form: `service-answer/${id}`,
+    subject: 'answer to a service request',
+    blank: () => ({ note: '', text: '', appendToNotes: true, renames: false, name: item?.name ?? '' }),
+    textOf: ({ text, note }) => [text, note].filter(Boolean).join('\n\n'),
+    isOver: props.decided !== undefined,
+  })
+  const { draft: answer, change } = edit
   const checks = useMemo(() => serviceOrderChecks(table, order), [table, order])
-  const reason = note.trim()
+  const reason = answer.note.trim()
   const review = { kind: 'service-review', orderId: id, before: order, reason } as const
   const reveal = item && {
     text: answer.text.trim(),
@@ -49,11 +55,10 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
       : ''
   const price = formatCopper(priceCopper)
   const payer = findById(table.purses, purseId)?.name ?? 'A character'
-  const written = [answer.text, note].filter(Boolean).join('\n\n').trim()
-  useDraftGuard(!props.decided && written !== '', 'answer to a service request', written)
   return (
     <ReviewDecisionCard
       {...props}
+      edit={edit}
       label="Service request"
       what={requestTitle(order)}
       approveLabel={`${item ? 'Answer' : 'Approve'} · charge ${price}`}
@@ -89,7 +94,7 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
                   rows={3}
                   maxLength={2000}
                   value={answer.text}
-                  onChange={({ currentTarget }) => setAnswer({ ...answer, text: currentTarget.value })}
+                  onChange={({ currentTarget }) => change({ text: currentTarget.value })}
                 />
               </FormField>
               <div>
@@ -97,21 +102,16 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
                   label="Add this to the item's notes"
                   hint="Appends a dated line; the old notes stay."
                   checked={answer.appendToNotes}
-                  onChange={(appendToNotes) => setAnswer({ ...answer, appendToNotes })}
+                  onChange={(appendToNotes) => change({ appendToNotes })}
                 />
                 <CheckboxRow
                   label="Rename the item"
                   checked={answer.renames}
-                  onChange={(renames) => setAnswer({ ...answer, renames })}
+                  onChange={(renames) => change({ renames })}
                 />
               </div>
               {answer.renames && (
-                <TextField
-                  label="New name"
-                  maxLength={160}
-                  value={answer.name}
-                  onChange={(name) => setAnswer({ ...answer, name })}
-                />
+                <TextField label="New name" maxLength={160} value={answer.name} onChange={(name) => change({ name })} />
               )}
             </>
           )}
@@ -119,8 +119,8 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
             <TextArea
               rows={2}
               maxLength={900}
-              value={note}
-              onChange={({ currentTarget }) => setNote(currentTarget.value)}
+              value={answer.note}
+              onChange={({ currentTarget }) => change({ note: currentTarget.value })}
             />
           </FormField>
         </div>

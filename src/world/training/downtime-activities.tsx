@@ -14,7 +14,6 @@ import {
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { trainingCountersByCategory } from '#model/rules/training/training-counters.ts'
 import { isResting } from '#model/rules/training/training-hours.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -27,7 +26,7 @@ import { DowntimeHourSettingsForm } from './downtime-hour-settings-form.tsx'
 import { FreeHours } from './free-hours.tsx'
 import { PaidLessonsLog } from './paid-lessons-log.tsx'
 import { CategoryTotals, ProgressCounters } from './training-counters.tsx'
-import { blankTraining, isTrainingTold, type TrainingDraft, TrainingForm } from './training-form.tsx'
+import { TrainingForm, useTrainingDraft } from './training-form.tsx'
 import { TrainingRequestCard } from './training-request-card.tsx'
 import { trainingCategoryLabels, trainingDaysText, windowOptions } from './words.ts'
 import './training.css'
@@ -61,9 +60,7 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
   )
   const isNamed = initialNpcId !== undefined
   const [isTraining, setTraining] = useState(isNamed)
-  const [draft, setDraft] = useState<TrainingDraft>({ ...blankTraining, npcId: initialNpcId ?? '' })
-  // The form has its own guard, and leaves the page with its dialog.
-  useDraftGuard(dm && !isTraining && isTrainingTold(draft), 'Request NPC training')
+  const edit = useTrainingDraft(initialNpcId)
   useAddressed(anchor)
   const waiting = requests.filter(({ status }) => status === 'pending').toReversed()
   const decided = requests.filter(({ status }) => status !== 'pending').toReversed()
@@ -87,11 +84,7 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
     </>
   )
   const training = window && (
-    <TrainingForm
-      {...{ table, window, characters, locked, draft }}
-      onChange={setDraft}
-      {...(dm && { onSent: () => setTraining(false) })}
-    />
+    <TrainingForm {...{ table, window, characters, locked, edit }} {...(dm && { onSent: () => setTraining(false) })} />
   )
   const lessons = <PaidLessonsLog table={table} locked={locked} initialLessonId={initialLessonId} />
   return (

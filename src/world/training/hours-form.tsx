@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice, type NoticedDraft } from '#shell/drafts/draft-notice.tsx'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -8,9 +8,8 @@ import { Button } from '#ui/controls/button.tsx'
 interface HoursFormProps {
   /** Stands on the button. */
   label: string
-  /** Names the draft where it could be lost. */
-  draft: string
-  dirty: boolean
+  /** What is filled in (`useDraft`). */
+  edit: NoticedDraft
   disabled: boolean
   submit: () => DeviceCommand
   onDone: () => void
@@ -21,12 +20,11 @@ interface HoursFormProps {
 }
 
 /** Hours that somebody wants to spend: fields on the board, and on paper what is signed. */
-export function HoursForm({ label, draft, dirty, disabled, submit, onDone, sum, children }: HoursFormProps) {
+export function HoursForm({ label, edit, disabled, submit, onDone, sum, children }: HoursFormProps) {
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Recorded.',
     failed: 'The action failed. Your draft is retained.',
   })
-  useDraftGuard(dirty, draft)
   return (
     <form
       onInput={hush}
@@ -42,6 +40,7 @@ export function HoursForm({ label, draft, dirty, disabled, submit, onDone, sum, 
           <Button type="submit" disabled={disabled}>
             {isBusy ? 'Saving…' : label}
           </Button>
+          <DraftNotice of={edit} />
           <FormMessages error={error} notice={notice} />
         </div>
       </fieldset>

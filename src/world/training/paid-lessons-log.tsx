@@ -12,6 +12,7 @@ import { lessonFeeCopper } from '#model/rules/services/service-offers.ts'
 import { isLessonsOrder, type LessonsOrder } from '#model/rules/training/lesson-sessions.ts'
 import { lessonProgress } from '#model/rules/training/training-counters.ts'
 import { remainingTrainingMinutes } from '#model/rules/training/training-hours.ts'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -85,7 +86,8 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
   const [lessonId, setLessonId] = useState(initialLessonId)
   const [windowId, setWindowId] = useState('')
   const [hours, setHours] = useState(activities.settings.trainingHoursPerDay)
-  const [practised, setPractised] = useState('')
+  const edit = useTextDraft({ form: 'lesson', subject: 'lesson' })
+  const { text: practised } = edit
   const order = findById(active, lessonId) ?? first
   const window = findById(activities.windows, windowId) ?? newest
   const { lessons, npcId, npcName } = order.terms
@@ -99,10 +101,9 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
   return (
     <HoursForm
       label={`Send for review · ${formatHours(minutes)} h · ${formatCopper(fee)} on approval`}
-      draft="lesson"
-      dirty={practised !== ''}
+      edit={edit}
       disabled={locked || typeof priced === 'string'}
-      onDone={() => setPractised('')}
+      onDone={edit.settle}
       submit={() => ({
         kind: 'downtime-training',
         windowId: window.id,
@@ -164,7 +165,7 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
           rows={2}
           maxLength={4000}
           value={practised}
-          onChange={({ currentTarget }) => setPractised(currentTarget.value)}
+          onChange={({ currentTarget }) => edit.write(currentTarget.value)}
         />
       </FormField>
       <p className="small hint">

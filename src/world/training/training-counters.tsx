@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
 import { countOf } from '#model/base/text.ts'
 import type { DowntimeActivities } from '#model/records/finance/downtime-activities.ts'
@@ -8,6 +7,7 @@ import {
   trainingCountersByCategory,
   trainingTopicKey,
 } from '#model/rules/training/training-counters.ts'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -124,15 +124,16 @@ interface TrainingResetFormProps {
 function TrainingResetForm({ counter, locked, ofCategory = false }: TrainingResetFormProps) {
   const { record, requestIds } = counter
   const { trainerId, npcId, category, topic } = record
-  const [note, setNote] = useState('')
+  const of = ofCategory ? 'category' : `${trainerId}/${topic}`
+  const edit = useTextDraft({ form: `training-reset/${npcId}/${category}/${of}`, subject: 'training reward' })
+  const { text: note } = edit
   return (
     <FoldSection title={ofCategory ? 'DM category milestone & reset' : 'DM milestone & reset'}>
       <WorldActionForm
         label={ofCategory ? 'Reset NPC category counter' : 'Reset training counter'}
         variant="secondary"
-        dirty={note !== ''}
+        edit={edit}
         submitDisabled={locked || requestIds.length === 0 || !note.trim()}
-        onDone={() => setNote('')}
         submit={() =>
           ofCategory
             ? { kind: 'downtime-training-reset-category', npcId, category, before: requestIds, note }
@@ -148,7 +149,7 @@ function TrainingResetForm({ counter, locked, ofCategory = false }: TrainingRese
             rows={2}
             maxLength={4000}
             value={note}
-            onChange={({ currentTarget }) => setNote(currentTarget.value)}
+            onChange={({ currentTarget }) => edit.write(currentTarget.value)}
           />
         </FormField>
       </WorldActionForm>

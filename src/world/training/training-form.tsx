@@ -5,7 +5,9 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
 import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import { compareNames } from '#platform/compare-names.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
@@ -21,28 +23,36 @@ interface TrainingFormProps {
   window: DowntimeWindow
   characters: readonly Purse[]
   locked: boolean
-  /** What is filled in so far. */
-  draft: TrainingDraft
-  onChange: (draft: TrainingDraft) => void
+  edit: ReturnType<typeof useTrainingDraft>
   onSent?: () => void
 }
 
 const told = { topic: '', description: '', className: '', isHistorical: false, context: '' }
-export const blankTraining = { ...told, trainerId: '', npcId: '', category: 'martial' as const, hours: 8 }
+const blankTraining = { ...told, trainerId: '', npcId: '', category: 'martial' as const, hours: 8 }
 
-export interface TrainingDraft extends Omit<typeof blankTraining, 'category'> {
+interface TrainingDraft extends Omit<typeof blankTraining, 'category'> {
   category: keyof typeof trainingCategoryLabels
 }
 
-/** Whether something is written there that nobody wants to write again. */
-export const isTrainingTold = ({ topic, description, className, context }: TrainingDraft) =>
-  topic + description + className + context !== ''
+/** What is written of it. The choices are no loss. */
+const toldOf = ({ topic, description, className, context }: TrainingDraft) => [topic, description, className, context]
+
+/** What is filled in so far. */
+export function useTrainingDraft(npcId = '') {
+  return useDraft<TrainingDraft>({
+    form: 'training',
+    subject: 'training request',
+    blank: () => ({ ...blankTraining, npcId }),
+    isSame: (draft, other) => sameParts(toldOf(draft), toldOf(other)),
+    textOf: (draft) => toldOf(draft).filter(Boolean).join('\n\n'),
+  })
+}
 
 /** A character spends hours on teaching an NPC, if the DM agrees. */
 export function TrainingForm(props: TrainingFormProps) {
-  const { table, window, characters, locked, draft, onChange, onSent } = props
+  const { table, window, characters, locked, edit, onSent } = props
+  const { draft, change } = edit
   const { npcId, category, topic, description, className, hours, isHistorical, context } = draft
-  const change = (changes: Partial<TrainingDraft>) => onChange({ ...draft, ...changes })
   const trainerId = draft.trainerId || (characters[0]?.id ?? '')
   const options = (purses: readonly Purse[]) =>
     purses.toSorted((a, b) => compareNames(a.name, b.name)).map(({ id, name }) => ({ value: id, label: name }))
@@ -51,11 +61,10 @@ export function TrainingForm(props: TrainingFormProps) {
   return (
     <HoursForm
       label="Request NPC training"
-      draft="Request NPC training"
-      dirty={isTrainingTold(draft)}
+      edit={edit}
       disabled={locked || !trainerId || !npcId || !topic.trim() || (isHistorical && !context.trim())}
       onDone={() => {
-        onChange({ ...draft, ...told })
+        edit.settle({ ...draft, ...told })
         onSent?.()
       }}
       submit={() => ({

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { TrainingRequest } from '#model/records/finance/downtime-activities.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -138,10 +139,20 @@ export function TrainingAnswerFields({
   )
 }
 
-const noAnswer: TrainingAnswer = { note: '', isConfirmed: false }
+/** The answer that the DM is writing, wherever the request is looked at. */
+export function useTrainingAnswer({ id }: TrainingRequest, isOver = false) {
+  return useDraft<TrainingAnswer>({
+    form: `training-answer/${id}`,
+    subject: 'answer to a training request',
+    blank: () => ({ note: '', isConfirmed: false }),
+    textOf: ({ note }) => note,
+    isOver,
+  })
+}
 
 function TrainingReviewForm({ request, locked }: { request: TrainingRequest; locked: boolean }) {
-  const [answer, setAnswer] = useState(noAnswer)
+  const edit = useTrainingAnswer(request)
+  const answer = edit.draft
   const [approve, setApprove] = useState<boolean>()
   const labels = decisionLabels(request)
   if (approve === undefined) {
@@ -160,7 +171,7 @@ function TrainingReviewForm({ request, locked }: { request: TrainingRequest; loc
     <WorldActionForm
       label="Record training decision"
       variant="secondary"
-      dirty={answer.note !== '' || answer.isConfirmed || !approve}
+      edit={edit}
       submitDisabled={locked || (approve && lacksHistory(request, answer))}
       submit={() => reviewCommand(request, approve, answer)}
     >
@@ -180,7 +191,7 @@ function TrainingReviewForm({ request, locked }: { request: TrainingRequest; loc
           onChoose={() => setApprove(false)}
         />
       </fieldset>
-      <TrainingAnswerFields request={request} answer={answer} onChange={setAnswer} />
+      <TrainingAnswerFields request={request} answer={answer} onChange={edit.change} />
     </WorldActionForm>
   )
 }

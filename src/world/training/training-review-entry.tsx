@@ -1,15 +1,19 @@
-import { useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { parseDowntimeActivities, type TrainingRequest } from '#model/records/finance/downtime-activities.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { lacksHistory, reviewCommand, TrainingAnswerFields, TrainingFacts } from './training-request-card.tsx'
+import {
+  lacksHistory,
+  reviewCommand,
+  TrainingAnswerFields,
+  TrainingFacts,
+  useTrainingAnswer,
+} from './training-request-card.tsx'
 import './training.css'
 
 /** Training that waits for the DM, in every list of requests. */
@@ -22,8 +26,8 @@ export function TrainingReviewEntry(props: ReviewCardProps) {
 
 function Entry({ request, ...props }: ReviewCardProps & { request: TrainingRequest }) {
   const { command } = useLedgerActions()
-  const [answer, setAnswer] = useState({ note: '', isConfirmed: false })
-  useDraftGuard(!props.decided && answer.note.trim() !== '', 'answer to a training request', answer.note)
+  const edit = useTrainingAnswer(request, props.decided !== undefined)
+  const answer = edit.draft
   const decide = (isApproved: boolean) =>
     command({
       ...reviewCommand(request, isApproved, answer),
@@ -32,6 +36,7 @@ function Entry({ request, ...props }: ReviewCardProps & { request: TrainingReque
   return (
     <ReviewDecisionCard
       {...props}
+      edit={edit}
       label={request.lessonOrderId ? 'Paid lesson' : 'Training'}
       {...(request.lessonOrderId && { approveLabel: `Approve · charge ${formatCopper(request.feeCopper ?? 0)}` })}
       onApprove={() => decide(true)}
@@ -44,8 +49,12 @@ function Entry({ request, ...props }: ReviewCardProps & { request: TrainingReque
     >
       <div className="training-answer">
         <TrainingFacts request={request} />
-        <Disclosure variant="inline" summary="Add a note" open={request.historicalContext !== undefined}>
-          <TrainingAnswerFields request={request} answer={answer} onChange={setAnswer} />
+        <Disclosure
+          variant="inline"
+          summary="Add a note"
+          open={edit.isBroughtBack || request.historicalContext !== undefined}
+        >
+          <TrainingAnswerFields request={request} answer={answer} onChange={edit.change} />
         </Disclosure>
       </div>
     </ReviewDecisionCard>

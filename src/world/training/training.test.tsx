@@ -71,7 +71,7 @@ test('each period counts by its own hours, and odd ones are sent as whole minute
   await userEvent.keyboard('{Escape}')
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   // What was written goes on as a draft, and is asked for before it is lost.
-  expect(draftSubjects(undefined)).toEqual(['Request NPC training'])
+  expect(draftSubjects(undefined)).toEqual(['training request'])
 })
 
 test('players see the hours of their own characters, and wait while days wait for the DM', async () => {

@@ -2,7 +2,8 @@ import { useState } from 'react'
 import type { Faction } from '#model/records/factions/faction.ts'
 import type { FavorRequest } from '#model/records/factions/favor-market.ts'
 import { factionStanding } from '#model/rules/factions/party-standing.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -50,8 +51,7 @@ interface FavorRequestDecisionProps {
 function FavorRequestDecision({ faction, request, isNext, onDecided }: FavorRequestDecisionProps) {
   const { purses } = useFactionData()
   const { id: requestId, name, cost, characterId } = request
-  const [reply, setReply] = useState('')
-  useDraftGuard(reply.trim() !== '', 'reply to a favor request', reply)
+  const edit = useTextDraft({ form: `favor-reply/${requestId}`, subject: 'reply to a favor request' })
   const inputs = [faction.id, requestId].join('|')
   const approval = useLocationCommand(inputs)
   const refusal = useLocationCommand(inputs)
@@ -61,11 +61,14 @@ function FavorRequestDecision({ faction, request, isNext, onDecided }: FavorRequ
   const isShort = favor < cost
 
   const decide = async (approve: boolean) => {
-    const words = reply.trim()
+    const words = edit.text.trim()
     const done = approve ? `Approved: ${who} spent ${cost} Favor on ${name}.` : `Declined: ${name}.`
     const decision = { kind: 'favor-decision', factionId: faction.id, requestId, approve } as const
     const { send } = approve ? approval : refusal
-    await send({ ...decision, ...(words && { reply: words }) }, done, onDecided)
+    await send({ ...decision, ...(words && { reply: words }) }, done, (notice) => {
+      edit.settle()
+      onDecided(notice)
+    })
   }
   return (
     <FavorRequestLine request={request} who={`${who} has ${favor}`} dm>
@@ -73,9 +76,9 @@ function FavorRequestDecision({ faction, request, isNext, onDecided }: FavorRequ
         <FormField label="Reply (optional)">
           <TextInput
             maxLength={500}
-            value={reply}
+            value={edit.text}
             disabled={isBusy}
-            onChange={(event) => setReply(event.currentTarget.value)}
+            onChange={(event) => edit.write(event.currentTarget.value)}
           />
         </FormField>
         <Button
@@ -90,6 +93,7 @@ function FavorRequestDecision({ faction, request, isNext, onDecided }: FavorRequ
           Decline
         </Button>
       </div>
+      <DraftNotice of={edit} />
       <FormMessages error={approval.error || refusal.error} notice="" />
     </FavorRequestLine>
   )

@@ -1,10 +1,9 @@
-import { useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { factionStanding } from '#model/rules/factions/party-standing.ts'
 import { askedFavor } from '#model/rules/review/favor.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -15,13 +14,16 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 export function FavorReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
   const asked = useLedgerValue((table) => askedFavor(table, props.row.id))
-  const [reply, setReply] = useState('')
-  useDraftGuard(!props.decided && reply.trim() !== '', 'reply to a favor request', reply)
+  const edit = useTextDraft({
+    form: `favor-reply/${props.row.id}`,
+    subject: 'reply to a favor request',
+    isOver: props.decided !== undefined,
+  })
   if (!asked) return null
   const { faction, request } = asked
   const { id: requestId, name, cost, characterId, note } = request
   const { favor } = factionStanding(faction, characterId)
-  const words = reply.trim()
+  const words = edit.text.trim()
   const decide = (approve: boolean) =>
     command({
       kind: 'favor-decision',
@@ -34,6 +36,7 @@ export function FavorReview(props: ReviewCardProps) {
   return (
     <ReviewDecisionCard
       {...props}
+      edit={edit}
       label="Favor"
       what={
         <>
@@ -50,9 +53,13 @@ export function FavorReview(props: ReviewCardProps) {
     >
       <div className="grid gap-2">
         {note && <p>“{note}”</p>}
-        <Disclosure variant="inline" summary="Add a reply">
+        <Disclosure variant="inline" summary="Add a reply" open={edit.isBroughtBack}>
           <FormField label="Reply (optional)">
-            <TextInput maxLength={500} value={reply} onChange={({ currentTarget }) => setReply(currentTarget.value)} />
+            <TextInput
+              maxLength={500}
+              value={edit.text}
+              onChange={({ currentTarget }) => edit.write(currentTarget.value)}
+            />
           </FormField>
         </Disclosure>
       </div>

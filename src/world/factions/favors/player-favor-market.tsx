@@ -3,7 +3,8 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import type { FavorMarketEntry, FavorRequest } from '#model/records/factions/favor-market.ts'
 import { factionStanding } from '#model/rules/factions/party-standing.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -90,22 +91,21 @@ interface FavorRequestFormProps {
 
 function FavorRequestForm({ faction, entry, character, favor }: FavorRequestFormProps) {
   const { id: entryId, name, cost, kind, available, description } = entry
-  const [note, setNote] = useState('')
-  const { isBusy, error, notice, send } = useLocationCommand([faction.id, entryId, character.id, note].join('|'))
-  useDraftGuard(note.trim() !== '', 'note to the DM', note)
+  const edit = useTextDraft({ form: `favor/${entryId}/${character.id}`, subject: 'note to the DM' })
+  const { isBusy, error, notice, send } = useLocationCommand([faction.id, entryId, character.id, edit.text].join('|'))
   const isShort = favor < cost
   const last = faction.favorRequests?.findLast(
     (request) => request.entryId === entryId && request.characterId === character.id,
   )
   const isDecided = last !== undefined && last.status !== 'pending'
   const ask = async () => {
-    const words = note.trim()
+    const words = edit.text.trim()
     const wish = { factionId: faction.id, entryId, characterId: character.id, cost }
     const isSent = await send(
       { kind: 'favor-request', ...wish, ...(words && { note: words }) },
       'Request sent to the DM.',
     )
-    if (isSent) setNote('')
+    if (isSent) edit.settle()
   }
   return (
     <li className="faction-entry">
@@ -130,9 +130,9 @@ function FavorRequestForm({ faction, entry, character, favor }: FavorRequestForm
           <FormField label="Note to the DM (optional)">
             <TextInput
               maxLength={500}
-              value={note}
+              value={edit.text}
               disabled={isBusy}
-              onChange={(event) => setNote(event.currentTarget.value)}
+              onChange={(event) => edit.write(event.currentTarget.value)}
             />
           </FormField>
           <Button type="submit" variant="secondary" disabled={isBusy || isShort}>
@@ -140,6 +140,7 @@ function FavorRequestForm({ faction, entry, character, favor }: FavorRequestForm
           </Button>
         </form>
       )}
+      <DraftNotice of={edit} />
       {/* What came of it stands below. */}
       <FormMessages error={error} notice={isDecided ? '' : notice} />
     </li>
