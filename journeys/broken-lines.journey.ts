@@ -28,39 +28,84 @@ async function rest(page: Page) {
   await page.getByRole('alertdialog').getByRole('button', { name: 'Long rest' }).click()
 }
 
-test('hits on both sides of a broken line all count, also when a phone drops the page, and so does each rest', async () => {
+/** The page is gone, and somebody opens the link again. */
+async function comeBack(page: Page, link: string, name: string) {
+  await page.close()
+  const later = await page.context().newPage()
+  await later.goto(link)
+  await later.getByRole('button', { name: `Go on as ${name}` }).click()
+  await later
+    .getByText(new RegExp(`You[’']re playing ${name}`))
+    .first()
+    .waitFor()
+  await goTo(later, '/characters')
+  return later
+}
+
+test('a fight and a rest over lines that break: each hit counts once, whoever pressed it, and nothing is refused', async () => {
   const expectedFault = /ERR_INTERNET_DISCONNECTED/
-  const { page: dm } = await travel('/share', {
+  const { page: dm } = await travel('/encounters', {
     asDm: true,
     campaign: campaign({ purses: [fighter('ana', 'Ana'), fighter('ben', 'Ben')] }),
+    expectedFault,
   })
+  await press(dm, 'Build an encounter')
+  await press(dm, 'Add combatant')
+  await press(dm, 'Save encounter')
+  await dm.getByText('Encounter saved.').waitFor()
+  await goTo(dm, '/share')
   await startRoom(dm)
   const link = await readLink(dm)
-  const ana = await joinRoom(link, 'Ana', { ...onPhone, expectedFault })
-  await goTo(dm, '/characters?id=party:ana')
+  let ana = await joinRoom(link, 'Ana', { ...onPhone, expectedFault })
+  const ben = await joinRoom(link, 'Ben', { ...onPhone, expectedFault })
   await goTo(ana, '/characters')
+  await goTo(ben, '/characters')
 
+  // Ana's line breaks, and her phone drops the page.
+  await goTo(dm, '/characters?id=party:ana')
   await cut(ana)
   await press(ana, '−1 HP', 3)
   await press(dm, '−1 HP', 2)
   await expect.poll(() => hitPoints(ana)).toBe('17')
   // What was pressed last takes a moment to be written down.
   await ana.waitForTimeout(1000)
-  await ana.close()
   await mend(ana)
-  const later = await ana.context().newPage()
-  await later.goto(link)
-  await later.getByRole('button', { name: 'Go on as Ana' }).click()
-  await later.getByText('You’re playing Ana').or(later.getByText("You're playing Ana")).first().waitFor()
-  await goTo(later, '/characters')
-  for (const page of [dm, later]) await expect.poll(() => hitPoints(page), { timeout: 20_000 }).toBe('15')
+  ana = await comeBack(ana, link, 'Ana')
+  for (const page of [dm, ana]) await expect.poll(() => hitPoints(page), { timeout: 60_000 }).toBe('15')
+
+  // Then the DM's, who loads the page anew in the middle of the fight.
+  await goTo(dm, '/characters?id=party:ben')
+  await cut(dm)
+  await press(dm, '−1 HP', 2)
+  await press(ben, '−1 HP', 3)
+  await expect.poll(() => hitPoints(dm)).toBe('18')
+  await goTo(dm, '/encounters')
+  await dm.getByText(/^draft · /).click()
+  await press(dm, 'Damage')
+  await press(dm, 'Save encounter')
+  await dm.getByText('The campaign gets it as soon as the room can be reached.').waitFor()
+  await dm.reload()
+  await dm.getByText('9 / 10').first().waitFor()
+  await press(dm, 'Damage')
+  await mend(dm)
+  await press(dm, 'Save encounter')
+  await dm.getByText('Saved to the campaign').waitFor()
+  await dm.getByText('8 / 10').first().waitFor()
+  await goTo(dm, '/characters?id=party:ben')
+  for (const page of [dm, ben]) await expect.poll(() => hitPoints(page), { timeout: 60_000 }).toBe('15')
 
   // Both note the same rest.
-  await Promise.all([rest(dm), rest(later)])
-  await Promise.all([press(dm, 'Save character'), press(later, 'Save character')])
-  for (const page of [dm, later]) {
-    await page.getByText('Character saved to this campaign.').waitFor()
-    await press(page, 'Play sheet')
-    await expect.poll(() => hitPoints(page)).toBe('25')
+  for (const [player, id] of [
+    [ben, 'ben'],
+    [ana, 'ana'],
+  ] as const) {
+    await goTo(dm, `/characters?id=party:${id}`)
+    await Promise.all([rest(dm), rest(player)])
+    await Promise.all([press(dm, 'Save character'), press(player, 'Save character')])
+    for (const page of [dm, player]) {
+      await page.getByText('Character saved to this campaign.').waitFor()
+      await press(page, 'Play sheet')
+      await expect.poll(() => hitPoints(page)).toBe('25')
+    }
   }
 })
