@@ -32,7 +32,7 @@ export function ShipInSection({ holding, vessel }: { holding: Holding; vessel: V
       people: aboard.filter(isOurs).flatMap(({ purseId }) => findById(purses, purseId) ?? []),
       lots: heaviestFirst(holdings.filter((lot) => isStoredAt(lot, holding.id))),
       voyage: vessel.mode === 'sailing' ? voyage : undefined,
-      port: nameOf(holding.locationId),
+      port: findById(locations, holding.locationId ?? '')?.name ?? '',
       from: nameOf(voyage?.originId),
       to: nameOf(voyage?.destinationId),
     }
@@ -142,9 +142,10 @@ interface Whereabouts {
 }
 
 function whereabouts({ mode }: Vessel, { voyage, port, from, to }: Whereabouts): string {
-  if (mode === 'docked') return `In port at ${port}, its sails furled.`
-  if (mode === 'dry-storage') return `In dry storage at ${port}.`
-  if (mode === 'shipyard') return `In the shipyard at ${port}.`
+  const at = port && ` at ${port}`
+  if (mode === 'docked') return `In port${at}, its sails furled.`
+  if (mode === 'dry-storage') return `In dry storage${at}.`
+  if (mode === 'shipyard') return `In the shipyard${at}.`
   if (!voyage) return 'At sea.'
   const gone = Math.round((100 * voyage.elapsedMinutes) / voyage.durationMinutes)
   return `At sea from ${from} to ${to}, ${gone}% of the way${voyage.status === 'blocked' ? ', and held up' : ''}.`

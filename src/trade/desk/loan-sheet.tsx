@@ -69,16 +69,13 @@ export function LoanSheet({ loan, table, isIdle, amount, onType, onEdit, onClose
         </div>
       )}
       {isOwed ? (
-        <>
-          <Repayment
-            loan={loan}
-            coins={coinsToCopper(borrower?.coins ?? emptyCoins())}
-            isIdle={isIdle}
-            amount={amount}
-            onType={onType}
-          />
-          <WriteOff agreementId={loan.id} copper={principal + interest} isIdle={isIdle} />
-        </>
+        <Repayment
+          loan={loan}
+          coins={coinsToCopper(borrower?.coins ?? emptyCoins())}
+          isIdle={isIdle}
+          amount={amount}
+          onType={onType}
+        />
       ) : (
         <strong>Paid in full</strong>
       )}
@@ -133,7 +130,11 @@ function Repayment({ loan, coins, isIdle, amount, onType }: RepaymentProps) {
       )}
       <FormMessages error={error} notice={notice} />
       <div className="rows-foot">
-        {copper > 0 && <GreatWorth copper={copper} className="great--mid" />}
+        {copper > 0 ? (
+          <GreatWorth copper={copper} className="great--mid" />
+        ) : (
+          <WriteOff agreementId={loan.id} copper={loan.principal + loan.interest} isIdle={isIdle && !isBusy} />
+        )}
         <Button type="submit" disabled={!parts || !isIdle || isBusy}>
           Record repayment
         </Button>

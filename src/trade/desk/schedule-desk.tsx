@@ -4,7 +4,7 @@ import { Fragment, useId, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { tellOutcome } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { maxCopper } from '#model/base/money/coins.ts'
+import { coinsToCopper, emptyCoins, maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { periodText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -234,6 +234,14 @@ function ScheduleSheet(props: ScheduleSheetProps) {
   const title = stored ? 'Edit schedule' : 'Add a schedule'
   return (
     <RowSheet title={title} onClose={onClose}>
+      {stored && stored.arrears > 0 && (
+        <ScheduleArrears
+          agreementId={stored.id}
+          copper={stored.arrears}
+          coins={coinsToCopper(findById(table.purses, stored.purseId)?.coins ?? emptyCoins())}
+          isIdle={isIdle}
+        />
+      )}
       <form
         aria-label={title}
         className="desk-fields"
@@ -321,9 +329,6 @@ function ScheduleSheet(props: ScheduleSheetProps) {
           </Button>
         </div>
       </form>
-      {stored && stored.arrears > 0 && (
-        <ScheduleArrears agreementId={stored.id} copper={stored.arrears} isIdle={isIdle} />
-      )}
     </RowSheet>
   )
 }

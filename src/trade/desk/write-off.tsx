@@ -35,17 +35,23 @@ export function WriteOff({ agreementId, copper, isIdle }: WriteOffProps) {
   )
 }
 
-/** What a schedule couldn't pay when it fell due. */
-export function ScheduleArrears({ agreementId, copper, isIdle }: WriteOffProps) {
+/** What a schedule couldn't pay when it fell due: it is paid as far as there are coins by now, or written off. */
+export function ScheduleArrears({ coins, ...owed }: WriteOffProps & { coins: number }) {
   const { isBusy, error, notice, send } = useCommandForm(deskTexts)
-  const pay = () => send(() => ({ kind: 'finance-arrears', ruleId: agreementId, copper }))
+  const isIdle = owed.isIdle && !isBusy
+  const copper = Math.min(owed.copper, coins)
+  const pay = () => send(() => ({ kind: 'finance-arrears', ruleId: owed.agreementId, copper }))
   return (
-    <div className="desk-fields">
+    <div className="pb-3">
       <FormMessages error={error} notice={notice} />
-      <Button variant="secondary" disabled={!isIdle || isBusy} onClick={() => void pay()}>
-        Pay {formatCopper(copper)} that is owed
-      </Button>
-      <WriteOff agreementId={agreementId} copper={copper} isIdle={isIdle && !isBusy} />
+      <div className="flex flex-wrap gap-2">
+        {copper > 0 && (
+          <Button variant="secondary" disabled={!isIdle} onClick={() => void pay()}>
+            Pay {formatCopper(copper)} of it now
+          </Button>
+        )}
+        <WriteOff {...owed} isIdle={isIdle} />
+      </div>
     </div>
   )
 }

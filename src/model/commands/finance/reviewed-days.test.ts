@@ -39,7 +39,7 @@ test.each([1, 2, 3])('days bring and cost what the DM reviewed, or nothing at al
     meddle(5)
     if (!attempt(() => ({ kind: 'downtime-plan' as const, name: 'Some days', days: 1 + chance.below(40) }))) continue
     const reviewed = pendingDowntime(table)
-    meddle(chance.below(3))
+    meddle(chance.below(5))
     if (!reviewed || pendingDowntime(table)?.id !== reviewed.id) continue
     const before = coinsOf(table)
     const hasPassed = attempt(() => ({ kind: 'downtime-apply' as const, downtimeId: reviewed.id, endSession: false }))

@@ -156,9 +156,10 @@ function moveOn(vessel: Vessel, { voyage, captain }: Trip, { sailed, held = '' }
   voyage.travelExpenseRemainder = cost % minutesOfDay
   if (captain) captain.budgetSpentCopper += spent
   voyage.elapsedMinutes += sailed
-  const [done, all] = [voyage.elapsedMinutes / minutesOfDay, voyage.durationMinutes / minutesOfDay]
+  const inDays = (minutes: number) => Math.round((minutes / minutesOfDay) * 10) / 10
+  const [done, all] = [inDays(voyage.elapsedMinutes), inDays(voyage.durationMinutes)]
   const progress =
-    done < all
+    voyage.elapsedMinutes < voyage.durationMinutes
       ? ({ status: 'active', message: `${done}/${countOf(all, 'downtime day')} travelled.` } as const)
       : ({ status: 'arrived', message: 'Arrived through approved downtime.' } as const)
   Object.assign(voyage, progress)
