@@ -45,6 +45,32 @@ function blockRoom({ icons: { length } }: RecordGroup, isPhone: boolean): Size {
   return { width: Math.max(96, 44 * length), height: 64 }
 }
 
+/** The room of the name above it, as far as its letters tell. */
+const plateRoom = ({ name = '' }: RecordGroup): Size => ({ width: Math.min(192, 14 + 7.5 * name.length), height: 28 })
+
+/** Whether the rooms of two groups lie over each other on a picture of this size. */
+function meets(one: RecordGroup, other: RecordGroup, { width, height }: Size, roomOf: (group: RecordGroup) => Size) {
+  const [own, room] = [roomOf(one), roomOf(other)]
+  return (
+    2 * Math.abs(one.point.x - other.point.x) * width < own.width + room.width &&
+    2 * Math.abs(one.point.y - other.point.y) * height < own.height + room.height
+  )
+}
+
+const lastNames = new WeakMap<readonly RecordGroup[], { width: number; named: ReadonlySet<RecordGroup> }>()
+
+/** The groups whose names have room: of two that would lie over each other, the first one stays. */
+function namesWithRoom(groups: readonly RecordGroup[], picture: Size): ReadonlySet<RecordGroup> {
+  const last = lastNames.get(groups)
+  if (last?.width === picture.width) return last.named
+  const named: RecordGroup[] = []
+  for (const group of groups)
+    if (group.name !== undefined && !named.some((other) => meets(group, other, picture, plateRoom))) named.push(group)
+  const found = { width: picture.width, named: new Set(named) }
+  lastNames.set(groups, found)
+  return found.named
+}
+
 /** Marks what belongs to a group that the map's zoom brings so close to another one that it has to make itself small. */
 export function useCrowded(
   element: RefObject<HTMLElement | null>,
@@ -53,17 +79,12 @@ export function useCrowded(
 ): void {
   const isPhone = useMapToolLayout() === 'phone'
   const mark = useCallback(
-    ({ width, height }: Size) => {
-      const own = group && blockRoom(group, isPhone)
-      const isNear = (other: RecordGroup) => {
-        if (!own || other === group) return false
-        const room = blockRoom(other, isPhone)
-        return (
-          2 * Math.abs(group.point.x - other.point.x) * width < own.width + room.width &&
-          2 * Math.abs(group.point.y - other.point.y) * height < own.height + room.height
-        )
-      }
+    (picture: Size) => {
+      const isNear = (other: RecordGroup) =>
+        group !== undefined && other !== group && meets(group, other, picture, (of) => blockRoom(of, isPhone))
       element.current?.toggleAttribute('data-crowded', groups.some(isNear))
+      const hasRoom = group === undefined || namesWithRoom(groups, picture).has(group)
+      element.current?.toggleAttribute('data-unnamed', !hasRoom)
     },
     [element, group, groups, isPhone],
   )
