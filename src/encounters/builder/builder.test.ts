@@ -15,8 +15,8 @@ Challenge 1/4 (50 XP)`
 test.each([
   [goblin, { name: 'Goblin', ac: 15, hp: 7, maxHp: 7, cr: 0.25, xp: 50, initiativeBonus: 2 }],
   [
-    'Giant\nArmor Class: 9\nHit Points: 90\nDEX 9 (−1)\nChallenge 10 (5,900 XP)',
-    { cr: 10, xp: 5900, initiativeBonus: -1 },
+    'Giant\nArmor Class: 9\nHit Points: 1,090\nDEX 9 (−1)\nChallenge 10 (5.900 XP)',
+    { hp: 1090, cr: 10, xp: 5900, initiativeBonus: -1 },
   ],
   ['Ooze\narmor class 6\nhit points 22\nChallenge 10', { cr: 10, xp: 0, initiativeBonus: 0 }],
 ])('a statblock’s numbers are found, and all of it stays readable (%#)', (text, numbers) => {

@@ -1,3 +1,4 @@
+import { readNumber } from '#model/base/money/read-number.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type Combatant, combatantSchema, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 
@@ -5,8 +6,8 @@ import { type Combatant, combatantSchema, newCustomEnemy } from '#model/records/
 export function parseStatblock(text: string, id: string): Combatant {
   const notes = text.replace(/[\u2212\u2013]/g, '-').trim()
   const name = notes.split('\n', 1)[0]?.trim() ?? ''
-  const ac = numberAfter(notes, /Armor\s+Class\s*:?\s*(\d{1,2})/i)
-  const hp = numberAfter(notes, /Hit\s+Points\s*:?\s*(\d{1,6})/i)
+  const ac = numberAfter(notes, /Armor\s+Class\s*:?\s*(\d+)/i)
+  const hp = numberAfter(notes, /Hit\s+Points\s*:?\s*(\d+(?:[.,]\d{3})*)/i)
   must(
     name && name.length <= 120 && ac !== undefined && hp,
     'Name, Armor Class and Hit Points must be readable. Correct the extracted text before adding this creature.',
@@ -24,20 +25,21 @@ export function parseStatblock(text: string, id: string): Combatant {
   })
 }
 
+const numberIn = (digits = '') => readNumber(digits).number ?? 0
+
 function numberAfter(text: string, pattern: RegExp): number | undefined {
-  const digits = pattern.exec(text)?.[1]
-  return digits === undefined ? undefined : Number(digits)
+  return readNumber(pattern.exec(text)?.[1] ?? '').number
 }
 
 function challengeIn(text: string): Pick<Combatant, 'cr' | 'xp'> {
-  const found = /Challenge\s*:?\s*(\d+)(?:\s*\/\s*(\d+))?(?:\s*\(([\d,]+)\s*XP\))?/i.exec(text)
+  const found = /Challenge\s*:?\s*(\d+)(?:\s*\/\s*(\d+))?(?:\s*\(([\d.,]+)\s*XP\))?/i.exec(text)
   const [, whole = '0', part = '1', xp = '0'] = found ?? []
-  return { cr: Number(whole) / Number(part), xp: Number(xp.replaceAll(',', '')) }
+  return { cr: numberIn(whole) / numberIn(part), xp: numberIn(xp) }
 }
 
 /** The second score below the six headings, or the one beside its own name. */
 function dexterityIn(text: string): number | undefined {
   const table = /STR\s+DEX\s+CON\s+INT\s+WIS\s+CHA([^]*?)(?:\n\s*[a-z]|$)/i.exec(text)?.[1] ?? ''
-  const scores = Array.from(table.matchAll(/(\d+)\s*\([+-]?\d+\)/g), ([, score]) => Number(score))
+  const scores = Array.from(table.matchAll(/(\d+)\s*\([+-]?\d+\)/g), ([, score]) => numberIn(score))
   return scores[1] ?? numberAfter(text, /DEX(?:TERITY)?\s*:?\s*(\d{1,2})\s*\(/i)
 }
