@@ -2,8 +2,8 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, cleanup, render, waitFor } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
-import { campaign } from '#model/testing/campaign.ts'
+import { followCampaign, getSnapshot, showNewest } from '#ledger/snapshot.ts'
+import { campaign, shop } from '#model/testing/campaign.ts'
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -139,9 +139,13 @@ test('what was written about a record that somebody else removed is handed back'
   onTestFinished(followCampaign())
   await expect.poll(() => getSnapshot().ready).toBe(true)
   const told = vi.spyOn(toast, 'warning')
-  for (const form of ['shop/shop', 'shop/gone']) {
+  for (const form of ['shop/shop', 'shop/gone', 'book/elsewhere']) {
+    await changeCampaign((table) => ({ ...table, shops: [shop(), shop({ id: 'gone' })] }))
+    await showNewest()
     await open({ name: 'The Lantern' }, form)
     type({ notes: 'Below the third plank' })
+    await changeCampaign((table) => ({ ...table, shops: [shop()] }))
+    await showNewest()
     cleanup()
   }
   expect(told.mock.calls).toMatchObject([[expect.any(String), { description: 'Below the third plank' }]])

@@ -122,8 +122,12 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     else keeper.forget()
   }, [keeper, isDirty, isNew, base, draft])
   useDraftGuard(isDirty && edited.isTouched, subject, isDirty && textOf ? textOf(draft) : '', ask, keeper.giveUp)
+  const [tableBefore] = useState(getWholeTable)
   const leave = useEffectEvent(() => {
-    if (isNew || !isDirty || !edited.isTouched || place !== campaignDraftPlace() || !isRemoved(form)) return
+    if (isNew || !isDirty || !edited.isTouched || place !== campaignDraftPlace()) return
+    const table = getWholeTable()
+    // Some records, such as books, lie elsewhere.
+    if (!table || holds(table, form) || !holds(tableBefore, form)) return
     keeper.forget()
     const text = textOf ? textOf(draft) : newText(base, draft)
     // Whoever removes the record here has just agreed to that.
@@ -183,15 +187,14 @@ function newText(base: object, draft: object): string {
   return texts.map(([, value]) => value as string).join('\n\n')
 }
 
-/** Whether the form's record, whose id follows its kind, is no longer in the open campaign. */
-function isRemoved(form = ''): boolean {
+/** Whether the campaign holds the form's record, whose id follows its kind. */
+function holds(table: object | undefined, form = ''): boolean {
   const [, id] = form.split('/')
-  const table = getWholeTable()
   const isIn = (value: unknown): boolean =>
     typeof value === 'object' &&
     value !== null &&
     (('id' in value && value.id === id) || ('key' in value && value.key === id) || Object.values(value).some(isIn))
-  return id !== undefined && table !== undefined && !isIn(table)
+  return id !== undefined && isIn(table)
 }
 
 /** All that wasn't edited is as the record has it by now. What was typed while it was looked for is newer. */
