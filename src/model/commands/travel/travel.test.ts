@@ -3,6 +3,7 @@ import { canonicalHash } from '../../base/canonical-hash.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Journey } from '../../records/party/journey.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
@@ -236,6 +237,26 @@ test('whatever the way and the portions, every minute is travelled and paid once
     const { x, y } = now.journal.world?.partyPosition ?? {}
     expect([x, y]).toEqual([points.at(-1)?.x, points.at(-1)?.y])
   }
+})
+
+test('days at once bring travellers as far as single ones, for the same money', () => {
+  const terms = { name: 'Dues', purseId: 'fund', periodDays: 2, holdingId: '', active: true, carryDays: 0 }
+  const rules = [
+    { ...terms, id: 'dues', kind: 'expense', copper: 15, arrears: 4 } as const,
+    { ...terms, id: 'alms', kind: 'income', copper: 9, periodDays: 3, arrears: 0 } as const,
+  ]
+  const finance = { ...emptyFinance(), rules }
+  const ready = save({ ...start, journal: { ...start.journal, finance } }, { ...ofDm, costs: rations })
+  let daily = ready
+  for (const day of ['a', 'b', 'c', 'd']) daily = approve(plan(daily, 1, day), day)
+  const [once, single] = [approve(plan(ready, 4)), daily].map((table) => ({
+    copper: money(table, 'fund'),
+    minutes: journeyOf(table)?.elapsedMinutes,
+    rules: table.journal.finance?.rules,
+    position: table.journal.world?.partyPosition,
+  }))
+  expect(once).toEqual(single)
+  expect(once?.copper).toBe(100 - 4 * 10 - 4 - 2 * 15 + 9)
 })
 
 test('a player sees of another’s way what lies open, and nothing that was said or paid', () => {

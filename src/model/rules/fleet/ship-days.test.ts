@@ -113,7 +113,7 @@ describe('a voyage', () => {
     const start = atSea({ crossing: long })
     const under = pass(start, 1)
     expect(crossingOf(under)).toMatchObject({ status: 'active', elapsedMinutes: 1440, spentCopper: 30 })
-    expect(told(under, start)).toEqual(['Gull: 3 sp paid; 1/1.3888888888888888 downtime days travelled.'])
+    expect(told(under, start)).toEqual(['Gull: 3 sp paid; 1/1.4 downtime days travelled.'])
     const there = pass(under, 1)
     // 560 minutes at sea for 30 cp a day, and 880 in port for 12 cp and the fee of 5 cp.
     expect(crossingOf(there)).toMatchObject({ status: 'arrived', spentCopper: 41, travelExpenseRemainder: 960 })
