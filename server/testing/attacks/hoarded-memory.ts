@@ -33,16 +33,10 @@ function close(lines: readonly Socket[]): void {
 async function uploadAcross(target: Target, networkAt: (at: number) => string): Promise<void> {
   const { server, token } = target
   const begun = Buffer.alloc(1_000_000, ' ')
-  const lines = Array.from({ length: 300 }, (_, at) => {
-    const line = openLine(
-      target,
-      `POST ${serverFunctionPath('submitCloudBatch')}`,
-      networkAt(at),
-      'content-length: 1100000',
-    )
-    line.write(begun)
-    return line
-  })
+  const headers = `authorization: Bearer ${token}\r\ncontent-length: 1100000`
+  const question = `POST ${serverFunctionPath('createCloudRoom')}`
+  const lines = Array.from({ length: 300 }, (_, at) => openLine(target, question, networkAt(at), headers))
+  await Promise.all(lines.map((line) => new Promise((sent) => line.write(begun, sent))))
   for (let at = 0; at < 5; at += 1) {
     await setTimeout(1000)
     for (const line of lines) line.write(' ')
@@ -58,10 +52,11 @@ export const hoardedMemory: Attack[] = [
   ...[1, 4].map((networks) => ({
     name: `requests with hundreds of headers that never end, from ${countOf(networks, 'address', 'addresses')}`,
     async run(target: Target) {
-      const headers = `${'a:\r\n'.repeat(980)}content-length: 9`
+      const headers = Array.from({ length: 980 }, (_, at) => `h${at}:${at}\r\n`)
       const lines: Socket[] = []
-      for (let round = 0; round < 30; round += 1) {
-        for (let at = 0; at < 200; at += 1) lines.push(openLine(target, `POST ${signIn}`, at % networks, headers))
+      for (let round = 0; round < 60; round += 1) {
+        for (let at = 0; at < 200; at += 1)
+          lines.push(openLine(target, `POST ${signIn}`, at % networks, `${headers.join('')}content-length: 9`))
         await setTimeout(200)
       }
       await setTimeout(2000)
