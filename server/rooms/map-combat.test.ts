@@ -90,8 +90,12 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
     ])
     const ana = await join(server, dm, 'ana')
     const ben = await join(server, dm, 'ben')
-    const pass = (activeId: string, revision: number) =>
-      ask('encounters/save', { id, revision, encounter: { ...encounter, activeId }, before: encounter })
+    let before = encounter
+    const pass = async (activeId: string, revision: number) => {
+      const next = { ...encounter, activeId }
+      await ask('encounters/save', { id, revision, encounter: next, before })
+      before = next
+    }
     return { dm, ana, ben, ask, id, binding, pass }
   }
   const about = async ({ code, token }: TestSeat, mapId = 'field') => ({
