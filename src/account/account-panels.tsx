@@ -1,6 +1,7 @@
 import { atRest } from '#platform/at-rest.ts'
 import { type ComponentType, lazy, type ReactNode, Suspense, useCallback, useEffect, useState } from 'react'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import { DraftAccountContext } from '#shell/drafts/use-draft.ts'
 import { tabPanel } from '#ui/menus/tabs.tsx'
 import { AccountRecovery } from './account-recovery.tsx'
 import { type AccountTab, accountTabsForRole, tabsWithPictures } from './account-tabs.ts'
@@ -126,7 +127,7 @@ export function AccountPanels(props: PanelsProps) {
     onShown()
     void atRest().then(() => setCalm(true))
   }, [onShown])
-  return accountTabsForRole(library.user.role).map((id) => {
+  const leaves = accountTabsForRole(library.user.role).map((id) => {
     const Panel = panels[id]
     const mayOpen = account.hasPictures || !tabsWithPictures.has(id)
     return (
@@ -143,6 +144,8 @@ export function AccountPanels(props: PanelsProps) {
       </div>
     )
   })
+  // What is written here is no campaign's.
+  return <DraftAccountContext value={library.user.id}>{leaves}</DraftAccountContext>
 }
 
 const opening = <p role="status">Opening…</p>

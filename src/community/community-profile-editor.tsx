@@ -1,11 +1,13 @@
 import { type FormEvent, useEffect, useId, useState } from 'react'
 import type { CommunityProfile } from '#contract/accounts/community-operations.ts'
 import { parseUrl } from '#contract/parse-url.ts'
+import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { AccountError, isTold } from '#rooms/account-service/account-request.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { supportAddress } from '#site/site-settings.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -26,44 +28,25 @@ import { timeZoneChoices, timeZoneLabel } from './time-zones.ts'
  * read again whenever the member profile was saved.
  */
 export function CommunityProfileEditor({ profileRevision }: { profileRevision: number }) {
-  const { form, error, notice, isSaving, edit, save } = useOwnProfile(profileRevision)
+  const [conflicts, setConflicts] = useState(0)
+  const [loaded, setLoaded] = useState<CommunityProfile>()
+  const [error, setError] = useState('')
+  // An answer may have left before the last save.
+  const show = (answer: CommunityProfile) =>
+    setLoaded((last) => (last && last.revision > answer.revision ? last : { ...answer, games: [...answer.games] }))
+  useEffect(() => {
+    let isCurrent = true
+    fetchOwnCommunityProfile()
+      .then((answer) => isCurrent && show(answer))
+      .catch((fault: unknown) => isCurrent && setError(failureText(fault, 'Could not load your community profile.')))
+    return () => {
+      isCurrent = false
+    }
+  }, [profileRevision, conflicts])
   return (
     <section id="account-community" className="account-part">
-      {form ? (
-        <>
-          <div className="account-part-words">
-            <p className="caps hint">FIND A GROUP</p>
-            <h2 className="heading">Community profile</h2>
-            <p className="small hint">
-              Show a profile in the{' '}
-              <AppLink href="/community" className="underline">
-                Looking for Group directory
-              </AppLink>{' '}
-              so Dungeon Masters and players can find you. It shows your display name, picture and introduction from
-              your member profile, plus the details below. Your email addresses are never shown.
-            </p>
-            {form.loaded.hidden_by_staff && (
-              <ErrorLine>
-                Site staff have hidden your community profile.{' '}
-                {supportAddress && `Contact ${supportAddress} if you think this is a mistake.`}
-              </ErrorLine>
-            )}
-          </div>
-          <div className="grid gap-4">
-            <Outcome isBusy={isSaving} error={error}>
-              {notice}
-              {notice && form.loaded.visibility !== 'off' && form.loaded.handle && (
-                <>
-                  {' '}
-                  <AppLink href={`/community/${form.loaded.handle}`} className="underline">
-                    View your profile
-                  </AppLink>
-                </>
-              )}
-            </Outcome>
-            <ProfileForm form={form} isSaving={isSaving} edit={edit} save={save} />
-          </div>
-        </>
+      {loaded ? (
+        <Editor loaded={loaded} onSaved={show} onConflict={() => setConflicts((count) => count + 1)} />
       ) : (
         <>
           <h2 className="heading">Community profile</h2>
@@ -74,108 +57,99 @@ export function CommunityProfileEditor({ profileRevision }: { profileRevision: n
   )
 }
 
-interface OwnProfileForm {
+interface WrittenProfile extends CommunityProfile {
+  gamesText: string
+  /** Who can see the profile was chosen here. */
+  isVisibilityChosen?: boolean
+}
+
+/** What is written here can be saved over a newer state. Nobody who was hidden on another device is shown again by it. */
+function mergeProfile(base: WrittenProfile, mine: WrittenProfile, theirs: WrittenProfile): WrittenProfile | undefined {
+  const merged = mergeUnlessClashing(base, mine, theirs, 'mine')
+  return merged && mine.isVisibilityChosen ? { ...merged, visibility: mine.visibility } : merged
+}
+
+const written = (profile: CommunityProfile): WrittenProfile => ({ ...profile, gamesText: profile.games.join(', ') })
+
+interface EditorProps {
   /** As the server last told it. */
   loaded: CommunityProfile
-  draft: CommunityProfile
-  gamesText: string
-  isEdited: boolean
-  /** Who can see the profile was chosen here. */
-  isVisibilityEdited: boolean
+  onSaved: (saved: CommunityProfile) => void
+  /** There is a newer state. */
+  onConflict: () => void
 }
 
-type Edit = (changes: Partial<CommunityProfile> & { gamesText?: string }) => void
-
-const fresh = (loaded: CommunityProfile): OwnProfileForm => ({
-  loaded,
-  draft: loaded,
-  gamesText: loaded.games.join(', '),
-  isEdited: false,
-  isVisibilityEdited: false,
-})
-
-/** A newer state of the profile leaves what is being written alone. */
-function withAnswer(form: OwnProfileForm | undefined, answer: CommunityProfile): OwnProfileForm {
-  if (!form?.isEdited) return fresh(answer)
-  const { draft, isVisibilityEdited } = form
-  const { revision, hidden_by_staff, visibility } = answer
-  // Or a profile that was hidden on another device would be public again.
-  const seen = isVisibilityEdited ? draft.visibility : visibility
-  return { ...form, loaded: answer, draft: { ...draft, revision, hidden_by_staff, visibility: seen } }
-}
-
-const writtenFields = [
-  'handle',
-  'visibility',
-  'play_role',
-  'lfg',
-  'lfg_note',
-  'time_zone',
-  'play_times',
-  'discord',
-] as const
-
-function isUnsaved({ loaded, draft, gamesText }: OwnProfileForm): boolean {
-  return writtenFields.some((field) => draft[field] !== loaded[field]) || gamesText !== loaded.games.join(', ')
-}
-
-function useOwnProfile(profileRevision: number) {
-  const [conflicts, setConflicts] = useState(0)
-  const [form, setForm] = useState<OwnProfileForm>()
+function Editor({ loaded, onSaved, onConflict }: EditorProps) {
+  const edit = useDraft({
+    form: 'community-profile',
+    subject: 'community profile',
+    stored: written(loaded),
+    merge: mergeProfile,
+  })
   const [error, setError] = useState('')
   const [notice, setNotice] = useState('')
   const [send] = useState(() => revisedSave(saveOwnCommunityProfile))
   const [isSaving, setSaving] = useState(false)
   const keepFocus = useKeptFocus(isSaving)
-  useDraftGuard(form !== undefined && isUnsaved(form), 'community profile')
-
-  useEffect(() => {
-    let isCurrent = true
-    fetchOwnCommunityProfile().then(
-      // An answer may have left before the last save.
-      (answer) =>
-        isCurrent &&
-        setForm((last) => (last && last.loaded.revision > answer.revision ? last : withAnswer(last, answer))),
-      (fault: unknown) => isCurrent && setError(failureText(fault, 'Could not load your community profile.')),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [profileRevision, conflicts])
-
-  const edit: Edit = ({ gamesText, ...changes }) =>
-    setForm(
-      (last) =>
-        last && {
-          ...last,
-          draft: { ...last.draft, ...changes },
-          gamesText: gamesText ?? last.gamesText,
-          isEdited: true,
-          isVisibilityEdited: last.isVisibilityEdited || 'visibility' in changes,
-        },
-    )
   const save = async () => {
-    if (!form || isSaving) return
+    if (isSaving) return
     keepFocus()
     setSaving(true)
     setError('')
     setNotice('')
-    const games = form.gamesText
+    const { gamesText, isVisibilityChosen: _, ...profile } = edit.draft
+    const games = gamesText
       .split(',')
       .map((game) => game.trim())
       .filter(Boolean)
     try {
-      const saved = await send({ ...form.draft, games })
-      setForm(fresh(saved))
+      const saved = await send({ ...profile, games })
+      edit.settle(written(saved))
+      onSaved(saved)
       setNotice(`Community profile saved.${saved.visibility === 'off' ? ' It is hidden.' : ''}`)
     } catch (fault) {
       if (!isTold(fault)) setError(failureText(fault, 'Could not save your community profile.'))
-      // What is written here can be saved over the newer state, which it was told of.
-      if (fault instanceof AccountError && fault.status === 409) setConflicts(conflicts + 1)
+      if (fault instanceof AccountError && fault.status === 409) onConflict()
     }
     setSaving(false)
   }
-  return { form, error, notice, isSaving, edit, save }
+  return (
+    <>
+      <div className="account-part-words">
+        <p className="caps hint">FIND A GROUP</p>
+        <h2 className="heading">Community profile</h2>
+        <p className="small hint">
+          Show a profile in the{' '}
+          <AppLink href="/community" className="underline">
+            Looking for Group directory
+          </AppLink>{' '}
+          so Dungeon Masters and players can find you. It shows your display name, picture and introduction from your
+          member profile, plus the details below. Your email addresses are never shown.
+        </p>
+        {loaded.hidden_by_staff && (
+          <ErrorLine>
+            Site staff have hidden your community profile.{' '}
+            {supportAddress && `Contact ${supportAddress} if you think this is a mistake.`}
+          </ErrorLine>
+        )}
+      </div>
+      <div className="grid gap-4">
+        <Outcome isBusy={isSaving} error={error}>
+          {notice}
+          {notice && loaded.visibility !== 'off' && loaded.handle && (
+            <>
+              {' '}
+              <AppLink href={`/community/${loaded.handle}`} className="underline">
+                View your profile
+              </AppLink>
+            </>
+          )}
+        </Outcome>
+        <ProfileForm draft={edit.draft} isSaving={isSaving} edit={edit.change} save={save} />
+        <DraftNotice of={edit} />
+      </div>
+    </>
+  )
 }
 
 const visibilities: readonly [CommunityProfile['visibility'], string][] = [
@@ -187,13 +161,13 @@ const visibilities: readonly [CommunityProfile['visibility'], string][] = [
 const asTyped = { autoCapitalize: 'none', autoComplete: 'off', spellCheck: false } as const
 
 interface ProfileFormProps {
-  form: OwnProfileForm
+  draft: WrittenProfile
   isSaving: boolean
-  edit: Edit
+  edit: (changes: Partial<WrittenProfile>) => void
   save: () => Promise<void>
 }
 
-function ProfileForm({ form: { draft, gamesText }, isSaving, edit, save }: ProfileFormProps) {
+function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
   const [choices] = useState(timeZoneChoices)
   // Another browser may call a zone by another name.
   const zones = !draft.time_zone || choices.includes(draft.time_zone) ? choices : [draft.time_zone, ...choices]
@@ -213,7 +187,7 @@ function ProfileForm({ form: { draft, gamesText }, isSaving, edit, save }: Profi
               name={`${id}-visibility`}
               label={label}
               checked={draft.visibility === visibility}
-              onChoose={() => edit({ visibility })}
+              onChoose={() => edit({ visibility, isVisibilityChosen: true })}
             />
           ))}
         </fieldset>
@@ -270,7 +244,7 @@ function ProfileForm({ form: { draft, gamesText }, isSaving, edit, save }: Profi
             list={`${id}-games`}
             maxLength={260}
             placeholder="D&D 5e, Pathfinder 2e"
-            value={gamesText}
+            value={draft.gamesText}
             onChange={({ currentTarget }) => edit({ gamesText: currentTarget.value })}
           />
         </FormField>

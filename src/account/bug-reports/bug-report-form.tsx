@@ -3,7 +3,8 @@ import type { DeviceDetails } from '#contract/accounts/reports-operations.ts'
 import { type BugArea, bugAreas } from '#contract/bug-reports.ts'
 import { failureText } from '#ledger/run.ts'
 import { accountRequest, isTold } from '#rooms/account-service/account-request.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -22,20 +23,14 @@ const firstChoices: { area: BugArea; tellsDevice: boolean } = { area: 'general',
 
 export function BugReportForm({ onSent }: { onSent: () => void }) {
   const [details] = useState(readDeviceDetails)
-  const [texts, setTexts] = useState(noTexts)
+  const edit = useDraft({ form: 'bug-report', subject: 'bug report', blank: () => noTexts })
+  const { draft: texts } = edit
   const [choices, setChoices] = useState(firstChoices)
-  /** The next report begins with what was chosen for the last one. */
-  const [usual, setUsual] = useState(firstChoices)
   const [isSending, setSending] = useState(false)
   const [error, setError] = useState('')
   const [reference, setReference] = useState('')
   const { keyFor, settled } = useRequestKey()
   const keepFocus = useKeptFocus(isSending)
-  const isDirty =
-    Object.values(texts).some((text) => text !== '') ||
-    choices.area !== usual.area ||
-    choices.tellsDevice !== usual.tellsDevice
-  useDraftGuard(isDirty, 'bug report')
 
   async function send(event: SubmitEvent) {
     event.preventDefault()
@@ -50,8 +45,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
     try {
       const { id } = await accountRequest('reports', { ...report, requestKey: keyFor(report) })
       setReference(id)
-      setUsual(choices)
-      setTexts(noTexts)
+      edit.discard()
       settled()
       onSent()
     } catch (fault) {
@@ -62,14 +56,11 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
 
   const text = (name: keyof typeof noTexts) => ({
     value: texts[name],
-    onChange: ({ currentTarget }: { currentTarget: { value: string } }) => {
-      const { value } = currentTarget
-      setTexts((before) => ({ ...before, [name]: value }))
-    },
+    onChange: ({ currentTarget }: { currentTarget: { value: string } }) => edit.change({ [name]: currentTarget.value }),
   })
   return (
     <div className="grid gap-3">
-      <Disclosure summary="Report a bug" className="bugs-form">
+      <Disclosure summary="Report a bug" className="bugs-form" open={edit.isBroughtBack}>
         <form onSubmit={(event) => void send(event)}>
           <fieldset disabled={isSending} className="account-part-form">
             <p className="small hint account-part-wide">
@@ -110,6 +101,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
                 </Disclosure>
               </div>
             </div>
+            <DraftNotice of={edit} />
             <Button type="submit">{isSending ? 'Submitting…' : 'Submit bug report'}</Button>
           </fieldset>
         </form>

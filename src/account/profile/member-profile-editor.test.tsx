@@ -1,6 +1,6 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { drawPictures } from '#platform/testing/draw-pictures.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { openPanel } from '../testing/open-panel.tsx'
@@ -17,6 +17,8 @@ const profile = {
   last_online: null,
   revision: 3,
 }
+beforeEach(() => localStorage.clear())
+
 test('a photo as phones take them becomes a small picture', async () => {
   drawPictures()
   await openPanel(<MemberProfileEditor profile={profile} onSaved={vi.fn()} />, () => ({}))

@@ -6,7 +6,8 @@ import { revisedSave } from '#ledger/repeated-requests.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { portraitFromFile } from '#platform/picture-file.ts'
 import { accountRequest, isTold } from '#rooms/account-service/account-request.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -19,8 +20,6 @@ import { showChange } from '../lost-answer.ts'
 import '../account-part.css'
 import './member-profile-editor.css'
 
-const profileFields = ['name', 'introduction', 'portrait', 'contact_email', 'share_contact', 'email_opt_in'] as const
-
 interface MemberProfileEditorProps {
   profile: MemberProfile
   /** The page reads the account again. */
@@ -29,16 +28,13 @@ interface MemberProfileEditorProps {
 
 /** Who the signed-in member is to others. */
 export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorProps) {
-  const [draft, setDraft] = useState(profile)
-  const [saved, setSaved] = useState(profile)
+  const edit = useDraft({ form: 'member-profile', subject: 'profile', stored: profile })
+  const { draft, change, isDirty } = edit
   const [send] = useState(() => revisedSave((next: MemberProfile) => accountRequest('profile', next)))
   const [isSaving, setSaving] = useState(false)
   const [error, setError] = useState('')
   const [status, setStatus] = useState('')
   const keepFocus = useKeptFocus(isSaving)
-  const isDirty = profileFields.some((field) => draft[field] !== saved[field])
-  useDraftGuard(isDirty, 'profile')
-  const change = (fields: Partial<MemberProfile>) => setDraft((before) => ({ ...before, ...fields }))
 
   async function save(event: SubmitEvent<HTMLFormElement>) {
     event.preventDefault()
@@ -47,9 +43,7 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
     setError('')
     setStatus('')
     try {
-      const answer = await send(draft)
-      setDraft(answer)
-      setSaved(answer)
+      edit.settle(await send(draft))
       await showChange(onSaved())
       setStatus('Profile saved.')
     } catch (fault) {
@@ -142,7 +136,8 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
                 onChange={(isWanted) => change({ email_opt_in: isWanted })}
               />
             </div>
-            <Button type="submit" variant={isDirty ? 'primary' : 'secondary'}>
+            <DraftNotice of={edit} />
+            <Button type="submit" disabled={edit.isClashing} variant={isDirty ? 'primary' : 'secondary'}>
               Save member profile
             </Button>
           </fieldset>

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -13,7 +14,7 @@ export function PropertyHandoverForm({ holding }: { holding: Holding }) {
   const { id: propertyId, purseId } = holding
   const others = useLedgerValue(({ purses }) => purses.filter(({ id }) => id !== purseId)) ?? []
   const [chosenId, setOwner] = useState('')
-  const [reason, setReason] = useState('')
+  const edit = useTextDraft({ form: `handover/${propertyId}`, subject: 'property handover' })
   const toId = chosenOrOnly(others, chosenId)?.id ?? ''
   return (
     <div className="work-wide handover">
@@ -21,11 +22,9 @@ export function PropertyHandoverForm({ holding }: { holding: Holding }) {
         title="Record an operational property handover"
         look="columns"
         variant="secondary"
-        command={() => ({ kind: 'estate-handover', propertyId, toId, reason })}
-        onRecorded={() => {
-          setOwner('')
-          setReason('')
-        }}
+        command={() => ({ kind: 'estate-handover', propertyId, toId, reason: edit.text })}
+        draft={edit}
+        onRecorded={() => setOwner('')}
       >
         <PurseField label="New campaign owner" value={toId} purses={others} set={setOwner} />
         <FormField label="Handover terms / DM reason">
@@ -33,8 +32,8 @@ export function PropertyHandoverForm({ holding }: { holding: Holding }) {
             required
             rows={2}
             maxLength={1000}
-            value={reason}
-            onChange={({ currentTarget }) => setReason(currentTarget.value)}
+            value={edit.text}
+            onChange={({ currentTarget }) => edit.write(currentTarget.value)}
           />
         </FormField>
         <p className="small hint work-wide">

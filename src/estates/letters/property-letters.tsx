@@ -9,6 +9,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { PagedList } from '#ui/lists/paged-list.tsx'
@@ -42,7 +43,12 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
     (contract) => contract.propertyId === holding.id && contract.manager && contract.status === 'active',
   )
   const [managerId, setManager] = useFirstChoice(managers[0]?.id)
-  const [order, setOrder] = useState<ManagerOrder>({ kind: 'report' })
+  const edit = useDraft<{ order: ManagerOrder }>({
+    form: `letter/${holding.id}`,
+    subject: 'letter to a manager',
+    blank: () => ({ order: { kind: 'report' } }),
+  })
+  const { order } = edit.draft
   const [budgetCopper, setBudget] = useState(0)
   const [periodDays, setPeriod] = useState(30)
   if (!shown) return null
@@ -56,7 +62,9 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
   const senders = purses.filter(({ id }) => isDm || purseIds.includes(id))
   const senderId = chosenOrOnly(senders, chosenSender, holding.purseId)?.id ?? ''
   const { feeCopper, deliveryDays } = state.postal
-  const orderFields = <ManagerOrderFields holding={holding} state={state} value={order} set={setOrder} />
+  const orderFields = (
+    <ManagerOrderFields holding={holding} state={state} value={order} set={(next) => edit.change({ order: next })} />
+  )
   return (
     <>
       <div className="work-records">
@@ -81,6 +89,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
         <PropertyCommandForm
           title="Send a property letter"
           label="Pay postage & send"
+          draft={edit}
           disabled={managers.length === 0}
           command={() => ({ kind: 'estate-letter', propertyId, senderId, managerId, budgetCopper, order })}
         >
@@ -111,6 +120,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
             title="Authorize a standing manager order"
             look="columns"
             variant="secondary"
+            draft={edit}
             disabled={managers.length === 0}
             command={() => ({
               kind: 'estate-order',

@@ -5,6 +5,7 @@ import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { shipFingerprint } from '#model/rules/fleet/ship-fingerprint.ts'
 import { locationOptions } from '#shell/location-options.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -22,7 +23,9 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
   const [damage, setDamage] = useState(1)
   const [destinationId, setDestinationId] = useState('')
   const [facilityId, setFacilityId] = useState('')
-  const [reason, setReason] = useState('')
+  // The damage isn't kept: a fresh form would do it once more.
+  const edit = useDraft({ form: `ship-override/${holding.id}`, subject: 'reason', blank: () => ({ reason: '' }) })
+  const { reason } = edit.draft
   const known = useLedgerValue((table) => ({
     before: shipFingerprint(table, holding.id),
     places: locationOptions(readMarket(table.journal.market)),
@@ -35,6 +38,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
     <div className="ship-slips work-wide">
       <PropertyCommandForm
         title="Record ship damage"
+        draft={edit}
         command={() => ({ kind: 'ship-damage', propertyId, componentId, damage, reason, before })}
       >
         <RecordField
@@ -48,12 +52,13 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
           <TextInput
             maxLength={longestReason}
             value={reason}
-            onChange={({ currentTarget }) => setReason(currentTarget.value)}
+            onChange={({ currentTarget }) => edit.change({ reason: currentTarget.value })}
           />
         </FormField>
       </PropertyCommandForm>
       <PropertyCommandForm
         title="DM Override · Teleport Ship"
+        draft={edit}
         label="Teleport ship, cargo and occupants"
         submitDisabled={!destinationId}
         command={() => ({
@@ -89,7 +94,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
             rows={2}
             maxLength={longestReason}
             value={reason}
-            onChange={({ currentTarget }) => setReason(currentTarget.value)}
+            onChange={({ currentTarget }) => edit.change({ reason: currentTarget.value })}
           />
         </FormField>
         <p className="small hint">

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { ContractFields, type StaffTerms } from './contract-fields.tsx'
@@ -33,12 +34,14 @@ const blank: StaffTerms = {
 export function HireForm({ propertyId }: { propertyId: string }) {
   const isDm = useSeat().role === 'dm'
   const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
-  const [terms, setTerms] = useState(blank)
+  const edit = useDraft({ form: `hire/${propertyId}`, subject: 'staff contract', blank: () => blank })
+  const { draft: terms, change } = edit
   const [npcId, setNpcId] = useState('')
   return (
     <PropertyCommandForm
       title="Hire property staff"
       label={isDm ? 'Approve contract' : 'Propose hire'}
+      draft={edit}
       command={() => ({
         kind: 'estate-staff',
         before: null,
@@ -53,7 +56,7 @@ export function HireForm({ propertyId }: { propertyId: string }) {
         },
       })}
     >
-      <ContractFields terms={terms} change={(changes) => setTerms((last) => ({ ...last, ...changes }))} labels={labels}>
+      <ContractFields terms={terms} change={change} labels={labels}>
         {isDm && <NpcField npcId={npcId} set={setNpcId} />}
       </ContractFields>
     </PropertyCommandForm>

@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { StorageWithdrawal } from '#model/records/estates/property-site.ts'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
@@ -18,23 +18,28 @@ interface WithdrawalDecisionFormProps {
 
 /** One answer to a request for stored goods. */
 export function WithdrawalDecisionForm({ request, status }: WithdrawalDecisionFormProps) {
-  const [reason, setReason] = useState('')
+  const edit = useTextDraft({ form: `withdrawal/${request.id}/${status}`, subject: 'withdrawal decision' })
   return (
     <PropertyCommandForm
       title={`Withdrawal ${status}`}
       label={labels[status]}
       look="line"
+      draft={edit}
       variant="outline"
       command={() => ({
         kind: 'estate-withdrawal-review',
         requestId: request.id,
         before: canonicalJson(request),
         status,
-        reason,
+        reason: edit.text,
       })}
     >
       <FormField label="Withdrawal decision reason">
-        <TextInput maxLength={1000} value={reason} onChange={({ currentTarget }) => setReason(currentTarget.value)} />
+        <TextInput
+          maxLength={1000}
+          value={edit.text}
+          onChange={({ currentTarget }) => edit.write(currentTarget.value)}
+        />
       </FormField>
     </PropertyCommandForm>
   )

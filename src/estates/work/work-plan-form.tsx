@@ -10,6 +10,7 @@ import type { PropertySite } from '#model/records/estates/property-site.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -24,6 +25,8 @@ interface WorkPlanFormProps {
   state: PropertyOperationsState
 }
 
+const nothingPlanned = { shares: {} as Readonly<Record<string, number>>, paidWorkers: 0, notes: '' }
+
 /** Plans a project from a recipe of the property. The DM's begins at once, a player's waits for the DM. */
 export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
   const { role, purseIds } = useSeat()
@@ -34,9 +37,9 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
   const recipes = siteTemplates(state, site).flatMap((template) => template.recipes ?? [])
   const [recipeKey, setRecipeKey] = useFirstChoice(recipes[0]?.key)
   const [payerId, setPayerId] = useState('')
-  const [shares, setShares] = useState<Readonly<Record<string, number>>>({})
-  const [paidWorkers, setPaidWorkers] = useState(0)
-  const [notes, setNotes] = useState('')
+  const edit = useDraft({ form: `work/${holding.id}`, subject: 'work plan', blank: () => nothingPlanned })
+  const { draft, change } = edit
+  const { shares, paidWorkers, notes } = draft
   const recipe = recipes.find(({ key }) => key === recipeKey)
   const purseId = chosenOrOnly(payers, payerId, holding.purseId)?.id ?? ''
   const people = payers.filter(({ kind, nonParty }) => kind === 'character' && !nonParty)
@@ -44,6 +47,7 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
     <PropertyCommandForm
       title="Plan property work"
       label={isDm ? 'Approve work plan' : 'Submit for DM review'}
+      draft={edit}
       disabled={!recipe || !site.enabled}
       command={() => {
         const chosen = recipe ?? refuse('Choose a reviewed recipe.')
@@ -86,18 +90,18 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
         people={people}
         label="share of downtime day (%)"
         shareOf={(id) => shares[id] ?? 0}
-        onChange={(id, share) => setShares((last) => ({ ...last, [id]: share }))}
+        onChange={(id, share) => change({ shares: { ...shares, [id]: share } })}
       />
       <label className="work-count">
         Paid full-day workers
-        <ShareInput value={paidWorkers} onChange={setPaidWorkers} />
+        <ShareInput value={paidWorkers} onChange={(next) => change({ paidWorkers: next })} />
       </label>
       <FormField label="Tools, checks & work notes">
         <TextArea
           rows={2}
           maxLength={2000}
           value={notes}
-          onChange={({ currentTarget }) => setNotes(currentTarget.value)}
+          onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
         />
       </FormField>
     </PropertyCommandForm>

@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { type PropertyRecipe, propertyRecipeSchema } from '#model/records/estates/property-recipe.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -38,8 +38,12 @@ interface RecipeEditorProps {
 
 /** Adds work that can be done at such a property. */
 export function RecipeEditor({ template, state: { templates, materials }, ...rest }: RecipeEditorProps) {
-  const [draft, setDraft] = useState(() => ({ ...house, key: freeKey(house.key, template.recipes ?? []) }))
-  const change = (changes: Partial<typeof house>) => setDraft((last) => ({ ...last, ...changes }))
+  const edit = useDraft({
+    form: `recipe/${template.key}`,
+    subject: 'recipe',
+    blank: () => ({ ...house, key: freeKey(house.key, template.recipes ?? []) }),
+  })
+  const { draft, change } = edit
   const { output, quantities } = draft
   const changeOutput = (changes: Partial<typeof output>) => change({ output: { ...output, ...changes } })
 
@@ -75,6 +79,7 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
       title="Add construction, gathering or production recipe"
       command={() => ({ kind: 'estate-template', before: template, template: withRecipe(), materials })}
       done={`“${draft.name}” saved.`}
+      draft={edit}
       onState={rest.onState}
       onCancel={rest.onCancel}
       onRecorded={(_, told) => rest.onRecorded(told)}

@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { must } from '#model/base/refusal.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -34,16 +34,20 @@ function listingOf({ name, price, quantity, notes }: typeof blank, kind: Listing
 
 /** Offers a holding or a property on the market. */
 export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Promise<CommandOutcome> }) {
-  const [kind, setKind] = useState<Listing['kind']>('property')
-  const [draft, setDraft] = useState(blank)
+  const edit = useDraft({
+    form: 'market-listing',
+    subject: 'listing',
+    blank: () => ({ ...blank, kind: 'property' as Listing['kind'] }),
+  })
   const { isBusy, error, notice, run, hush } = useCommandForm({
     done: 'Listing posted.',
     failed: 'Listing could not be saved. Your draft is retained.',
   })
-  useDraftGuard(Object.values(draft).join('|') !== Object.values(blank).join('|'), 'listing')
-  const change = (part: Partial<typeof blank>) => {
+  const { draft } = edit
+  const { kind } = draft
+  const change = (part: Partial<typeof draft>) => {
     hush()
-    setDraft((last) => ({ ...last, ...part }))
+    edit.change(part)
   }
   const field = (key: keyof typeof blank) => ({
     value: draft[key],
@@ -58,7 +62,7 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
         event.preventDefault()
         void run(
           async () => onAdd(listingOf(draft, kind)),
-          () => setDraft(blank),
+          () => edit.settle({ ...blank, kind }),
         )
       }}
     >
@@ -66,7 +70,12 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
         <span className="label" aria-hidden>
           Kind
         </span>
-        <SegmentedControl label="Listing kind" value={kind} options={kinds} onChange={setKind} />
+        <SegmentedControl
+          label="Listing kind"
+          value={kind}
+          options={kinds}
+          onChange={(next) => edit.change({ kind: next })}
+        />
       </div>
       <FormField label="Name">
         <TextInput
@@ -99,6 +108,7 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
         Post listing
       </Button>
       <div className="listing-wide empty:hidden">
+        <DraftNotice of={edit} />
         <FormMessages error={error} notice={notice} />
       </div>
     </form>
