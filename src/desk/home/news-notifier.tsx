@@ -74,6 +74,7 @@ export function NewsNotifier() {
     for (const entry of fresh)
       toast(entry.text, {
         id: keyOf(entry),
+        ...(entry.lines && { description: cutText(entry.lines.join(' · '), 140) }),
         // Whether the party let somebody go is there to be read.
         duration: entry.kind === 'zone' ? Infinity : 20_000,
         action: view(entry.href),

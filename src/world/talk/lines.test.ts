@@ -65,6 +65,11 @@ test.each<[string, Partial<NpcBarterAttempt>, string[]]>([
     ['No deal. Nothing moved.', 'The DM decided: She is in love.'],
   ],
   ['taken back', { status: 'cancelled' }, ['Offer cancelled. Nothing moved.']],
+  [
+    'overtaken',
+    { status: 'cancelled', dmReason: 'Mira no longer has a Lamp.' },
+    ['Mira no longer has a Lamp. Nothing moved.'],
+  ],
 ])('an offer that was %s ends with the right words', (_, fields, last) => {
   const lines = barterAttemptLines({ ...attempt, ...fields }, 'Ana').map(told)
   expect(lines.slice(0, 2)).toEqual([

@@ -105,7 +105,7 @@ export function barterAttemptLines(attempt: NpcBarterAttempt, who = 'You', isRol
     lines.push({ key: `${id}-receipt`, kind: 'receipt', gave, received: offerSummary(ask) })
   }
   if (status === 'declined') note('closed', 'No deal. Nothing moved.')
-  if (status === 'cancelled') note('closed', 'Offer cancelled. Nothing moved.')
-  if (dmReason) note('reason', `The DM decided: ${dmReason}`)
+  if (status === 'cancelled') note('closed', `${dmReason ?? 'Offer cancelled.'} Nothing moved.`)
+  else if (dmReason) note('reason', `The DM decided: ${dmReason}`)
   return lines
 }

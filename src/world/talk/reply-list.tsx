@@ -31,7 +31,15 @@ export function ReplyList({ replies, isBusy, onChoose, heard }: ReplyListProps) 
     heard?.current?.scrollIntoView({ block: 'nearest' })
   })
   return (
-    <div ref={group} role="group" aria-label="Your replies" data-one-press tabIndex={-1} className="talk-replies">
+    <div
+      ref={group}
+      role="group"
+      aria-label="Your replies"
+      data-one-press
+      data-first-tap
+      tabIndex={-1}
+      className="talk-replies"
+    >
       <p className="caps">{isBusy ? '…' : 'Your reply'}</p>
       {replies.map((reply, index) => {
         const { href, disabled, act, isNext } = reply

@@ -11,7 +11,9 @@ import type { NpcBarterState } from '../../records/npcs/npc-barter-state.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { toldHoldingJson } from '../../rules/items/told-holding.ts'
+import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { barterReply, quoteNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
+import { buildReviewQueue, decidedOutcome } from '../../rules/review/review-queue.ts'
 import { campaign, dm, holding, money, player, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
@@ -308,6 +310,17 @@ test('an offer to somebody who is elsewhere by now has their name still, and can
   expect([readWorld(journal.world).npcs, purses.find(({ id }) => id === 'mira')?.name]).toEqual([[], 'Mira'])
   const taken = decide(away, { decision: 'cancel' }, { kind: 'npc-barter-decide', actor: ana })
   expect(latest(taken).status).toBe('cancelled')
+})
+
+test('an offer whose goods went elsewhere says so where it was made, and the DM doesn’t take it for withdrawn', () => {
+  const asked = offer(tavern({ rules: { mode: 'dm' } }), { coins: 500 })
+  const [request] = buildReviewQueue(asked)
+  const sold = { kind: 'give', holdingId: 'lamp', quantity: 1, copper: 0, fromId: 'mira', toId: 'ben' } as const
+  const after = applyCommand(asked, dm, { id: 'g', ...sold })
+  const [own] = readWorld(playerView(after, ana).journal.world).npcBarter?.attempts ?? []
+  expect(own).toMatchObject({ status: 'cancelled', dmReason: 'Mira no longer has a Lamp.' })
+  expect(request && decidedOutcome(after, request)).toBe('cancelled')
+  expect(toldAnswers(after, ['ana'])).toMatchObject([{ text: 'A barter offer ended', href: '/features/trading' }])
 })
 
 function withAttempts(table: CampaignTable, list: readonly NpcBarterAttempt[]): CampaignTable {

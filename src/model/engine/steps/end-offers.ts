@@ -1,5 +1,6 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { goneFrom } from '../../base/gone-from.ts'
+import { cutText } from '../../base/text.ts'
 import { CommandContext } from '../../commands/command-context.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import { atRest } from '../../commands/npcs/barter-attempt.ts'
@@ -45,11 +46,14 @@ export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable 
     const [left, right] = [withoutPictures(offer.left), withoutPictures(offer.right)]
     world?.trades.splice(place, 1, { ...offer, ...ended(offer), left, right })
   }
-  for (const { offer, place } of overAttempts)
-    world?.npcBarter?.attempts.splice(place, 1, atRest({ ...offer, ...ended(offer) }))
+  for (const { offer, place, fault } of overAttempts) {
+    const why = fault && { dmReason: cutText(fault, 1000), showReason: true }
+    world?.npcBarter?.attempts.splice(place, 1, atRest({ ...offer, ...ended(offer), ...why }))
+  }
   const context = new CommandContext({ ...run, before: after }, draft)
   for (const { sides, fault } of [...overTrades, ...overAttempts])
     if (fault)
-      for (const { purseId } of sides) writeNews(context, purseId, { text: 'A barter offer ended', lines: [fault] })
+      for (const { purseId } of sides)
+        writeNews(context, purseId, { offer: true, text: 'A barter offer ended', lines: [fault] })
   return finishDraft(draft) as CampaignTable
 }

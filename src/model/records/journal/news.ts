@@ -13,8 +13,10 @@ export const newsSchema = z.object({
   purseId: id,
   /** The property that it is about. */
   propertyId: id.optional(),
-  /** It is about coins that moved; what is about neither is about the treasure pool. */
+  /** It is about coins that moved. */
   money: z.literal(true).optional(),
+  /** It is about an offer to trade. What is about none of these is about the treasure pool. */
+  offer: z.literal(true).optional(),
   text: z.string().min(1).max(1500),
   /** What else there is to it. */
   lines: z.array(z.string().max(500)).max(50).optional(),

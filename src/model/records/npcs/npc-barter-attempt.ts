@@ -63,6 +63,7 @@ export const barterAttemptSchema = z.strictObject({
   /** The command that exchanged the goods. */
   settled: id.optional(),
   decidedAt: timestamp.optional(),
+  /** Of one that was cancelled: why it ended by itself. */
   dmReason: trimmed(0, 1000).optional(),
   showReason: z.boolean().optional(),
   values: dmOnly(barterValuesSchema.optional()),

@@ -12,7 +12,7 @@ const place = ({ holdings }: CampaignTable, propertyId: string) => ({
   href: `/features/properties#property-${encodeURIComponent(propertyId)}`,
 })
 
-/** What was written down for a character to hear, of properties, coins and the treasure pool. */
+/** What was written down for a character to hear, of properties, coins, offers and the treasure pool. */
 export const newsAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.news ?? [])
     .filter(({ purseId }) => isOwn(purseId))
@@ -21,14 +21,17 @@ export const newsAnswers: Teller = ({ table, isOwn }) =>
       const isSame = (other: News) => other.at === at && other.text === text && sameCanonical(other.lines, lines)
       return own.findIndex(isSame) === place
     })
-    .map(({ id, purseId, propertyId, money, text, lines }) => ({
+    .map(({ id, purseId, propertyId, money, offer, text, lines }) => ({
       id,
       status: 'told',
       purseId,
       text,
       ...(lines && { lines }),
       href:
-        propertyId !== undefined ? place(table, propertyId).href : money ? '/features/finances' : '/party?section=pool',
+        (propertyId !== undefined && place(table, propertyId).href) ||
+        (money && '/features/finances') ||
+        (offer && '/features/trading') ||
+        '/party?section=pool',
     }))
 
 const withMessage = (text: string, message: string) => (message ? `${text} · ${message}` : text)

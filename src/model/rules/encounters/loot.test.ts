@@ -123,6 +123,7 @@ test.each([
     true,
     ['Gold', '500 gold pieces', '12,5 gp', 'Dragon hoard', 'Treasure', 'Bag of gold', 'Pouch with 20 gp', 'Coins'],
   ],
+  [true, ['Bag of gold (50 gp)']],
   [false, ['Gold ring', 'Silver dagger', 'Gem (50 gp)', 'Ruby worth 500 gp', 'Horn of Valhalla (Silver)', 'Goldfish']],
 ])('whether a name says money is %s of these', (isMoney, names) =>
   expect(names.filter((name) => namesMoney(name) !== isMoney)).toEqual([]),

@@ -1,7 +1,7 @@
 const money = /\b(?:coins?|coinage|money|cash|treasures?|treasury|hoards?|riches|wealth|fortune)\b/i
 /** With a thing behind it, a metal is what that is made of: “Gold ring”. */
 const metal =
-  /(?<!\()\b(?:copper|silver|electrum|gold|platinum)(?:s|\s+(?:coins?|pieces?))?(?=$|[^\w\s]|\s+(?:from|of|in|on|for|and|with)\b)/i
+  /(?<!\()\b(?:copper|silver|electrum|gold|platinum)(?:s|\s+(?:coins?|pieces?))?(?=$|[^\w\s]|\s+(?:\(|(?:from|of|in|on|for|and|with)\b))/i
 /** “20 gp”, “Pouch with 20 gp”; but a “Gem (20 gp)” only says what it is worth. */
 const amount = /^[\d.,\s]*[csegp]p$|\b(?:of|with|and)\s+[\d.,\s]*\d\s*[csegp]p\b/i
 

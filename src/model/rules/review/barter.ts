@@ -15,7 +15,7 @@ export const barterReview = recordRule({
   records: ({ journal }) => journal.world?.npcBarter?.attempts,
   waits: ['queued', 'confirm'],
   asksDm: ({ npcId }, table) => npcOf(table, npcId) !== undefined,
-  ended: { refused: 'denied', declined: 'denied', cancelled: 'withdrawn', countered: 'resolved' },
+  ended: { refused: 'denied', declined: 'denied', countered: 'resolved' },
   words: ({ purseId, npcId, give, ask, at }, table) => ({
     who: purseName(table, purseId, 'Former character'),
     what: `Offer to ${npcOf(table, npcId)?.name}`,
@@ -33,7 +33,7 @@ export const tradeReview = recordRule({
   waits: ['pending'],
   asksDm: ({ awaitingId }, table) => npcOf(table, awaitingId)?.controllerPurseId === null,
   // Still pending: it was answered with another offer.
-  ended: { pending: 'resolved', declined: 'denied', cancelled: 'withdrawn' },
+  ended: { pending: 'resolved', declined: 'denied' },
   words: ({ left, right, awaitingId, at }, table) => {
     const [own, other] = awaitingId === left.purseId ? [right, left] : [left, right]
     return {

@@ -121,14 +121,14 @@ const places: Partial<
       refused: 'denied',
       declined: 'denied',
       countered: 'resolved',
-      cancelled: 'withdrawn',
+      cancelled: 'cancelled',
     },
   },
   trade: {
     list: ({ journal }) => journal.world?.trades,
     fields: { awaitingId: 'mira', left: { purseId: 'ana', copper: 5 }, right: { purseId: 'mira', copper: 9 } },
     waits: 'pending',
-    ends: { accepted: 'approved', declined: 'denied', cancelled: 'withdrawn' },
+    ends: { accepted: 'approved', declined: 'denied', cancelled: 'cancelled' },
   },
   favor: {
     list: ({ journal }) => journal.factions?.[0]?.favorRequests,
