@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node
 import { join, resolve } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
 import { ownCommit } from './own-commit.mjs'
-import { project, projectNode } from './paths.mjs'
+import { assertMayWrite, project, projectNode } from './paths.mjs'
 import { runStep } from './run.mjs'
 
 const sources = ['src', 'public', 'tools', 'index.html', 'vite.config.ts', 'package-lock.json', 'package.json']
@@ -77,13 +77,18 @@ function packTexts() {
 function writeReleaseIdentity() {
   const file = resolve(project, 'dist/client/assets/release-identity.json')
   const commit = ownCommit(project, [...sources, 'server'])
-  if (commit) writeFileSync(file, JSON.stringify({ commit, runId: process.env.GITHUB_RUN_ID ?? null }))
-  else rmSync(file, { force: true })
+  try {
+    if (commit) writeFileSync(file, JSON.stringify({ commit, runId: process.env.GITHUB_RUN_ID ?? null }))
+    else rmSync(file, { force: true })
+  } catch {
+    // A server may run as a user who only reads the program. What its owner's last start wrote stays.
+  }
 }
 
 export async function buildWhatIsStale() {
   const stamp = sourceStamp()
   if (stamp !== builtStamp()) {
+    assertMayWrite('dist')
     console.log('Building the application.')
     removeEarlierBuilds()
     const build = ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--emptyOutDir=false']

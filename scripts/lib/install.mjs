@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
-import { project } from './paths.mjs'
+import { assertMayWrite, project } from './paths.mjs'
 import { runStep } from './run.mjs'
 
 function readPackages(file) {
@@ -21,6 +21,7 @@ function isInstalled() {
 
 export async function installWhatIsMissing() {
   if (isInstalled()) return
+  assertMayWrite('node_modules')
   console.log('Installing what Coinreckoner needs. This takes a minute, once.')
   // The build tools are development dependencies, which npm leaves out where NODE_ENV says production.
   // What npm has kept needs no question to the registry: the lock file says what has to be in it.

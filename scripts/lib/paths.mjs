@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { accessSync, constants, existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { Fault } from './script.mjs'
@@ -14,4 +14,16 @@ export function projectNode() {
   throw new Fault(
     'There is no Node.js 24 for this machine in the npm registry. Install Node.js 24 or newer and try again.',
   )
+}
+
+/** Says who has to install or build, where a server runs as a user who only reads the program. */
+export function assertMayWrite(folder) {
+  const path = resolve(project, folder)
+  try {
+    accessSync(existsSync(path) ? path : project, constants.W_OK)
+  } catch {
+    throw new Fault(
+      `Coinreckoner was changed or never started here, and this user may not write in ${path}. Run npm start once as the user whom it belongs to; then this one can start it.`,
+    )
+  }
 }

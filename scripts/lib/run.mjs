@@ -21,7 +21,7 @@ export function run(command, parameters, { env = {}, output = 'inherit' } = {}) 
     let text = ''
     child.stdout?.on('data', (chunk) => (text += chunk))
     const letGo = endTogether(child)
-    child.on('error', fail)
+    child.on('error', ({ message }) => fail(new Fault(`${command} could not be started: ${message}`)))
     child.on('close', (code, signal) => {
       letGo()
       done({ code: code ?? 128 + constants.signals[signal], text })

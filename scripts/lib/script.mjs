@@ -1,9 +1,15 @@
 /** A fault that the person at the terminal can mend: its sentence is all that they need to see. */
 export class Fault extends Error {}
 
+const oldestNode = 20
+
 /** Does a script's work, which gives the exit code. */
 export async function script(work) {
   try {
+    if (Number(process.versions.node.split('.')[0]) < oldestNode)
+      throw new Fault(
+        `Coinreckoner needs Node.js ${oldestNode} or newer, and this is ${process.versions.node}. Install one from https://nodejs.org and try again.`,
+      )
     process.exitCode = await work()
   } catch (error) {
     if (!(error instanceof Fault)) throw error
