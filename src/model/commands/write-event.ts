@@ -4,17 +4,29 @@ import type { TableDraft } from '../records/campaign-table.ts'
 import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import type { CommandRun } from './command-run.ts'
 
-/** Adds an entry to the campaign's history; its id tells the command and its place in the list. */
+/** How many events a command wrote about whom. Were all counted in one, ids would tell players how many are hidden. */
+const written = new WeakMap<CommandRun, Map<string, number>>()
+
+/**
+ * Adds an entry to the campaign's history; its id tells the command and its place among what that wrote. Of what the DM does,
+ * players read what is about one of their characters or is said to be `forParty`.
+ */
 export function writeEvent(
   draft: TableDraft,
-  { command, now }: Pick<CommandRun, 'command' | 'now'>,
+  run: CommandRun,
   event: Pick<ActivityEvent, 'summary'> & Partial<ActivityEvent>,
 ): void {
-  const { events } = draft.journal
-  events.push({
-    id: derivedId(command.id, `-event-${events.length}`),
+  const { command, now, actor } = run
+  const { dmOnly, purseId } = event
+  const about = dmOnly ? 'dm-' : purseId ? `${purseId}-` : ''
+  const counts = written.get(run) ?? new Map<string, number>()
+  const place = counts.get(about) ?? 0
+  written.set(run, counts.set(about, place + 1))
+  draft.journal.events.push({
+    id: derivedId(command.id, `-event-${about}${place}`),
     at: now,
     kind: 'management',
+    ...(actor.role === 'player' && !purseId && !dmOnly && { forParty: true }),
     ...event,
     summary: cutText(event.summary, 500),
   })

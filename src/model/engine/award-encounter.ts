@@ -88,7 +88,7 @@ function giveXp(
   const { unit, remainder, remainderTo } = plan
   const id = `${awardId}-xp`
   const reason = encounterReason(request, encounterName)
-  writeXpAward(context, plan, { id: `${id}-event-${draft.journal.events.length}`, reason })
+  writeXpAward(context, plan, { id: `${id}-event-0`, reason })
   const shares = plan.shares.map(({ purseId, gain }) => ({ purseId, gain }))
   const total = unit === 'xp' ? shares.reduce((sum, { gain }) => sum + gain, 0) : shares.length
   return { id, at, unit, total, shares, ...(remainder > 0 && { remainder, remainderTo }) }

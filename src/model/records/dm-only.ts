@@ -12,6 +12,15 @@ export function dmOnly<S extends z.ZodOptional | z.ZodDefault>(field: S): S {
   return field.clone().register(dmFields, { isDms: true }) as S
 }
 
+export const toldFields = z.registry<{ isTold: true }>()
+
+/** A field that players may read wherever they see its record. Each one that joins says so, or is `dmOnly`. */
+export function told<S extends z.ZodType>(field: S): S {
+  const own = field.clone() as S
+  toldFields.add(own, { isTold: true })
+  return own
+}
+
 /** Gives records of a kind as players have them: by that, a command tells whether one still is as its user saw it. */
 export function asPlayersHave<Schema extends z.ZodType>(schema: Schema) {
   const read = withoutFields(dmFields, schema)

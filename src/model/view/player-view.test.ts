@@ -158,26 +158,20 @@ describe('the history', () => {
   const change = { before: null, after: null }
   test.each([
     ['the DM’s own work', { summary: 'Created shop: Den' }, undefined],
-    [
-      'the same about a shop within reach',
-      { summary: 'Created shop: The Full Sack', shopId: 'shop' },
-      'Created shop: The Full Sack',
-    ],
-    ['how many people joined the world', { summary: 'Imported 3 non-party NPCs.' }, undefined],
-    ['about a hidden shop', { shopId: 'den' }, undefined],
-    ['about its stock', { change: { ...change, entity: 'stock', entityId: 'vial' } }, undefined],
-    ['of stock that is gone', { change: { ...change, entity: 'stock', entityId: 'gone' } }, undefined],
+    ['the same about a shop within reach', { summary: 'Created shop: The Full Sack', shopId: 'shop' }, undefined],
+    ['what the DM moved unseen', { summary: 'Combat map tokens moved' }, undefined],
+    ['news of the party', { forParty: true }, 'x'],
+    ['an evening of play', { kind: 'session' }, 'x'],
+    ['news from before they said so', { summary: 'Scouts: moved to Port' }, 'Scouts: moved to Port'],
+    ['about a hidden shop', { forParty: true, shopId: 'den' }, undefined],
+    ['about its stock', { kind: 'prices', change: { ...change, entity: 'stock', entityId: 'vial' } }, undefined],
+    ['of stock that is gone', { kind: 'prices', change: { ...change, entity: 'stock', entityId: 'gone' } }, undefined],
     ['a sale there for an own purse', { summary: 'Sold to Den', shopId: 'den', purseId: 'ana' }, 'Sold to a merchant'],
     ['of somebody else', { purseId: 'ben' }, undefined],
-    ['a journey to a place', { summary: 'Journey to Port proposed' }, undefined],
-    [
-      'a journey to nowhere in particular',
-      { summary: 'Journey to a point on the map Coast proposed' },
-      'Journey to a point on the map Coast proposed',
-    ],
+    ['a journey that the DM plans', { summary: 'Journey to a point on the map Coast proposed' }, undefined],
   ])('%s', (_, fields, summary) => expect(told(fields)).toBe(summary))
 
-  test('opens with the black market', () => expect(told({ shopId: 'den' }, true)).toBe('x'))
+  test('opens with the black market', () => expect(told({ forParty: true, shopId: 'den' }, true)).toBe('x'))
 })
 
 describe('archived reports', () => {

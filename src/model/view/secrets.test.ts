@@ -4,12 +4,10 @@ import { createDraft, finishDraft } from '../base/draft.ts'
 import { deepFreeze } from '../base/frozen.ts'
 import { findById } from '../base/index-of-id.ts'
 import { attempt, Refusal } from '../base/refusal.ts'
-import { remembered } from '../base/remembered.ts'
 import { applyCommand } from '../engine/apply-command.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import type { ServiceOrderRequest } from '../records/places/service-order-request.ts'
-import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import { quoteServiceOrder } from '../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../rules/services/rumours.ts'
 import { diffToPatch } from '../rules/patch/diff-to-patch.ts'
@@ -49,23 +47,9 @@ function campaignWith(facts: Truth, further: readonly Secret[] = []): CampaignTa
   return finishDraft(draft) as CampaignTable
 }
 
-/** What a player can read of it; an event's id counts the events before it, the DM's included. */
-const told = (value: unknown) => canonicalJson(value).replaceAll(/-event-\d+/g, '-event')
-
-/** Ids of one length: a patch sends a short list whole, and one digit more could make it too long. */
-const evenEvent = remembered((event: ActivityEvent): ActivityEvent => {
-  const id = event.id.replace(/\d+$/, (count) => count.padStart(6, '0'))
-  return { ...event, id }
-})
-const evenly = remembered((events: readonly ActivityEvent[]) => events.map(evenEvent))
-const evenEvents = ({ journal, ...stores }: CampaignTable): CampaignTable => ({
-  ...stores,
-  journal: { ...journal, events: evenly(journal.events) },
-})
-
 /** What a player's device hears of a change. */
 const news = (before: CampaignTable, after: CampaignTable) =>
-  told([diffToPatch(evenEvents(before), evenEvents(after)), before.notes === after.notes ? [] : after.notes])
+  canonicalJson([diffToPatch(before, after), before.notes === after.notes ? [] : after.notes])
 
 /** What a command says that players may come to know by it. */
 interface Told {
@@ -217,7 +201,7 @@ test.each([
   let other = campaignWith(otherTruth, further)
   const seen = (table: CampaignTable) => viewOf(table, viewer)
   let [oneView, otherView] = [seen(one), seen(other)]
-  expect(told(oneView)).toBe(told(otherView))
+  expect(canonicalJson(oneView)).toBe(canonicalJson(otherView))
   let applied = 0
   for (let round = 0; round < 1500; round += 1) {
     const isHidden = (id: string) => !findById(oneView.holdings, id) && findById(one.holdings, id)
@@ -252,7 +236,7 @@ test.each([
     if (round % 25 === 0)
       expect(canonicalJson(oneView), doing).toBe(canonicalJson(seen(deepFreeze(structuredClone(one)))))
   }
-  expect(told(oneView)).toBe(told(otherView))
+  expect(canonicalJson(oneView)).toBe(canonicalJson(otherView))
   // Whatever the fund had a part in stands in the party's draft, which the DM reads first.
   for (const readRecap of viewer === anaAlone ? [ownRecap] : [ownRecap, partyRecap]) {
     expect(readRecap(one, viewer)).toBe(readRecap(other, viewer))

@@ -25,6 +25,6 @@ export function writeXpAward(
     ...event,
     summary: xpAwardSummary(plan, reason),
     earnedBy: plan.shares.map(({ purseId }) => purseId),
-    ...(plan.npc && { dmOnly: true }),
+    ...(plan.npc ? { dmOnly: true } : { forParty: true }),
   })
 }

@@ -109,7 +109,11 @@ export function usableProperty(work: EstateCommandWork, propertyId: string): Hol
 }
 
 /** Puts a record where it stood before, or at the end of its list. */
-export function putRecord<T extends { id: string }>(list: T[], record: T): void {
-  const index = list.findIndex(({ id }) => id === record.id)
+export function replaceRecord<T>(list: T[], record: T, isSame: (known: T) => boolean): void {
+  const index = list.findIndex(isSame)
   list[index < 0 ? list.length : index] = record
+}
+
+export function putRecord<T extends { id: string }>(list: T[], record: T): void {
+  replaceRecord(list, record, ({ id }) => id === record.id)
 }

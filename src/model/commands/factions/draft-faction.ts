@@ -45,5 +45,5 @@ export function tellOfFaction(
   { id, hidden }: Faction,
   event: Pick<ActivityEvent, 'summary' | 'purseId'> & Partial<ActivityEvent>,
 ): void {
-  context.writeEvent({ ...event, factionId: id, ...(hidden && { dmOnly: true }) })
+  context.writeEvent({ ...event, factionId: id, ...(hidden ? { dmOnly: true } : { forParty: true }) })
 }

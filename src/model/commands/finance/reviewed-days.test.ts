@@ -35,7 +35,7 @@ test.each([1, 2, 3])('days bring and cost what the DM reviewed, or nothing at al
     for (let time = 0; time < times; time += 1) attempt(() => ({ ...chance.pick(makers)?.(table, chance) }))
   }
   const outcomes = { passed: 0, refused: 0 }
-  for (let round = 0; round < 150; round += 1) {
+  for (let round = 0; round < 200; round += 1) {
     meddle(5)
     if (!attempt(() => ({ kind: 'downtime-plan' as const, name: 'Some days', days: 1 + chance.below(40) }))) continue
     const reviewed = pendingDowntime(table)

@@ -89,10 +89,3 @@ export function usableShip(work: ShipCommandWork, propertyId: string): { vessel:
   const ship = shipHolding(table, propertyId)
   return { vessel, ship }
 }
-
-/** Puts a record at the end of its list, in place of the one that it replaces. */
-export function replaceRecord<T>(list: T[], record: T, isSame: (known: T) => boolean): void {
-  const place = list.findIndex(isSame)
-  if (place >= 0) list.splice(place, 1)
-  list.push(record)
-}

@@ -10,14 +10,8 @@ import { type Vessel, vesselSchema } from '../../records/fleet/vessel.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { newPropertySite } from '../../rules/estates/setup-purchased-property.ts'
 import { shipHolding } from '../../rules/fleet/ship-records.ts'
-import { existingProperty } from '../estates/define-estate-command.ts'
-import {
-  assertMayCommandShips,
-  defineShipCommand,
-  replaceRecord,
-  type ShipCommandWork,
-  usableShip,
-} from './define-ship-command.ts'
+import { existingProperty, replaceRecord } from '../estates/define-estate-command.ts'
+import { assertMayCommandShips, defineShipCommand, type ShipCommandWork, usableShip } from './define-ship-command.ts'
 import { keyFrom } from './key-from.ts'
 
 /** Whoever may use a ship may name it. */
@@ -119,7 +113,7 @@ export const shipFacility = defineShipCommand({
     return {
       ...(propertyId === null ? { locationId } : { propertyId }),
       // Its name would tell everybody that it exists.
-      ...(!facility.public && { dmOnly: true }),
+      ...(facility.public ? { forParty: true } : { dmOnly: true }),
       summary: `Reviewed ${facilityName} storage and shipyard terms.`,
     }
   },

@@ -14,14 +14,8 @@ import { portSquare } from '../../rules/fleet/port-square.ts'
 import { mappedVoyageMinutes } from '../../rules/fleet/voyage-duration.ts'
 import { voyageReadiness } from '../../rules/fleet/voyage-readiness.ts'
 import type { CommandContext } from '../command-context.ts'
-import {
-  defineShipCommand,
-  isOwnPurse,
-  replaceRecord,
-  type ShipCommandWork,
-  tableAsKnown,
-  usableShip,
-} from './define-ship-command.ts'
+import { replaceRecord } from '../estates/define-estate-command.ts'
+import { defineShipCommand, isOwnPurse, type ShipCommandWork, tableAsKnown, usableShip } from './define-ship-command.ts'
 
 /** Somebody proposes a voyage; the DM changes it, lets the ship depart, or says no. */
 export const shipVoyage = defineShipCommand({

@@ -45,6 +45,6 @@ export function moveGroup(context: CommandContext, move: GroupMove): void {
   context.writeEvent({
     summary: `${name}: ${locationId === null ? 'location cleared' : `moved to ${placeText(before, locationId)}`}`,
     ...(locationId !== null && { locationId }),
-    ...(hidden && { dmOnly: true }),
+    ...(hidden ? { dmOnly: true } : { forParty: true }),
   })
 }

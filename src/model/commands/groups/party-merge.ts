@@ -56,9 +56,9 @@ export const partyMerge = defineCommand({
 
     if (draftWorld(context).groups?.some(({ status }) => status === 'active')) {
       const names = merging.map((groupId) => groupBadge(before, groupId).name)
-      context.writeEvent({ summary: `Groups merged: ${names.join(' + ')}.` })
+      context.writeEvent({ forParty: true, summary: `Groups merged: ${names.join(' + ')}.` })
     } else {
-      context.writeEvent({ summary: `The party regrouped at ${placeText(before, intoLocationId)}.` })
+      context.writeEvent({ forParty: true, summary: `The party regrouped at ${placeText(before, intoLocationId)}.` })
     }
   },
 })

@@ -100,7 +100,10 @@ export const partySplit = defineCommand({
     world.groups = [...(world.groups ?? []), ...added]
 
     const names = [world.mainGroup, ...activeGroups(before), ...added].map(({ name }) => name)
-    context.writeEvent({ summary: `The party split into ${countOf(names.length, 'group')}: ${names.join(', ')}.` })
+    context.writeEvent({
+      forParty: true,
+      summary: `The party split into ${countOf(names.length, 'group')}: ${names.join(', ')}.`,
+    })
     const whereabouts = groups.map(
       ({ name, locationId, memberIds }) =>
         `${name} at ${placeText(before, locationId)} (${memberIds.map(nameOf).join(', ')})`,

@@ -11,7 +11,7 @@ export const referencePolicy = defineCommand({
   run(context, { policy }) {
     context.assertDm()
     context.draft.journal.referenceAccess = policy
-    context.writeEvent({ summary: 'Player reference access updated' })
+    context.writeEvent({ forParty: true, summary: 'Player reference access updated' })
     return referencePolicyOrDefault(context.before.journal.referenceAccess)
   },
 })

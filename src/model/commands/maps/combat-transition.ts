@@ -60,7 +60,7 @@ function enter(context: CommandContext, combat: CombatPresentation): void {
   context.writeEvent({
     summary: isOpen ? 'Encounter map opened' : 'Encounter map transition prepared',
     // Players learn of a fight when they see it.
-    ...(!(isOpen && showPlayers) && { dmOnly: true }),
+    ...(isOpen && showPlayers ? { forParty: true } : { dmOnly: true }),
   })
 }
 
@@ -79,5 +79,5 @@ function leave(context: CommandContext, { id, mapId, returnMapId }: CombatPresen
     }
   }
   delete world.combat
-  context.writeEvent({ summary: 'Returned from encounter map', ...(!isShown && { dmOnly: true }) })
+  context.writeEvent({ summary: 'Returned from encounter map', ...(isShown ? { forParty: true } : { dmOnly: true }) })
 }

@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { withReplaced } from '../../base/with-replaced.ts'
 import { id } from '../../records/fields.ts'
 import { mapMarkerSchema } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
@@ -18,7 +19,7 @@ export const mapMarker = defineCommand({
     const map = findById(readWorld(context.before.journal.world).maps, mapId) ?? refuse('Map no longer exists.')
     const stored = findById(map.markers, markerId)
     must(!marker || marker.id === markerId, 'Marker identity cannot change.')
-    draftMap(context, mapId).markers = [...map.markers.filter((other) => other !== stored), ...(marker ? [marker] : [])]
+    draftMap(context, mapId).markers = withReplaced(map.markers, stored, marker)
     writeMapEvent(context, map, 'Map markers updated')
     return stored
   },

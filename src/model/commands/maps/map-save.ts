@@ -2,6 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { withReplaced } from '../../base/with-replaced.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -46,10 +47,7 @@ export const mapSave = defineCommand({
 
     const map = merged ?? (sent && isEarlierForm ? withNewerMapFields({ stored, seen, sent }) : sent)
     const world = draftWorld(context)
-    world.maps = [
-      ...maps.filter((other) => other !== stored),
-      ...(map ? [savedMap(map, stored, merged ? (stored ?? seen) : seen)] : []),
-    ]
+    world.maps = withReplaced(maps, stored, map && savedMap(map, stored, merged ? (stored ?? seen) : seen))
     const { tabletop } = world
     if (tabletop && !map?.visible) {
       if (tabletop.activeMapId === mapId) tabletop.activeMapId = null

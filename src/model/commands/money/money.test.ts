@@ -111,7 +111,7 @@ test('making change writes no ledger line, but the history tells it', () => {
   expect(after.ledger).toEqual([])
   expect(after.purses[0]?.coins).toEqual(silver(1000))
   expect(after.journal.events).toMatchObject([
-    { id: 'c-event-0', purseId: 'ana', summary: 'Ana made change: 100 gp → 1,000 sp' },
+    { id: 'c-event-ana-0', purseId: 'ana', summary: 'Ana made change: 100 gp → 1,000 sp' },
   ])
 })
 

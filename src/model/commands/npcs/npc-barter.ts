@@ -274,10 +274,11 @@ export const npcBarterClearWait = defineCommand({
   schema: z.object({ attemptId: id, revision }),
   describe: () => 'Let an NPC barter again',
   terms: attemptTerms,
-  run(context, { attemptId, revision: seen }) {
+  run(context, { attemptId }) {
     context.assertDm()
     const place = indexOfId(barterState(context).attempts, attemptId)
-    Object.assign(draftBarter(context).attempts[place] ?? {}, { cleared: true, revision: seen + 1 })
+    // Its player sees no other attempt than before: the revision stays.
+    Object.assign(draftBarter(context).attempts[place] ?? {}, { cleared: true })
   },
 })
 

@@ -219,6 +219,7 @@ export const companionFundsVisibility = defineCommand({
     if (visible) world.companionFundsVisible = true
     else delete world.companionFundsVisible
     context.writeEvent({
+      forParty: true,
       summary: visible ? 'Party companion NPC funds shown to the party' : 'Party companion NPC funds kept private',
     })
     return readWorld(context.before.journal.world).companionFundsVisible ?? false

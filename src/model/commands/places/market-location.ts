@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { withReplaced } from '../../base/with-replaced.ts'
 import { id } from '../../records/fields.ts'
 import { type MarketLocation, marketLocationSchema } from '../../records/places/market-location.ts'
 import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
@@ -35,7 +36,7 @@ export const marketLocation = defineCommand({
 
     const { journal } = context.draft
     journal.market ??= emptyMarket()
-    journal.market.locations = [...locations.filter((location) => location !== current), ...(after ? [after] : [])]
+    journal.market.locations = withReplaced(locations, current, after)
     if ((!after || !isSettlementKind(after)) && clearSettlementProfile(journal, locationId))
       context.writeEvent({
         summary: `Settlement profile cleared: ${current?.name ?? 'a removed place'}`,

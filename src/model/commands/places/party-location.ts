@@ -54,6 +54,7 @@ export const partyLocation = defineCommand({
       summary: place
         ? `Party location: ${place.name}${journey ? ' (journey arrived)' : ''}`
         : 'Party location cleared; all shops available',
+      forParty: true,
       ...(place && { locationId: place.id }),
     })
   },

@@ -49,6 +49,9 @@ export const partyMapPosition = defineCommand({
     setGroupPosition(context, groupId, position)
     const told = position ? 'travel position updated' : 'free position cleared'
     const ofParty = position ? 'Party travel position updated' : 'Free party position cleared'
-    context.writeEvent({ summary: group ? `${name}: ${told}` : ofParty, ...(group?.hidden && { dmOnly: true }) })
+    context.writeEvent({
+      summary: group ? `${name}: ${told}` : ofParty,
+      ...(group?.hidden ? { dmOnly: true } : { forParty: true }),
+    })
   },
 })

@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { withReplaced } from '../../base/with-replaced.ts'
 import { id } from '../../records/fields.ts'
 import { isOpenServiceOrder } from '../../records/places/service-order.ts'
 import { serviceProviderSchema } from '../../records/places/service-provider.ts'
@@ -28,7 +29,7 @@ export const serviceProvider = defineCommand({
       provider || !orders.some((order) => order.providerId === providerId && isOpenServiceOrder(order)),
       'Resolve open orders before removing this service.',
     )
-    services.providers = [...providers.filter((other) => other !== stored), ...(provider ? [provider] : [])]
+    services.providers = withReplaced(providers, stored, provider)
     const done = !provider ? 'removed' : stored ? 'updated' : 'added'
     writeServiceEvent(context, `Service ${done}: ${(provider ?? stored)?.name ?? providerId}.`, { dmOnly: true })
     return stored

@@ -19,7 +19,7 @@ export const blackMarket = defineCommand({
     context.assertDm()
     context.draft.journal.world ??= emptyWorld()
     context.draft.journal.world.blackMarketActive = active
-    tell(context, `Black market ${active ? 'available' : 'hidden'}`)
+    tell(context, `Black market ${active ? 'available' : 'hidden'}`, { forParty: true })
     return readWorld(context.before.journal.world).blackMarketActive
   },
 })
@@ -63,6 +63,6 @@ export const shopBlackMarket = defineCommand({
   },
 })
 
-function tell(context: CommandContext, summary: string): void {
-  context.writeEvent({ id: derivedId(context.run.command.id, '-event'), summary })
+function tell(context: CommandContext, summary: string, audience: { forParty?: true } = {}): void {
+  context.writeEvent({ id: derivedId(context.run.command.id, '-event'), summary, ...audience })
 }

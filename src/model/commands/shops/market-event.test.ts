@@ -23,7 +23,7 @@ test('only the DM learns from the history that there is a secret one', () => {
   const secret = marketEvent({ ...fair, secret: true, permille: 900 })
   expect(applyCommand(on(0), dm, add(secret)).journal.events).toEqual([
     expect.objectContaining({
-      id: 'c-event-0',
+      id: 'c-event-dm-0',
       kind: 'prices' as const,
       dmOnly: true,
       summary: 'Market event added: Fair, ×0.9 (−10%), days 3–6 (secret)',

@@ -33,8 +33,11 @@ export function sightOn({ before, actor, options }: CommandContext, map: MapReco
   return options.preview ? () => true : playerSightTest(before, map, actor)
 }
 
-/** Tells what happened on a map; players hear nothing of one that they can't open. */
+/**
+ * Tells what happened to a character on a map; players hear nothing of one that they can't open. All else may be about
+ * something that they don't see: the map itself shows them what changed.
+ */
 export function writeMapEvent(context: CommandContext, map: MapRecord, summary: string, purseId?: string): void {
-  const isOpen = mapOpenToActor(context.before, map, { role: 'player' })
+  const isOpen = purseId !== undefined && mapOpenToActor(context.before, map, { role: 'player' })
   context.writeEvent({ summary, ...(purseId !== undefined && { purseId }), ...(!isOpen && { dmOnly: true }) })
 }

@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { withReplaced } from '../../base/with-replaced.ts'
 import { id } from '../../records/fields.ts'
 import {
   type AreaTemplate,
@@ -36,7 +37,7 @@ export const mapTemplate = defineCommand({
       'You cannot edit this area template.',
     )
     must(!template || sightOn(context, map)(template.origin), 'Choose a visible template origin.')
-    const templates = [...settings.templates.filter((each) => each !== stored), ...(template ? [template] : [])]
+    const templates = withReplaced(settings.templates, stored, template)
     must(templates.length <= maxTemplates, 'A map supports up to 200 saved area templates.')
     storeSettings(context, map, { ...settings, templates })
     writeMapEvent(context, map, 'Map area template updated')

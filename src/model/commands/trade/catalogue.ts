@@ -1,4 +1,5 @@
 import { must } from '../../base/refusal.ts'
+import { withReplaced } from '../../base/with-replaced.ts'
 import { tradeCommandFields } from '../../records/trade/trade-command-fields.ts'
 import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import { planCommodityImport } from '../../rules/trade/commodity-import.ts'
@@ -37,7 +38,7 @@ export const tradeCommodity = defineCommand({
       !current || isSameGood || !(economy.receipts.some(isIt) || context.before.holdings.some(isIt)),
       "A traded commodity's unit and material identity are permanent. Create a new commodity for a different unit.",
     )
-    economy.commodities = [...economy.commodities.filter(({ id }) => id !== commodity.id), commodity]
+    economy.commodities = withReplaced(economy.commodities, current, commodity)
     return current
   },
 })

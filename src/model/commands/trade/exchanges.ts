@@ -2,6 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper, emptyCoins } from '../../base/money/coins.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
+import { withReplaced } from '../../base/with-replaced.ts'
 import { tradeCommandFields } from '../../records/trade/trade-command-fields.ts'
 import { ensureCityExchanges } from '../../rules/trade/ensure-city-exchanges.ts'
 import { postExchangeMovement } from '../../rules/trade/exchange-movement.ts'
@@ -40,7 +41,8 @@ export const tradeExchange = defineCommand({
       })
       fund(context, exchange.purseId, treasury.copper, `DM exchange opening funds: ${reason}`)
     }
-    economy.exchanges = [...economy.exchanges.filter(({ id }) => id !== exchange.id), saved]
+    const earlier = economy.exchanges.find(({ id }) => id === exchange.id)
+    economy.exchanges = withReplaced(economy.exchanges, earlier, saved)
   },
 })
 

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { dmOnly } from '../dm-only.ts'
+import { dmOnly, told } from '../dm-only.ts'
 import { copper, id, storedCopper, time } from '../fields.ts'
 import { lootFavourSchema } from '../treasure/loot-favour.ts'
 import { lootClaimNoteSchema, lootPoolNoteSchema } from '../treasure/loot-notes.ts'
@@ -37,6 +37,8 @@ export const activityEventSchema = z.object({
   kind: z.enum(activityKinds),
   /** Only the DM sees it. */
   dmOnly: z.boolean().optional(),
+  /** Players read it, though it is about no character: `rules/journal/party-news.ts`. */
+  forParty: told(z.literal(true).optional()),
   purseId: id.optional(),
   /** Whose experience it brought: they are told. */
   earnedBy: z.array(id).optional(),

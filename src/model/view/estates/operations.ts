@@ -1,3 +1,4 @@
+import { byCodeUnit } from '../../base/text.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { recipeMaterials } from '../../rules/estates/recipe-materials.ts'
@@ -66,7 +67,8 @@ const shownTemplates = viewPart(
       const template = templates.find((candidate) => candidate.key === key)
       for (const recipe of template?.recipes ?? []) used.add(recipe.resultTemplateKey)
     }
-    return templates.filter(({ key }) => used.has(key))
+    // Each that is saved moves to the end of the DM's list.
+    return templates.filter(({ key }) => used.has(key)).toSorted((a, b) => byCodeUnit(a.key, b.key))
   },
 )
 

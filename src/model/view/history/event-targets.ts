@@ -10,24 +10,6 @@ export interface ShownTargets {
 }
 
 /**
- * How the DM's own work begins in the history. Older events about it name no record by which they could be told from
- * the party's.
- */
-const managementSummaryPatterns = [
-  /^(?:Shop updated|Updated shop|Created shop): /,
-  /^Shop location and image saved: /,
-  /^Shop schedule (?:updated|disabled): /,
-  /^Restocked /,
-  /^Added \d+ catalog items? to /,
-  /^Location saved: /,
-  /^Listing (?:saved|removed): /,
-  /^(?:Imported \d+ non-party NPCs?|A non-party NPC was created|NPC (?:configuration|inventory|barter rules) updated)\.$/,
-  /^Imported property configurations: /,
-  /^Reviewed .* storage and shipyard terms\.$/s,
-  /^Journey to (?!a point on the map ).* (?:proposed|updated|denied|withdrawn|stopped on the road|saved)$/s,
-]
-
-/**
  * Decides by what an event is about whether a player reads it: false to drop it; else the shop it belongs to, and
  * whether that shop goes by "a merchant".
  */
@@ -37,7 +19,7 @@ export function eventTargetFilter(
 ): (event: ActivityEvent) => false | { shopId?: string; merchant?: true } {
   const shopOfLine = new Map(stock.map((line) => [line.id, line.shopId]))
   return (event) => {
-    const { change, purseId, locationId, listingId, npcId, propertyId } = event
+    const { change, purseId, locationId, listingId, npcId } = event
     const aboutStock = !event.shopId && change?.entity === 'stock' && change.entityId !== undefined
     const lineShop = aboutStock ? shopOfLine.get(change.entityId ?? '') : undefined
     if (aboutStock && !lineShop) return false
@@ -46,7 +28,6 @@ export function eventTargetFilter(
     if (locationId && !shown.locationIds.has(locationId)) return false
     if (listingId && !shown.listingIds.has(listingId)) return false
     if (npcId && !shown.npcIds.has(npcId)) return false
-    if (shopId || locationId || listingId || npcId || purseId || propertyId) return { shopId }
-    return managementSummaryPatterns.some((pattern) => pattern.test(event.summary)) ? false : {}
+    return { shopId }
   }
 }

@@ -1,10 +1,12 @@
 import { unfrozen } from '../../base/frozen.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
+import { isPartyNews } from '../../rules/journal/party-news.ts'
 import { openProperties } from '../estates/open-properties.ts'
 import { unknownFactions } from '../goods/factions.ts'
 import { shownListings, shownShopIds } from '../goods/shops.ts'
 import { shownLocationIds } from '../places.ts'
+import { visiblePurses } from '../people/purses.ts'
 import { ownPurses } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { metNpcIds } from '../world/people.ts'
@@ -28,11 +30,12 @@ export const shownEvent = viewPart(
     shopDirectory(viewing),
     shownTargets(viewing),
     ownPurses(viewing),
+    visiblePurses(viewing),
     openProperties(viewing),
     unknownFactions(viewing),
     shownPoolEvent(viewing),
   ],
-  (directory, targets, own, open, unknown, poolEvent) => {
+  (directory, targets, own, visible, open, unknown, poolEvent) => {
     const targetOf = eventTargetFilter(directory, targets)
     return remembered((stored: ActivityEvent): ActivityEvent | undefined => {
       if (stored.dmOnly || unknown.has(stored.factionId ?? '')) return undefined
@@ -41,8 +44,11 @@ export const shownEvent = viewPart(
       if (!event) return undefined
       const target = targetOf(event)
       const { purseId, propertyId, ...rest } = event
-      const isOwn = purseId !== undefined && own.has(purseId)
-      if (!target || !(isPool || isOwn || (propertyId ? open.has(propertyId) : !purseId))) return undefined
+      const isOpen = propertyId !== undefined && open.has(propertyId)
+      const isTold = purseId
+        ? own.has(purseId) || (isOpen && visible.has(purseId))
+        : (isOpen || !propertyId) && isPartyNews(event)
+      if (!target || !(isPool || isTold)) return undefined
       const { shopId = '', merchant } = target
       return {
         ...rest,

@@ -5,6 +5,7 @@ import { type Journal, readJournal } from '../../records/journal/journal.ts'
 import type { PlaySession } from '../../records/journal/play-session.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
+import { isPartyNews } from '../../rules/journal/party-news.ts'
 import { periodLedgerLines } from '../../rules/journal/period-totals.ts'
 import { characterPlacement, isNpcCharacter } from '../../rules/party/character-placement.ts'
 import { isVoidLine, voidedLineId } from '../../rules/ledger/voided-line.ts'
@@ -85,14 +86,15 @@ const isDuring = ({ at }: ActivityEvent, { startedAt, endedAt }: PlaySession) =>
   at >= startedAt && (endedAt === undefined || at <= endedAt)
 
 function tellsOf(
-  { dmOnly, purseId, lootResolution }: ActivityEvent,
+  event: ActivityEvent,
   viewer: RecapViewer,
   isFund: (purseId: string) => boolean,
   counts: (purseId: string) => boolean,
 ): boolean {
   if (viewer.kind === 'dm') return true
+  const { dmOnly, purseId, lootResolution } = event
   if (dmOnly) return false
-  if (purseId === undefined) return true
+  if (purseId === undefined) return isPartyNews(event)
   return viewer.kind === 'party' ? isFund(purseId) || lootResolution !== undefined : counts(purseId)
 }
 

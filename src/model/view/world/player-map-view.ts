@@ -78,7 +78,8 @@ function shownSettings(settings: TabletopSettings, { purseIds, party, isBlind, i
   const locked = lockedPurseIds.filter((id) => purseIds.includes(id))
   const { playerMovement, playerTemplates, snap, unitLabel, unitsPerFoot, ambientLight } = settings
   return tabletopSettingsSchema.parse({
-    revision,
+    // It counts what the DM changes, and only players' own pictures go by it.
+    revision: isProtected ? revision : 0,
     playerMovement,
     playerTemplates,
     snap,

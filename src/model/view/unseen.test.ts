@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { canonicalJson } from '../base/canonical-json.ts'
+import { listChange } from '../base/list-change.ts'
+import { Refusal } from '../base/refusal.ts'
+import { applyCommand } from '../engine/apply-command.ts'
+import type { Actor } from '../records/actor.ts'
+import type { CampaignTable } from '../records/campaign-table.ts'
+import { isPartyNews } from '../rules/journal/party-news.ts'
+import { dm, player } from '../testing/campaign.ts'
+import { Chance } from '../testing/random/chance.ts'
+import { randomCampaign } from '../testing/random/random-campaign.ts'
+import { randomCommands } from '../testing/random/random-commands.ts'
+import { unchecked } from '../testing/unchecked.ts'
+import { playerView } from './player-view.ts'
+
+beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }))
+afterEach(() => void vi.useRealTimers())
+
+const ana = player('ana', 'fund')
+const viewOf = (table: CampaignTable) => playerView(table, ana, { directory: true })
+
+/** What only tells that something was done: lines, and how often and when a record changed. */
+const traces = /^(?:events|revision|at|editedAt|updatedAt)$/
+
+/** What a copy says, in no order, and without traces. Of a map that hides something, players get pictures by revision. */
+function substance(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map((each) => canonicalJson(substance(each))).toSorted()
+  if (typeof value !== 'object' || value === null) return value
+  const fields = Object.entries(value).filter(([name]) => !traces.test(name))
+  return Object.fromEntries(
+    fields.map(([name, field]) => [name, name === 'tabletop' ? (field as unknown) : substance(field)]),
+  )
+}
+
+const sameSubstance = (one: CampaignTable, other: CampaignTable) =>
+  one === other || canonicalJson(substance(one)) === canonicalJson(substance(other))
+
+/** Whether the DM did something that players neither see nor are meant to hear of. */
+function isUnseen(before: CampaignTable, after: CampaignTable): boolean {
+  const view = viewOf(after)
+  const { added } = listChange(before.journal.events, after.journal.events)
+  const known = new Set(view.purses.map(({ id }) => id))
+  const isTold = added.some((event) => (event.purseId ? known.has(event.purseId) : !event.dmOnly && isPartyNews(event)))
+  return !isTold && sameSubstance(viewOf(before), view)
+}
+
+function outcome(table: CampaignTable, actor: Actor, command: unknown): CampaignTable | undefined {
+  try {
+    return applyCommand(table, actor, unchecked(command), { source: 'server', random: () => 50 })
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    return undefined
+  }
+}
+
+test.each([1, 2])('what the DM does unseen leaves no trace in players’ copies, then or later (seed %i)', (seed) => {
+  const chance = new Chance(seed * 7919)
+  let table = randomCampaign()
+  /** The same campaign, in which the DM did nothing unseen lately. */
+  let quiet = table
+  const unseen = new Set<string>()
+  let later = 0
+  for (let round = 0; round < 2500; round += 1) {
+    vi.advanceTimersByTime(1000)
+    const maker = randomCommands[round % randomCommands.length]
+    const actor = !maker?.isForPlayers && chance.below(4) ? dm : ana
+    let command: { kind: string; id: string }
+    try {
+      command = { kind: '', ...maker?.(table, chance), id: `r${round}` }
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      continue
+    }
+    const after = outcome(table, actor, command)
+    if (!after || after === table) continue
+    const doing = `${actor.role} ${canonicalJson(command)}`
+    if (actor === dm && isUnseen(table, after)) {
+      unseen.add(command.kind)
+      expect(viewOf(after), doing).toEqual(viewOf(table))
+    } else {
+      const other = outcome(quiet, actor, command)
+      // What was done unseen may show by now, such as in a price.
+      const isSame = other && sameSubstance(viewOf(after), viewOf(other))
+      if (isSame) expect(viewOf(after), doing).toEqual(viewOf(other))
+      if (isSame && table !== quiet) later += 1
+      quiet = isSame ? other : after
+    }
+    table = after
+  }
+  expect(unseen.size).toBeGreaterThan(50)
+  expect(later).toBeGreaterThan(200)
+})
