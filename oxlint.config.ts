@@ -49,7 +49,7 @@ const workOnCampaigns = [
 
 export default defineConfig({
   plugins: ['typescript', 'import', 'react', 'jsx-a11y', 'unicorn', 'oxc'],
-  jsPlugins: ['./tools/counted-words.ts', './tools/import-order.ts', './tools/money-rules.ts', './tools/dm-fields.ts'],
+  jsPlugins: ['./tools/counted-words.ts', './tools/import-order.ts', './tools/money-rules.ts'],
   options: { typeAware: true },
   categories: { correctness: 'error' },
   ignorePatterns: ['**/*.gen.ts'],
@@ -136,7 +136,6 @@ export default defineConfig({
       excludeFiles: ['src/model/**', '**/*.test.*'],
       rules: { 'money/typed-numbers': 'error' },
     },
-    { files: ['src/model/records/**'], rules: { 'secrets/dm-fields': 'error' } },
     { files: ['src/model/base/{schema,draft,frozen}.ts'], rules: { 'eslint/no-restricted-imports': 'off' } },
     {
       // The readers themselves, and what reads printed numbers that are no money.

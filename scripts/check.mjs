@@ -10,6 +10,7 @@ const checks = [
   ['The lint', 'oxlint', []],
   ['The selectors of the styles', 'node', ['tools/check-selectors.ts']],
   ['What each style sheet speaks of', 'node', ['tools/check-sheets.ts']],
+  ['Who reads each field of a record', 'node', ['tools/check-fields.ts']],
   ['The format (npm run format mends it)', 'oxfmt', ['--check']],
 ]
 
