@@ -83,7 +83,7 @@ function giveXp(
   request: EncounterXpRequest,
   encounterName: string,
 ): XpAwardReceipt {
-  const { before, draft, now: at } = context
+  const { before, now: at } = context
   const plan = planEncounterXpAward(before, request)
   const { unit, remainder, remainderTo } = plan
   const id = `${awardId}-xp`

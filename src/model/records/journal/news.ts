@@ -1,5 +1,6 @@
 import { listReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
+import { told } from '../dm-only.ts'
 import { id, time } from '../fields.ts'
 
 /**
@@ -16,7 +17,7 @@ export const newsSchema = z.object({
   /** It is about coins that moved. */
   money: z.literal(true).optional(),
   /** It is about an offer to trade. What is about none of these is about the treasure pool. */
-  offer: z.literal(true).optional(),
+  offer: told(z.literal(true).optional()),
   text: z.string().min(1).max(1500),
   /** What else there is to it. */
   lines: z.array(z.string().max(500)).max(50).optional(),
