@@ -42,8 +42,8 @@ test('a file stays until it fits the campaign as it was reviewed, and is gone on
   await user.click(review)
   screen.getByText('Barn: inactive owned holding; attached to old-mill')
 
-  const listing = { id: 'hut', name: 'Hut', kind: 'property', copper: 5, quantity: 1, notes: '' } as const
-  await act(() => ledgerActions.command({ kind: 'listing-edit', listingId: 'hut', before: null, after: listing }))
+  const place = { id: 'ford', kind: 'region', parentId: null, name: 'Ford', description: '' } as const
+  await act(() => ledgerActions.command({ kind: 'market-location', locationId: 'ford', before: null, after: place }))
   const commit = () => user.click(screen.getByRole('button', { name: 'Import reviewed configurations' }))
   await commit()
   await screen.findByText('The campaign changed. Review a fresh property import preview.')
