@@ -6,6 +6,7 @@ import type { PropertyOperationsQuote } from '#model/records/estates/property-op
 import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import type { JourneyQuote } from '#model/records/party/journey-quote.ts'
+import type { Journey } from '#model/records/party/journey.ts'
 import { quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
@@ -25,6 +26,8 @@ interface DaysInAllProps {
 export function DaysInAll({ table, receipt }: DaysInAllProps) {
   const { name, days, fromDay, quote } = receipt
   const sums = sumsOf(table, quote)
+  const travelling = quotedJourneys(quote).map(({ journeyId }) => journeyId)
+  const staying = journeysOf(table).filter(({ id, status }) => status === 'planned' && !travelling.includes(id))
   const balances = quote.balances.filter(({ before, after }) => before !== after)
   return (
     <div className="days-in-all">
@@ -42,6 +45,11 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
       {quote.propertyOperations && <EstatesInShort quote={quote.propertyOperations} />}
       {quotedJourneys(quote).map((stretch) => (
         <OnTheRoad key={stretch.journeyId} table={table} stretch={stretch} />
+      ))}
+      {staying.map((journey) => (
+        <p key={journey.id} className="small py-2">
+          {groupBadge(table, journey.groupId).name}: doesn’t set out for {destination(table, journey)} yet
+        </p>
       ))}
       {sums.length > 0 && (
         <dl
@@ -77,15 +85,20 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
 }
 
 function OnTheRoad({ table, stretch }: { table: CampaignTable; stretch: JourneyQuote }) {
-  const { journeyId, toMinutes, durationMinutes, arrived } = stretch
+  const { journeyId, toMinutes, durationMinutes, arrived, held } = stretch
   const journey = findById(journeysOf(table), journeyId)
-  const place = journeyPlaceName(table, journey?.destinationLocationId) || 'a point on the map'
+  const place = destination(table, journey)
   return (
     <p className="small py-2">
       {groupBadge(table, journey?.groupId).name}:{' '}
       {arrived ? `arrives at ${place}` : `${Math.round((toMinutes / durationMinutes) * 100)}% of the way to ${place}`}
+      {held && <strong className="loss block">{held}</strong>}
     </p>
   )
+}
+
+function destination(table: CampaignTable, journey: Journey | undefined): string {
+  return journeyPlaceName(table, journey?.destinationLocationId) || 'a point on the map'
 }
 
 /** "1 completed · 2 under way · 1 blocked". */

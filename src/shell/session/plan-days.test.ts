@@ -14,7 +14,12 @@ test('whoever is on the road goes on with the days, and nobody else sets out', (
   const blank = campaign()
   const table = { ...blank, journal: { ...blank.journal, world: { ...emptyWorld(), journeys } } }
   const plan = { name: 'Days', days: 3, advanceSeason: false }
-  expect(planDays(table, plan)).toEqual({ kind: 'downtime-plan', ...plan, journeyId: 'active', journeyIds: [] })
+  const goesOn = { kind: 'downtime-plan', ...plan, journeyId: 'active', journeyIds: [] }
+  expect(planDays(table, plan)).toEqual(goesOn)
+  // One that was to set out on days that wait, and was stopped since.
+  const quote = { journey: { journeyId: 'arrived' }, journeys: [{ journeyId: 'gone' }] }
+  const finance = { ...emptyFinance(), downtime: [{ status: 'pending', quote }] as never }
+  expect(planDays({ ...table, journal: { ...table.journal, finance } }, plan)).toEqual(goesOn)
 })
 
 test('days bring a new season once the last one is over, or as the DM chose', () => {

@@ -8,6 +8,7 @@ import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { isRefused, journeysOf } from '#model/rules/travel/journeys.ts'
 import { campaign, dm as dungeonMaster, money, player, purse, shop } from '#model/testing/campaign.ts'
 import { playerView } from '#model/view/player-view.ts'
+import { planDays } from '#shell/session/plan-days.ts'
 import { openWindow } from '#rooms/testing/open-window.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer } from '../../../server/testing/test-server.ts'
@@ -83,4 +84,23 @@ test('the DM refuses a journey that was reviewed already, and the player hears w
   const [told] = journeysOf(playerView(table, player('ana')))
   expect(told).toMatchObject({ reason: { text: 'Rain.' }, mapId: 'land', points: way.points })
   expect(told && isRefused(told)).toBe(true)
+})
+
+test('a group that can’t pay for setting out stays, and the days pass without it', () => {
+  const poor = campaign({
+    purses: [purse(), purse({ id: 'fund', kind: 'party', copper: 9 })],
+    journal: { world: { ...emptyWorld(), maps: [land], journeys: [way] } },
+  })
+  const prepared = { id: 'way', kind: 'downtime-plan', name: 'Uphill', days: 2, journeyId: 'way' } as const
+  let table = applyCommand(poor, dungeonMaster, prepared)
+  const passDays = (id: string, days: number) => {
+    const plan = planDays(table, { name: 'Some days', days, advanceSeason: false })
+    table = applyCommand(table, dungeonMaster, unchecked({ ...plan, id }))
+    const approval = { id: `${id}-go`, kind: 'downtime-apply', downtimeId: id, endSession: false } as const
+    return applyCommand(table, dungeonMaster, approval)
+  }
+  const standing = (after: typeof table) => [after.journal.finance?.day, journeysOf(after)[0]?.status]
+  expect(standing(passDays('two', 2))).toEqual([2, 'planned'])
+  table = applyCommand(table, dungeonMaster, { ...prepared, id: 'again' })
+  expect(standing(passDays('one', 1))).toEqual([1, 'active'])
 })

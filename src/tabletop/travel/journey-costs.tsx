@@ -56,6 +56,7 @@ export function JourneyCosts(props: JourneyCostsProps) {
           <Select required options={payers} value={payer?.id} onChange={(payerId) => change({ ...costs, payerId })} />
         </FormField>
       )}
+      {preview?.quote.journey?.held && <p className="loss">{preview.quote.journey.held}</p>}
       {preview && (
         <section className="slip journey-quote" data-tone="paper" aria-label="Downtime quote">
           <p className="small hint">

@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type FinanceLoan, loanTermsOf } from '#model/records/finance/finance-loan.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { LoanRecord } from '#model/records/lists/loan-record.ts'
+import { loanEnd } from '#model/rules/finance/loan-repayment.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { bankProviderForLoan, bankTermsFor } from '#model/rules/services/bank-loans.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -191,7 +192,7 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
             aria-expanded={showsPaid}
             onClick={() => setShowsPaid(!showsPaid)}
           >
-            Paid in full · {paid.length}
+            {paid.some(({ writtenOff }) => writtenOff) ? 'No longer owed' : 'Paid in full'} · {paid.length}
             <ChevronDown className="ico disclosure-chevron" aria-hidden />
           </button>
         )}
@@ -270,7 +271,7 @@ function LoanRow({ loan, table, isChosen, onChoose }: LoanRowProps) {
           <Worth copper={principal + interest} ruled className="desk-figure" />
         </>
       ) : (
-        <p className="small hint desk-repaid">Repaid {formatCopper(paid)}</p>
+        <p className="small hint desk-repaid">{loan.writtenOff ? loanEnd(loan) : `Repaid ${formatCopper(paid)}`}</p>
       )}
     </SheetRow>
   )

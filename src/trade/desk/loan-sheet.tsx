@@ -4,7 +4,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
-import { splitLoanRepayment } from '#model/rules/finance/loan-repayment.ts'
+import { loanEnd, splitLoanRepayment } from '#model/rules/finance/loan-repayment.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { loanRequestAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -77,7 +77,7 @@ export function LoanSheet({ loan, table, isIdle, amount, onType, onEdit, onClose
           onType={onType}
         />
       ) : (
-        <strong>Paid in full</strong>
+        <strong>{loanEnd(loan)}</strong>
       )}
     </RowSheet>
   )

@@ -11,7 +11,7 @@ import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { schedulePauseNow } from '#model/rules/estates/operating-readiness.ts'
-import { loanBorrowerLine, nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
+import { loanBorrowerLine, loanEnd, nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { hiddenName } from '#model/rules/party/public-name.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
@@ -172,7 +172,7 @@ function Debt({ loan, table }: Pick<LoanProps, 'loan' | 'table'>) {
 
 function termsText(loan: FinanceLoan, day: number): string {
   const { rateBps, compound, periodDays, payment, carryDays, principal, interest } = loan
-  if (principal + interest === 0) return 'Paid in full'
+  if (principal + interest === 0) return loanEnd(loan)
   return [
     `${rateBps / 100}% ${compound ? 'compound' : 'simple'} interest per ${countOf(periodDays, 'day')}`,
     payment > 0 && `Scheduled payment ${formatCopper(payment)}`,

@@ -13,6 +13,7 @@ import { Agreements } from '../../rules/finance/agreements.ts'
 import { scheduleGrounds } from '../../rules/estates/operating-readiness.ts'
 import { daysNews } from '../../rules/answers/days-news.ts'
 import { playerView } from '../../view/player-view.ts'
+import { loanEnd } from '../../rules/finance/loan-repayment.ts'
 import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -46,6 +47,7 @@ test('what nobody will pay any more is written off, and holds no character back'
   const removal = () => checkAccountRemoval(table, 'ana')
   expect(removal).toThrow('in Bank')
   run({ kind: 'finance-write-off', agreementId: loan.id })
+  expect(table.journal.finance?.loans.map(loanEnd)).toEqual(['Written off: 9 gp'])
   expect(removal).toThrow('in Financial Settings')
   run({ kind: 'finance-arrears', ruleId: 'r', copper: 30 })
   run({ kind: 'finance-write-off', agreementId: 'r' })

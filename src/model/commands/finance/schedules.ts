@@ -91,7 +91,7 @@ export const financeWriteOff = defineCommand({
     const owed = loan ? loan.principal + loan.interest : (rule?.arrears ?? 0)
     const { name, purseId } = loan ?? rule ?? refuse('This agreement no longer exists.')
     must(owed > 0, 'Nothing is owed any more.')
-    if (loan) Object.assign(loan, { principal: 0, interest: 0, due: 0, interestRemainder: 0 })
+    if (loan) Object.assign(loan, { principal: 0, interest: 0, due: 0, interestRemainder: 0, writtenOff: owed })
     if (rule) rule.arrears = 0
     const text = `Written off: ${formatCopper(owed)}, ${name}`
     context.writeEvent({ summary: text, purseId })

@@ -30,6 +30,17 @@ export function applyJourneyQuote(
   chargeLines(context, journey, quote, { id, name, suffix })
 
   const groupId = journeyGroupId(journey)
+  const group = groupId === mainGroupId ? undefined : groupBadge(before, groupId)
+  const tell = (text: string) =>
+    context.writeEvent({
+      id: derivedId(id, `-journey${suffix}`),
+      kind: 'session',
+      summary: `${group ? `${group.name}: ` : ''}${text}`,
+      ...(group?.hidden && { dmOnly: true }),
+    })
+  const share = Math.round((quote.toMinutes / quote.durationMinutes) * 100)
+  const held = quote.held ? ' · waiting on the road until the journey is paid for' : ''
+  if (quote.toMinutes === quote.fromMinutes) return tell(`${name} · ${share}% of the route${held}`)
   must(
     groupId === mainGroupId || findById(activeGroups(before), groupId),
     "This journey's group merged. Stop the journey first.",
@@ -44,15 +55,8 @@ export function applyJourneyQuote(
       downtimeIds: [...journey.downtimeIds, id],
     } satisfies Partial<Journey>)
 
-  const group = groupId === mainGroupId ? undefined : groupBadge(before, groupId)
-  const share = Math.round((quote.toMinutes / quote.durationMinutes) * 100)
-  const waiting = quote.arrived ? ` · arrived; waiting for the DM to move the ${group ? 'group' : 'party'} in` : ''
-  context.writeEvent({
-    id: derivedId(id, `-journey${suffix}`),
-    kind: 'session',
-    summary: `${group ? `${group.name}: ` : ''}${journey.status === 'planned' ? 'Departed' : 'Travelled'}: ${name} · ${share}% of the route${waiting}`,
-    ...(group?.hidden && { dmOnly: true }),
-  })
+  const waiting = quote.arrived ? ` · arrived; waiting for the DM to move the ${group ? 'group' : 'party'} in` : held
+  tell(`${journey.status === 'planned' ? 'Departed' : 'Travelled'}: ${name} · ${share}% of the route${waiting}`)
 }
 
 function chargeLines(

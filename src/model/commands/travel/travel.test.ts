@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { canonicalHash } from '../../base/canonical-hash.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
+import { copperToCoins } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
@@ -257,6 +258,31 @@ test('days at once bring travellers as far as single ones, for the same money', 
   }))
   expect(once).toEqual(single)
   expect(once?.copper).toBe(100 - 4 * 10 - 4 - 2 * 15 + 9)
+})
+
+test('travellers whose coins run out on the road wait there, and the days pass for everybody', () => {
+  const poor = start.purses.map((each) => (each.id === 'fund' ? { ...each, coins: copperToCoins(35) } : each))
+  const away = approve(plan(save({ ...start, purses: poor }, { ...ofDm, costs: rations }), 1))
+  const stands = (table: CampaignTable) => [
+    money(table, 'fund'),
+    journeyOf(table)?.elapsedMinutes,
+    table.journal.finance?.day,
+    table.journal.world?.partyPosition?.x,
+  ]
+  const planned = plan(away, 4, 'e')
+  expect(planned.journal.finance?.downtime.at(-1)?.quote.journey?.held).toBe(
+    "The fund can't pay for trail rations: the travellers wait on the road after 2 days.",
+  )
+  const once = approve(planned, 'e')
+  let daily = away
+  for (const day of ['f', 'g', 'h', 'i']) daily = approve(plan(daily, 1, day), day)
+  expect(stands(once)).toEqual([5, 3 * 1440, 5, expect.closeTo(0.65)])
+  expect(stands(daily)).toEqual(stands(once))
+
+  const paid = applyCommand(once, dm, { id: 'p', kind: 'post', purseId: 'fund', copper: 100, summary: 'Found' })
+  expect(journeyOf(approve(plan(paid, 2, 'j'), 'j'))?.status).toBe('arrived')
+  const gone = { ...once, purses: once.purses.filter(({ id }) => id !== 'fund') }
+  expect(approve(plan(gone, 2, 'j'), 'j').journal.finance?.day).toBe(7)
 })
 
 test('a player sees of another’s way what lies open, and nothing that was said or paid', () => {

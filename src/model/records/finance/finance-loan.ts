@@ -1,6 +1,7 @@
 import { z } from '../../base/schema.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { cutText } from '../../base/text.ts'
+import { told } from '../dm-only.ts'
 import { copper, id, periodDays } from '../fields.ts'
 import { agreementName, carryDays, optionalId } from './finance-fields.ts'
 
@@ -40,6 +41,8 @@ export const financeLoanSchema = loanTermsSchema.extend({
   /** Interest below a copper that the next period starts with, in ten-thousandths. */
   interestRemainder: z.int().min(0).max(9999),
   paid: copper,
+  /** What the DM let go. */
+  writtenOff: told(copper.optional()),
 })
 
 export type FinanceLoan = z.infer<typeof financeLoanSchema>

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { copper, id } from '../fields.ts'
 import { partyPositionSchema } from './party-position.ts'
 
@@ -42,6 +43,8 @@ export const journeyQuoteSchema = z.object({
   position: partyPositionSchema,
   lines: z.array(journeyCostLineSchema),
   notices: z.array(journeyNoticeSchema),
+  /** Why the travellers go no further on these days. */
+  held: dmOnly(z.string().max(300).optional()),
 })
 
 export type JourneyQuote = z.infer<typeof journeyQuoteSchema>

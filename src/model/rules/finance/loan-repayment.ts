@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
@@ -25,6 +26,11 @@ export function splitLoanRepayment(
     remainingDebt: debt - copper,
     remainingCoins: coins - copper,
   }
+}
+
+/** How a loan came to its end, on which nothing is owed any more. */
+export function loanEnd({ writtenOff = 0 }: Pick<FinanceLoan, 'writtenOff'>): string {
+  return writtenOff > 0 ? `Written off: ${formatCopper(writtenOff)}` : 'Paid in full'
 }
 
 /** The day on which an agreement's present period is over, if the campaign's days go on. */

@@ -4,6 +4,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { maxCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { JourneyCostLine, JourneyQuote } from '../../records/party/journey-quote.ts'
@@ -48,8 +49,15 @@ export function quoteJourney(
   }
   const { durationMinutes } = frozen
   const fromMinutes = journey.elapsedMinutes
-  const toMinutes = Math.min(durationMinutes, fromMinutes + days * 1440)
-  const lines = costLines(table, journey, minutesToDays(toMinutes - fromMinutes), balances)
+  const wanted = Math.min(durationMinutes, fromMinutes + days * 1440)
+  const paidDays = daysPaidFor(table, journey, balances)
+  const toMinutes = Math.min(wanted, fromMinutes + paidDays * 1440)
+  const lines = costLines(
+    table,
+    journey,
+    toMinutes > fromMinutes ? minutesToDays(toMinutes - fromMinutes) : 0,
+    balances,
+  )
   return {
     journeyId,
     journeyHash: canonicalHash(journey),
@@ -60,12 +68,40 @@ export function quoteJourney(
     position: journeyPosition(table, journey, toMinutes),
     lines,
     notices: journeyNotices(table, journey, { day, days, toMinutes }),
+    ...(toMinutes < wanted && { held: heldText(table, journey, paidDays) }),
   }
 }
 
+/**
+ * Whoever is on the road can't choose other costs any more, and the days pass for everybody: so they go as far as the coins
+ * last, and wait there.
+ */
+function daysPaidFor(table: CampaignTable, journey: Journey, balances: Balances): number {
+  const { status, costs } = journey
+  const costly = eatersOf(table, journey)
+  if (status !== 'active' || costly.length === 0) return Infinity
+  if (costs.payerId === null || !balances.has(costs.payerId)) return 0
+  const daily = costly.reduce((sum, { count, unitCopper }) => sum + count * unitCopper, 0)
+  return daily === 0 ? Infinity : Math.floor(balances.of(costs.payerId) / daily)
+}
+
+function heldText(table: CampaignTable, journey: Journey, days: number): string {
+  const payer = findById(table.purses, journey.costs.payerId ?? '')?.name ?? 'The payer'
+  const costs = eatersOf(table, journey).map(({ kind }) => journeyCostLabels[kind])
+  const end = days === 0 ? 'stay where they are' : `wait on the road after ${countOf(days, 'day')}`
+  return `${payer} can't pay for ${costs.join(' and ')}: the travellers ${end}.`
+}
+
+/** Who eats on the way, and what that costs a day. */
+function eatersOf(table: CampaignTable, { costs, frozen }: Journey) {
+  const counts = { rations: frozen?.travellerIds.length ?? 0, mounts: mountCount(table, costs.mountHoldingIds) }
+  return (['rations', 'mounts'] as const)
+    .filter((kind) => costs[kind] && counts[kind] > 0)
+    .map((kind) => ({ kind, count: counts[kind], unitCopper: frozen?.unitCopper?.[kind] ?? 0 }))
+}
+
 function costLines(table: CampaignTable, journey: Journey, days: number, balances: Balances): JourneyCostLine[] {
-  const { costs, frozen } = journey
-  const { fare, payerId } = costs
+  const { fare, payerId } = journey.costs
   const lines: JourneyCostLine[] = []
   const charge = (line: Omit<JourneyCostLine, 'short' | 'balance'>) => {
     const balance = balances.of(line.purseId)
@@ -77,13 +113,10 @@ function costLines(table: CampaignTable, journey: Journey, days: number, balance
     must(balances.has(fare.payerId), "The coach fare's payer no longer exists.")
     charge({ kind: 'fare', purseId: fare.payerId, quantity: 1, unitCopper: fare.copper, copper: fare.copper })
   }
-  const eaters = { rations: frozen?.travellerIds.length ?? 0, mounts: mountCount(table, costs.mountHoldingIds) }
-  for (const kind of ['rations', 'mounts'] as const) {
-    const quantity = eaters[kind] * days
-    if (!costs[kind] || quantity === 0) continue
+  for (const { kind, count, unitCopper } of days > 0 ? eatersOf(table, journey) : []) {
+    const quantity = count * days
     if (payerId === null || !balances.has(payerId)) return refuse("Choose who pays for the journey's costs.")
     must(quantity <= 100_000, 'A journey cost line is limited to 100,000 units.')
-    const unitCopper = frozen?.unitCopper?.[kind] ?? 0
     const copper = quantity * unitCopper
     must(copper <= maxCopper, 'Journey costs are too large.')
     charge({ kind, purseId: payerId, quantity, unitCopper, copper })
