@@ -98,6 +98,10 @@ const SceneAmbience = lazy(async () => ({
 /** Whatever shows requests comes after the first screen. */
 const ReviewCard = lazy(async () => ({ default: (await import('./review-cards.ts')).ReviewCard }))
 
+const RemovedDrafts = lazy(async () => ({
+  default: (await import('#shell/drafts/removed-drafts.ts')).RemovedDrafts,
+}))
+
 /** The DM's own music, where it may be used. It comes after all that the first screen needs. */
 const MusicController = lazy(async () => {
   await preloadEngine().catch(() => {})
@@ -170,7 +174,8 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   // Nor can anybody undo there what they did in the one before.
   useEffect(() => dismissToastsToPress, [campaign])
   const { ready } = useLedgerState()
-  const wayOut = useSeat().role === 'dm' ? wayOutOf : toNowhere
+  const { role, handedOver, purseIds } = useSeat()
+  const wayOut = role === 'dm' ? wayOutOf : toNowhere
   const shown = useSyncExternalStore(subscribeSnapshot, countShownCampaigns)
   const [isDrawn, setDrawn] = useState(false)
   useEffect(() => {
@@ -193,7 +198,8 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
         {ready && <ImportNotices />}
         <ShellSlotsContext value={shellSlots}>
           <ReviewCardContext value={ReviewCard}>
-            <SplitViewProvider>
+            {/* Whoever gets the device finds nothing of what was open, or half written, on any screen. */}
+            <SplitViewProvider key={handedOver ? purseIds.join() : ''}>
               <PreviewGuard>
                 <PlayerDisplayHost>{children}</PlayerDisplayHost>
               </PreviewGuard>
@@ -201,6 +207,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
           </ReviewCardContext>
         </ShellSlotsContext>
         {ready && isDrawn && <OwnMusic />}
+        <Suspense>{ready && isDrawn && <RemovedDrafts />}</Suspense>
       </WayOutContext>
     </PreferencesProvider>
   )

@@ -1,9 +1,11 @@
 import { copyText } from '#platform/copy-text.ts'
 import { toast } from '#platform/toasts.ts'
 
-/** Gives somebody a text that is nowhere else any more. It stays in sight until it is copied or closed. */
-export function handBack(why: string, text: string): void {
+/** Gives somebody a text that has no other place any more. It stays in sight until it is copied or closed: then it is `done`. */
+export function handBack(why: string, text: string, { id, done }: { id?: string; done?: () => void } = {}): void {
   const message = toast.warning(why, {
+    ...(id && { id }),
+    ...(done && { onDismiss: done }),
     duration: Infinity,
     className: 'toast-two-buttons',
     description: text,

@@ -41,6 +41,7 @@ export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptShe
     discard: keeper.discard,
     openDraft: keeper.openDraft,
     giveUp: keeper.giveUp,
+    wait: keeper.wait,
   }
 }
 

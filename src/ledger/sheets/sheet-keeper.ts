@@ -57,6 +57,8 @@ interface SheetSource {
   savedText: string
   /** It is the open campaign's: only the campaign in which a change began may take it, and no answer is ever lost. */
   isOfCampaign: boolean
+  /** The character whose sheet it is in the campaign. */
+  purseId?: string
   /** Whether the DM has locked what these changes are of. */
   isLocked?: (changes: Partial<CharacterSheet>) => boolean
 }
@@ -232,7 +234,10 @@ export function keepSheet(source: SheetSource) {
     /** Keeps on the device what is written, beginning with what an earlier page left there; gives the way to stop. */
     openDraft: () => {
       const place = source.isOfCampaign ? campaignDraftPlace() : accountDraftPlace()
-      const opened = draftKeeper(place, `sheet/${source.id}`)
+      const { purseId } = source
+      const opened = draftKeeper(place, `sheet/${source.id}`, () =>
+        purseId === undefined ? undefined : { id: purseId, subject: 'character' },
+      )
       drafts = opened
       const stops = [subscribe(keepWriting), opened.open()]
       void opened.find().then((left) => {
@@ -246,6 +251,8 @@ export function keepSheet(source: SheetSource) {
     },
     /** The user agreed to lose it with the screen. */
     giveUp: () => drafts?.giveUp(),
+    /** Lets what is written wait until the same person is back. Hits aren't kept. */
+    wait: () => kept.draft.taps.length === 0 && drafts?.wait?.() === true,
     change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
     /** Counts a hit or healing; `waits` is for those that are saved with the rest. */
     changeHitPoints: (by: number, waits = false): void => {

@@ -93,4 +93,6 @@ export interface OpenSheet {
   openDraft: () => () => void
   /** The user agreed to lose what isn't saved with the screen. */
   giveUp: () => void
+  /** Lets it wait until the same person is back instead; false where it can't. */
+  wait: () => boolean
 }

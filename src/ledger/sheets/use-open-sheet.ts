@@ -59,6 +59,7 @@ export function keepPartySheet(purseId: string) {
   }
   return keepSheet({
     id,
+    purseId,
     read: () => read()?.sheet,
     isLocked(changes) {
       const stored = read()

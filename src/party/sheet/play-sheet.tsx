@@ -57,7 +57,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
     'character',
     [open.written, open.lockedOut].filter(Boolean).join('\n'),
     undefined,
-    open.giveUp,
+    open,
   )
   const { openDraft } = open
   useEffect(openDraft, [openDraft])
@@ -158,7 +158,8 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
           </div>
         )}
         {alert && (
-          <div className="content grid justify-items-start gap-3">
+          // Whoever writes far down in a sheet that is gone sees it there.
+          <div className={open.isLost ? 'save-bar' : 'content grid justify-items-start gap-3'}>
             <ErrorLine>{alert}</ErrorLine>
             {alertAction}
           </div>

@@ -33,9 +33,15 @@ export async function confirmInAllWindows(): Promise<boolean> {
   return (await confirmContextChange()) && confirmInOtherWindows()
 }
 
+/** For a device that somebody else gets: what is kept in the name of whoever wrote it waits for them. */
+export async function confirmOtherSeat(): Promise<boolean> {
+  const endangered = openDrafts().filter(({ wait }) => !wait?.())
+  return (await mayGo(endangered)) && confirmInOtherWindows(undefined, true)
+}
+
 /** The same for what replaces or removes one campaign, whose database is named, while this window stays as it is. */
-export async function confirmInOtherWindows(database?: string): Promise<boolean> {
-  const subjects = await draftSubjectsElsewhere(database)
+export async function confirmInOtherWindows(database?: string, isWaitingEnough = false): Promise<boolean> {
+  const subjects = await draftSubjectsElsewhere(database, isWaitingEnough)
   if (subjects.length === 0) return true
   return askConfirm({
     title: 'Discard unsaved changes?',

@@ -8,23 +8,27 @@ import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 const prefix = 'coinreckon.unsaved.'
 const ownPrefix = `${prefix}${randomId()}.`
 
+/** Ends the name of a draft that can wait until the same person is back. */
+const waits = '.waits'
+
 /** Lets other windows know of a draft; gives the way to say that it is saved, or gone. */
-export function showDraftElsewhere(subject: string): () => void {
+export function showDraftElsewhere(subject: string, canWait = false): () => void {
   let end = () => {}
   const ended = new Promise<void>((done) => {
     end = done
   })
-  const name = `${ownPrefix}${getActiveCampaign().db}.${subject}`
+  const name = `${ownPrefix}${getActiveCampaign().db}.${subject}${canWait ? waits : ''}`
   globalThis.navigator?.locks?.request(name, { mode: 'shared' }, () => ended).catch(() => {})
   return end
 }
 
-/** What other windows of this device haven't saved yet, of one campaign's database or of all. */
-export async function draftSubjectsElsewhere(database?: string): Promise<string[]> {
+/** What other windows of this device haven't saved yet, of one campaign's database or of all; perhaps only what can't wait. */
+export async function draftSubjectsElsewhere(database?: string, isWaitingEnough = false): Promise<string[]> {
   const { held = [] } = (await globalThis.navigator?.locks?.query()) ?? {}
   const names = held.flatMap(({ name = '' }) => (name.startsWith(prefix) && !name.startsWith(ownPrefix) ? name : []))
-  const drafts = names.map((name) => {
-    const [db = '', ...subject] = name.slice(ownPrefix.length).split('.')
+  const endangered = isWaitingEnough ? names.filter((name) => !name.endsWith(waits)) : names
+  const drafts = endangered.map((name) => {
+    const [db = '', ...subject] = name.slice(ownPrefix.length).replace(waits, '').split('.')
     return { db, subject: subject.join('.') }
   })
   return [...new Set(drafts.flatMap(({ db, subject }) => (database === undefined || db === database ? subject : [])))]

@@ -13,6 +13,8 @@ export interface OpenDraft {
   ask?: (() => Promise<boolean>) | undefined
   /** The user agreed to lose it. */
   giveUp?: (() => void) | undefined
+  /** Lets it wait on the device until the same person is back; false where it can't. */
+  wait?: (() => boolean) | undefined
 }
 
 const drafts = new Set<OpenDraft>()
@@ -20,7 +22,7 @@ const drafts = new Set<OpenDraft>()
 /** Gives the way to say that it is saved, or gone. */
 export function registerDraft(draft: OpenDraft): () => void {
   drafts.add(draft)
-  const hide = showDraftElsewhere(draft.subject)
+  const hide = showDraftElsewhere(draft.subject, draft.wait !== undefined)
   return () => {
     drafts.delete(draft)
     hide()

@@ -27,7 +27,7 @@ export function useDraftGuard(
   subject: string,
   text = '',
   ask?: OpenDraft['ask'],
-  giveUp?: () => void,
+  { giveUp, wait }: Pick<OpenDraft, 'giveUp' | 'wait'> = {},
 ): void {
   const side = usePaneSide()
   const stays = use(StayingDraftsContext)
@@ -42,7 +42,7 @@ export function useDraftGuard(
   })
   useEffect(() => {
     if (!dirty) return undefined
-    draft.current = { subject, side, ask, giveUp }
+    draft.current = { subject, side, ask, giveUp, wait }
     const release = registerDraft(draft.current)
     // The router of a second pane isn't asked when the page closes.
     const stay = (event: BeforeUnloadEvent) => event.preventDefault()
@@ -51,6 +51,6 @@ export function useDraftGuard(
       release()
       window.removeEventListener('beforeunload', stay)
     }
-  }, [dirty, subject, side, ask, giveUp])
+  }, [dirty, subject, side, ask, giveUp, wait])
   useEffect(() => (dirty && text.trim() ? noteHalfWritten({ subject, text }) : undefined), [dirty, subject, text])
 }

@@ -12,8 +12,10 @@ import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { setActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { campaignsKey, mainCampaign } from '#storage/state/campaign-entries.ts'
 import { stopPlayerPreview } from '#storage/state/preview.ts'
+import { confirmOtherSeat } from './context-guard.ts'
 import { draftSubjectsElsewhere } from './drafts-elsewhere.ts'
 import { mayGo, openDrafts } from './open-drafts.ts'
+import { handBackRemoved } from './removed-drafts.ts'
 import { type Draft, useDraft } from './use-draft.ts'
 
 interface Inn {
@@ -152,6 +154,53 @@ test('what was written about a record that somebody else removed is handed back'
   expect(Object.keys(localStorage).filter((key) => key.includes('shop/'))).toEqual([
     expect.stringContaining('shop/shop/'),
   ])
+})
+
+test('what was kept about a record that is removed before its form is opened again is handed back to its writer', async () => {
+  await emptyDevice()
+  const shops = [shop(), shop({ id: 'gone' })]
+  await changeCampaign(() => campaign({ shops }))
+  onTestFinished(followCampaign())
+  await expect.poll(() => getSnapshot().ready).toBe(true)
+  const told = vi.spyOn(toast, 'warning').mockReturnValue('message')
+  for (const form of ['shop/shop', 'shop/gone', 'book/elsewhere']) {
+    await open({ name: 'The Lantern' }, form)
+    type({ notes: `Below the third plank of ${form}` })
+    endPage()
+  }
+  await handBackRemoved()
+  await changeCampaign((table) => ({ ...table, shops: [shop()] }))
+  lend('ana')
+  await handBackRemoved()
+  expect(told).not.toHaveBeenCalled()
+  setSeat(defaultSeat)
+  await handBackRemoved()
+  expect(told.mock.calls).toMatchObject([[expect.any(String), { description: 'Below the third plank of shop/gone' }]])
+  const isKept = () => Object.keys(localStorage).some((key) => key.includes('shop/gone/'))
+  // Until it was copied or closed, the page may end once more.
+  expect(isKept()).toBe(true)
+  told.mock.calls[0]?.[1]?.onDismiss?.({ id: 'message' } as never)
+  expect(isKept()).toBe(false)
+})
+
+test('a device changes hands without a question about what is kept, and it waits for its writer', async () => {
+  await open()
+  type({ name: 'The Lamp' })
+  expect(await confirmOtherSeat()).toBe(true)
+  expect(getDialog()).toBeNull()
+  cleanup()
+  lend('ana')
+  await open()
+  expect(edit.draft.name).toBe('')
+  setSeat(defaultSeat)
+  await open()
+  expect(edit.draft.name).toBe('The Lamp')
+  // Too long to be kept.
+  type({ notes: 'x'.repeat(300_000) })
+  const answer = confirmOtherSeat()
+  await waitFor(() => expect(getDialog()?.options.body).toContain('inn'))
+  settleDialog(getDialog()?.id ?? 0, false)
+  expect(await answer).toBe(false)
 })
 
 test('a form that closes without a question keeps what was written; what the user agreed to lose is gone', async () => {

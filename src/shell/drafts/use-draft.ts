@@ -15,6 +15,7 @@ import {
   type KeptFields,
 } from '#storage/device/kept-drafts.ts'
 import type { OpenDraft } from './open-drafts.ts'
+import { holds, newText, removedText } from './removed-drafts.ts'
 import { useDraftGuard } from './use-draft-guard.ts'
 
 /*
@@ -88,7 +89,11 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   const accountId = use(DraftAccountContext)
   const ownPlace = accountId === undefined ? campaignDraftPlace() : accountDraftPlace(accountId)
   const place = form === undefined ? undefined : ownPlace
-  const begin = (keeper = draftKeeper(place, form)): Edited<T> => {
+  const topic = () => {
+    const id = recordOf(form)
+    return id !== undefined && holds(getWholeTable(), id) ? { id, subject } : undefined
+  }
+  const begin = (keeper = draftKeeper(place, form, topic)): Edited<T> => {
     const start = (stored ?? blank?.()) as T
     return { keeper, base: start, draft: begun ?? start, isBroughtBack: false, isTouched: begun !== undefined }
   }
@@ -121,18 +126,18 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     if (isDirty) keeper.keep(isNew ? {} : base, draft)
     else keeper.forget()
   }, [keeper, isDirty, isNew, base, draft])
-  useDraftGuard(isDirty && edited.isTouched, subject, isDirty && textOf ? textOf(draft) : '', ask, keeper.giveUp)
+  useDraftGuard(isDirty && edited.isTouched, subject, isDirty && textOf ? textOf(draft) : '', ask, keeper)
   const [tableBefore] = useState(getWholeTable)
   const leave = useEffectEvent(() => {
     if (isNew || !isDirty || !edited.isTouched || place !== campaignDraftPlace()) return
     const table = getWholeTable()
+    const id = recordOf(form)
     // Some records, such as books, lie elsewhere.
-    if (!table || holds(table, form) || !holds(tableBefore, form)) return
+    if (!table || id === undefined || holds(table, id) || !holds(tableBefore, id)) return
     keeper.forget()
     const text = textOf ? textOf(draft) : newText(base, draft)
     // Whoever removes the record here has just agreed to that.
-    if (text && !isSaving() && !isDiscarding())
-      handBack(`What you were writing about (${subject}) was removed elsewhere. Copy your text to keep it.`, text)
+    if (text && !isSaving() && !isDiscarding()) handBack(removedText(subject), text)
   })
   useEffect(() => () => leave(), [])
 
@@ -169,6 +174,8 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
       }),
     /** Shows what is stored, or a blank form. */
     discard,
+    /** What was written is in the user's own hands. */
+    giveUp: keeper.giveUp,
     /** The same once the user agrees; true when it did. */
     reload: async (title: string, body?: string): Promise<boolean> => {
       if (isDirty && !(await askConfirm({ title, ...(body && { body }), tone: 'discard' }))) return false
@@ -178,24 +185,8 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   }
 }
 
-/** All that was written as a text, and not chosen. */
-function newText(base: object, draft: object): string {
-  const before: Partial<Record<string, unknown>> = { ...base }
-  const texts = Object.entries(draft).filter(
-    ([name, value]) => typeof value === 'string' && /\s/.test(value.trim()) && value !== before[name],
-  )
-  return texts.map(([, value]) => value as string).join('\n\n')
-}
-
-/** Whether the campaign holds the form's record, whose id follows its kind. */
-function holds(table: object | undefined, form = ''): boolean {
-  const [, id] = form.split('/')
-  const isIn = (value: unknown): boolean =>
-    typeof value === 'object' &&
-    value !== null &&
-    (('id' in value && value.id === id) || ('key' in value && value.key === id) || Object.values(value).some(isIn))
-  return id !== undefined && isIn(table)
-}
+/** A form's name has the record's id after its kind. */
+const recordOf = (form = ''): string | undefined => form.split('/')[1]
 
 /** All that wasn't edited is as the record has it by now. What was typed while it was looked for is newer. */
 function broughtBack<T extends object>(now: Edited<T>, { was, is }: KeptFields): Edited<T> {

@@ -6,14 +6,14 @@ import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { confirmInAllWindows } from '../drafts/context-guard.ts'
+import { confirmOtherSeat } from '../drafts/context-guard.ts'
 import { AppLink } from '../links/app-link.tsx'
 import { HandOverDialog } from './hand-over-dialog.tsx'
 import { RoleSwitchDialog } from './role-switch-dialog.tsx'
 
 /** Changes the role as far as questions do; what takes a dialog of its own comes back as one. */
 export async function startRoleChange(seat: Seat, onClose: () => void): Promise<ReactNode> {
-  if (!(await confirmInAllWindows())) return undefined
+  if (!(await confirmOtherSeat())) return undefined
   const isDm = seat.role === 'dm'
   const isCutOff = getRoomState().error !== '' || !getOnlineStatus()
   const inRoom =

@@ -53,17 +53,28 @@ export interface KeptFields {
   is: Fields
 }
 
+/** The campaign's record that a form is about, and what is written there is called. */
+export interface DraftTopic {
+  id: string
+  subject: string
+}
+
 export type DraftKeeper = ReturnType<typeof draftKeeper>
 
-/** Keeps what is written in one form. Two windows with the same form keep a draft each. */
-export function draftKeeper(place: string | undefined, form: string | undefined) {
+/**
+ * Keeps what is written in one form. Two windows with the same form keep a draft each. With a `topic`, it is handed back
+ * once that is removed.
+ */
+export function draftKeeper(place: string | undefined, form: string | undefined, topic?: () => DraftTopic | undefined) {
   const start = `${prefix}${place}/${form}/`
   let ownKey: string | undefined
   /** What is to be kept, and whether it is. */
   let fields: KeptFields | undefined
+  let known: { topic: DraftTopic | undefined } | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
   /** What the user said may go: it isn't kept again by a form that takes a moment to close. */
   let givenUp: string | undefined
+  let isWaiting = false
   let close = () => {}
   const closed = new Promise<void>((done) => {
     close = done
@@ -72,13 +83,17 @@ export function draftKeeper(place: string | undefined, form: string | undefined)
   function write(): void {
     if (timer === undefined || !fields) return
     stopTimer()
-    const text = fieldsText(fields)
+    const text = draftText(fields)
     if (text === givenUp) return
     if (!ownKey) {
       ownKey = start + randomId()
       void claim(ownKey, closed)
     }
     keepValue(ownKey, text)
+  }
+  function draftText(written: KeptFields): string {
+    known ??= { topic: topic?.() }
+    return JSON.stringify([...editedFields(written), ...(known.topic ? [known] : [])])
   }
   function stopTimer(): void {
     clearTimeout(timer)
@@ -97,6 +112,7 @@ export function draftKeeper(place: string | undefined, form: string | undefined)
     /** Keeps what was edited: soon, and at once when the page is hidden. */
     keep: (was: object, is: object): void => {
       if (place === undefined) return
+      isWaiting = false
       fields = { was: { ...was }, is: { ...is } }
       timer ??= setTimeout(write, pause)
     },
@@ -104,9 +120,22 @@ export function draftKeeper(place: string | undefined, form: string | undefined)
     forget,
     /** The user agreed to lose it with the screen. */
     giveUp: (): void => {
-      givenUp = fields && fieldsText(fields)
+      givenUp = fields && draftText(fields)
       forget()
     },
+    /** Lets it wait on the device until the same person is back; false where not all of it can be kept. */
+    wait:
+      place === undefined
+        ? undefined
+        : () => {
+            write()
+            isWaiting =
+              ownKey !== undefined &&
+              fields !== undefined &&
+              JSON.stringify(fields).length <= longestField &&
+              readValue(ownKey) === draftText(fields)
+            return isWaiting
+          },
     /** Takes over what an earlier page left of this form, unless another window is still at work on it. */
     find: async (): Promise<KeptFields | undefined> => {
       const keys = place === undefined ? [] : valueKeys(start).filter((key) => !key.slice(start.length).includes('/'))
@@ -125,7 +154,7 @@ export function draftKeeper(place: string | undefined, form: string | undefined)
       document.addEventListener('visibilitychange', writeWhenHidden)
       return () => {
         document.removeEventListener('visibilitychange', writeWhenHidden)
-        if (isDiscarding()) forget()
+        if (isDiscarding() && !isWaiting) forget()
         else write()
         close()
       }
@@ -151,18 +180,44 @@ function claim(key: string, closed: Promise<void>): Promise<boolean> {
 }
 
 /** Field by field: one that became empty has no value, and JSON would leave it out of a record. */
-function fieldsText({ was, is }: KeptFields): string {
+function editedFields({ was, is }: KeptFields): object[] {
   const names = [...new Set([...Object.keys(was), ...Object.keys(is)])]
-  const fields = names.flatMap((name) => {
+  return names.flatMap((name) => {
     const field = { name, was: was[name], is: is[name] }
     return !sameParts(field.was, field.is) && JSON.stringify(field).length <= longestField ? field : []
   })
-  return JSON.stringify(fields)
 }
 
 function readFields(text: string | null): KeptFields | undefined {
-  const fields = parseValue(text)
-  if (!Array.isArray(fields) || !fields.every(isRecord) || fields.length === 0) return undefined
+  const kept = parseValue(text)
+  if (!Array.isArray(kept) || !kept.every(isRecord)) return undefined
+  const fields = kept.filter((field) => 'name' in field)
+  if (fields.length === 0) return undefined
   const values = (side: 'was' | 'is') => Object.fromEntries(fields.map((field) => [String(field['name']), field[side]]))
   return { was: values('was'), is: values('is') }
+}
+
+/** What somebody has written in this place about records of the campaign. */
+export function keptTopics(place: string): (DraftTopic & { key: string })[] {
+  return valueKeys(`${prefix}${place}/`).flatMap((key) => {
+    const kept = parseValue(readValue(key))
+    const { topic } = (Array.isArray(kept) ? (kept.at(-1) as { topic?: DraftTopic } | null) : undefined) ?? {}
+    return topic ? { ...topic, key } : []
+  })
+}
+
+/** Takes a draft out of its form's hands, unless that is open. It stays on the device until it `end`s as no longer needed. */
+export async function claimDraft(key: string) {
+  let release = () => {}
+  const released = new Promise<void>((done) => {
+    release = done
+  })
+  const fields = (await claim(key, released)) ? readFields(readValue(key)) : undefined
+  const end = (isNeeded: boolean) => {
+    if (!isNeeded) keepValue(key, null)
+    release()
+  }
+  if (fields) return { fields, end }
+  release()
+  return undefined
 }

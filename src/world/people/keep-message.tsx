@@ -14,13 +14,15 @@ interface HalfWritten {
   npcName: string
   purseId: string
   text: string
+  /** Nothing else keeps the text from then on. */
+  giveUp: () => void
 }
 
 /**
  * The DM may hide an NPC, or send the party on, while somebody writes to them: the form goes, and what stood in it is
  * handed back. Which of the two it was, players don't learn. Gives the way to take the text back, once it was sent.
  */
-export function useMessageKept({ npcId, npcName, purseId, text }: HalfWritten): () => void {
+export function useMessageKept({ npcId, npcName, purseId, text, giveUp }: HalfWritten): () => void {
   const { purseIds } = useSeat()
   const id = `unsent ${npcId} ${purseId}`
   const handBack = useEffectEvent(() => {
@@ -29,6 +31,7 @@ export function useMessageKept({ npcId, npcName, purseId, text }: HalfWritten): 
     if (!table || text.trim() === '') return
     const npc = findById(readWorld(table.journal.world).npcs, npcId)
     if (npc && npcPresentForGroups(npc, table, purseStandpoints(table, purseId, purseIds))) return
+    if (!npc) giveUp()
     tellUnsent({ id, npcName, text })
   })
   useEffect(() => () => handBack(), [])

@@ -73,7 +73,13 @@ function MessageForm({ npcId, npcName, purseId, isAsked, speaksFor }: MessageFor
   const [speaksAsNpc, setSpeaksAsNpc] = useState(true)
   const asNpc = speaksFor === 'both' ? speaksAsNpc : speaksFor === 'npc'
   // Letters are answered from anywhere.
-  const forget = useMessageKept({ npcId, npcName, purseId, text: speaksFor === 'npc' ? '' : text })
+  const forget = useMessageKept({
+    npcId,
+    npcName,
+    purseId,
+    text: speaksFor === 'npc' ? '' : text,
+    giveUp: edit.giveUp,
+  })
   return (
     <WorldActionForm
       label={asNpc ? 'Send NPC response' : 'Speak to NPC'}

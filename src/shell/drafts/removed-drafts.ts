@@ -1,0 +1,65 @@
+import { useEffect } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { handBack } from '#rooms/hand-back.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
+import { campaignDraftPlace, claimDraft, keptTopics } from '#storage/device/kept-drafts.ts'
+
+/** A form whose record goes takes a moment to close, and may hand back its text itself, in milliseconds. */
+const closing = 1000
+
+/** Hands back what was written about a record that is removed before its form is opened again: nothing else would show it. */
+export function RemovedDrafts() {
+  const table = useLedgerValue((campaign) => campaign)
+  const { joined, lastSync } = useRoomState()
+  const isCurrent = !joined || lastSync > 0
+  useEffect(() => {
+    if (!isCurrent) return undefined
+    const timer = setTimeout(() => void handBackRemoved(), closing)
+    return () => clearTimeout(timer)
+  }, [table, isCurrent])
+  return null
+}
+
+export async function handBackRemoved(): Promise<void> {
+  const place = campaignDraftPlace()
+  const topics = place === undefined ? [] : keptTopics(place)
+  if (topics.length === 0) return
+  // What this window shows may be older than the room's.
+  const table = await readCampaign()
+  for (const { key, id, subject } of topics) {
+    if (campaignDraftPlace() !== place) return
+    const draft = holds(table, id) ? undefined : await claimDraft(key)
+    if (!draft) continue
+    const text = newText(draft.fields.was, draft.fields.is)
+    // Whoever gets the device takes the message away, and not the text.
+    const done = () => draft.end(campaignDraftPlace() !== place)
+    if (text) handBack(removedText(subject), text, { id: key, done })
+    else done()
+  }
+}
+
+export const removedText = (subject: string): string =>
+  `What you were writing about (${subject}) was removed elsewhere. Copy your text to keep it.`
+
+/** All that was written as a text, and not chosen. */
+export function newText(base: object, draft: object): string {
+  const before = new Set(textsIn(base))
+  return textsIn(draft)
+    .filter((text) => !before.has(text))
+    .join('\n\n')
+}
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return /\s/.test(value.trim()) ? [value] : []
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
+}
+
+/** Whether the campaign has a record with this id. */
+export function holds(table: object | undefined, id: string): boolean {
+  const isIn = (value: unknown): boolean =>
+    typeof value === 'object' &&
+    value !== null &&
+    (('id' in value && value.id === id) || ('key' in value && value.key === id) || Object.values(value).some(isIn))
+  return isIn(table)
+}
