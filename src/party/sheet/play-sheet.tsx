@@ -159,9 +159,11 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
         )}
         {alert && (
           // Whoever writes far down in a sheet that is gone sees it there.
-          <div className={open.isLost ? 'save-bar' : 'content grid justify-items-start gap-3'}>
-            <ErrorLine>{alert}</ErrorLine>
-            {alertAction}
+          <div className={open.isLost ? 'save-bar' : 'content'}>
+            <div className="grid justify-items-start gap-3">
+              <ErrorLine>{alert}</ErrorLine>
+              {alertAction}
+            </div>
           </div>
         )}
         {open.lockedOut && (
