@@ -188,4 +188,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await press('Return to exploration')
   await dm.getByText('Returned to exploration.').waitFor()
   for (const page of [dm, ada, bo]) await isOn(page, 'Camp')
+  // The next one starts on the map that the DM turns to, and on no other.
+  await goTo(dm, '/maps?map=ford')
+  await expect.poll(() => dm.getByRole('combobox', { name: 'Encounter map' }).inputValue()).toBe('ford')
 }, 300_000)

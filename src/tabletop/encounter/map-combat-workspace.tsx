@@ -240,11 +240,18 @@ interface PlanInput {
 /** What the DM chooses before an encounter starts. Another map, or another way to show it, has to be confirmed anew. */
 function usePlan({ table, map, isHere, encounters = [] }: PlanInput) {
   const { maps } = readWorld(table.journal.world)
-  const [{ mapId, encounterId, ...choices }, choose] = useState(() => ({
-    encounterId: map.encounterId ?? map.tokens?.find((token) => token.encounterId)?.encounterId ?? '',
+  const here = () => ({
+    here: map.id,
     ...onMap(isHere || map.type === 'battle' ? map : (battleMapOf(maps, map) ?? map)),
+  })
+  const [chosen, choose] = useState(() => ({
+    encounterId: map.encounterId ?? map.tokens?.find((token) => token.encounterId)?.encounterId ?? '',
+    ...here(),
     showPlayers: true,
   }))
+  // The panel stays open while the DM turns to other maps: what starts here starts, and is shared, on the one in view.
+  if (chosen.here !== map.id) choose({ ...chosen, ...here() })
+  const { here: _, mapId, encounterId, ...choices } = chosen
   const plan: Plan = {
     ...choices,
     map: findById(maps, mapId),
