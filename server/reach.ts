@@ -1,8 +1,9 @@
+import { X509Certificate } from 'node:crypto'
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
 import { networkInterfaces } from 'node:os'
-import type { Settings } from './settings.ts'
+import type { Certificate, Settings } from './settings.ts'
 
 /**
  * Where this machine opens the server, which listens at `address`. It stays the same when the server is opened to others:
@@ -10,7 +11,7 @@ import type { Settings } from './settings.ts'
  */
 export function addressToOpen({ publicUrl, tls, host }: Settings, address: AddressInfo): string {
   if (publicUrl) return publicUrl
-  const name = listensEverywhere(address.address) ? '127.0.0.1' : host
+  const name = listensEverywhere(address.address) ? '127.0.0.1' : certifiedName(tls, host)
   return `${tls && !isLoopback(name) ? 'https' : 'http'}://${name.includes(':') ? `[${name}]` : name}:${address.port}`
 }
 
@@ -20,9 +21,10 @@ export function addressToOpen({ publicUrl, tls, host }: Settings, address: Addre
  */
 export function secureAddress({ tls, publicUrl }: Settings, asked: string): string | undefined {
   if (!tls || asked.startsWith('https:')) return undefined
-  const { hostname, host, pathname, search } = new URL(asked)
-  if (isLoopback(hostname)) return undefined
-  return `${publicUrl?.startsWith('https:') ? publicUrl : `https://${host}`}${pathname}${search}`
+  const url = new URL(asked)
+  if (isLoopback(url.hostname)) return undefined
+  url.hostname = certifiedName(tls, url.hostname)
+  return `${publicUrl?.startsWith('https:') ? publicUrl : `https://${url.host}`}${url.pathname}${url.search}`
 }
 
 /**
@@ -34,9 +36,38 @@ export async function addressForOthers({ publicUrl, host, tls }: Settings, opene
   if (publicUrl) return publicUrl
   if (!listensEverywhere(host)) return ''
   const url = new URL(opened)
-  url.hostname = await networkAddress()
+  url.hostname = certifiedName(tls, await networkAddress())
   if (tls) url.protocol = 'https:'
   return url.origin
+}
+
+function isCertified({ cert }: Certificate, name: string): boolean {
+  const certificate = new X509Certificate(cert)
+  return (certificate.checkHost(name) ?? certificate.checkIP(name.replace(/^\[|\]$/g, ''))) !== undefined
+}
+
+/** Browsers let nobody in by a name that the certificate doesn't have: then the first one that it has. */
+function certifiedName(tls: Settings['tls'], name: string): string {
+  if (!tls || isLoopback(name) || isCertified(tls, name)) return name
+  const names = new X509Certificate(tls.cert).subjectAltName?.matchAll(/DNS:([^*,\s]+)/g) ?? []
+  return Array.from(names, ([, own = '']) => own).find((own) => !isLoopback(own)) ?? name
+}
+
+const day = 86_400_000
+
+/** What is wrong with the certificate for those who open this address. */
+function certificateWarnings({ tls, publicUrl }: Settings, address: string): string[] {
+  if (!tls) return []
+  const end = new X509Certificate(tls.cert).validToDate
+  const { hostname } = new URL(address)
+  const warnings = []
+  if (end.getTime() < Date.now() + 7 * day)
+    warnings.push(
+      `The certificate in ${tls.files[0]} ${end.getTime() < Date.now() ? 'ended' : 'ends'} on ${end.toISOString().slice(0, 10)}, and browsers let nobody in after that. Renew it: the server takes over the new files by itself.`,
+    )
+  if (!publicUrl && !isLoopback(hostname) && !isCertified(tls, hostname))
+    warnings.push(`The certificate isn't for ${hostname}. Set PUBLIC_URL to the address that it is for.`)
+  return warnings
 }
 
 function listensEverywhere(address: string): boolean {
@@ -84,5 +115,6 @@ export async function toldToHost(settings: Settings, opened: string): Promise<st
     others === ''
       ? 'Only this machine can open it. To let in phones in your network, set HOST to 0.0.0.0: HOST=0.0.0.0 npm start'
       : others && `Phones and others in your network open ${others}`
-  return [`Coinreckoner is open at ${opened}`, way, reachWarning(settings)].filter((line) => line !== undefined)
+  const warnings = [reachWarning(settings), ...certificateWarnings(settings, others || opened)]
+  return [`Coinreckoner is open at ${opened}`, way, ...warnings].filter((line) => line !== undefined)
 }

@@ -3,7 +3,7 @@ import { BlockList } from 'node:net'
 import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Hono } from 'hono'
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { callServer, serverFunctionPath } from '#contract/call-server.ts'
 import { answers, type InputOf, takes } from '#contract/operation.ts'
 import { isPublicPage, notFoundHead, pages } from '#contract/pages.ts'
@@ -20,8 +20,9 @@ import { releaseIdentityPath, servePages, withHead } from './pages.ts'
 import type { RoomService } from './rooms/room-service.ts'
 import { readServerSecret } from './secret.ts'
 import { answerServerFunctions } from './server-functions.ts'
-import { addressForOthers, addressToOpen, reachWarning, secureAddress } from './reach.ts'
+import { addressForOthers, addressToOpen, reachWarning, secureAddress, toldToHost } from './reach.ts'
 import { readSettings } from './settings.ts'
+import { certificateFiles } from './testing/certificates.ts'
 
 let folder = ''
 beforeAll(async () => {
@@ -34,8 +35,9 @@ describe('settings', () => {
     [{ PORT: 'eighty' }, 'The setting PORT must be a port number from 0 to 65535, not "eighty".'],
     [
       { PUBLIC_URL: 'campaigns' },
-      'The setting PUBLIC_URL must be an address such as https://campaigns.example, not "campaigns".',
+      'The setting PUBLIC_URL must be an address without a path, such as https://campaigns.example, not "campaigns".',
     ],
+    [{ PUBLIC_URL: 'https://a.example/club' }, 'The setting PUBLIC_URL must be an address without a path'],
     [{ DATABASE_URL: 'mysql://here' }, 'The setting DATABASE_URL must begin with "file:" or "postgres:".'],
     [{ TLS_CERT: '/cert.pem' }, 'TLS_CERT and TLS_KEY belong together: set both or neither.'],
     [{ TURNSTILE_SECRET: 'x' }, 'TURNSTILE_SECRET and TURNSTILE_SITE_KEY belong together: set both or neither.'],
@@ -69,16 +71,26 @@ describe('settings', () => {
   })
 
   test('with a certificate, this machine stays where its campaigns are, and others are led to https', async () => {
-    const settings = { ...readSettings({ HOST: '0.0.0.0' }), tls: { cert: Buffer.of(), key: Buffer.of() } }
+    const settings = readSettings({ HOST: '0.0.0.0', ...certificateFiles() })
     const own = addressToOpen(settings, { address: '0.0.0.0', family: '', port: 5300 })
     expect(own).toBe('http://127.0.0.1:5300')
-    expect(await addressForOthers(settings, new URL(own))).toMatch(/^https:.*:5300$/)
+    expect(await addressForOthers(settings, new URL(own))).toBe('https://club.example:5300')
     const asked = [`${own}/party`, 'http://192.0.2.7:5300/party?x=1', 'https://192.0.2.7:5300/party']
     expect(asked.map((url) => secureAddress(settings, url))).toEqual([
       undefined,
-      'https://192.0.2.7:5300/party?x=1',
+      'https://club.example:5300/party?x=1',
       undefined,
     ])
+  })
+
+  test('whoever starts the server hears that its certificate ends, or is for another name', async () => {
+    const told = async (variables: Record<string, string>) =>
+      (await toldToHost(readSettings({ ...certificateFiles(), ...variables }), 'https://192.0.2.7:5300')).slice(1)
+    expect(await told({ PUBLIC_URL: 'https://club.example' })).toEqual([])
+    expect(await told({})).toEqual([expect.stringContaining("isn't for 192.0.2.7. Set PUBLIC_URL")])
+    vi.useFakeTimers({ now: new Date('2126-12-01'), toFake: ['Date'] })
+    onTestFinished(() => void vi.useRealTimers())
+    expect(await told({ PUBLIC_URL: 'https://club.example' })).toEqual([expect.stringContaining('ends on 2126-12-05')])
   })
 
   test('only a plain address that others reach needs a warning', () => {
@@ -111,6 +123,11 @@ test('only its owner reads the database', async () => {
   expect(await Promise.all(modes)).toEqual([0o600, 0o600])
   await db.destroy()
 })
+
+test.each(['postgres://ann:pass#word@host/club', 'postgres://ann:pass/word@host/club'])(
+  'the address %s is refused in a sentence without its password',
+  (url) => expect(connectDatabase(url)).rejects.toThrow(/^The setting DATABASE_URL must be .* write # as %23/),
+)
 
 test('a migration runs once, however often the server starts', async () => {
   const runs: string[] = []

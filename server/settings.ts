@@ -14,7 +14,10 @@ const text = z.string().trim()
 const environment = z.object({
   PORT: z.coerce.number().int().min(0).max(65_535).default(5300),
   HOST: text.min(1).default('127.0.0.1'),
-  PUBLIC_URL: z.url({ protocol: /^https?$/ }).optional(),
+  PUBLIC_URL: z
+    .url({ protocol: /^https?$/ })
+    .regex(/^[^/]+\/\/[^/?#@]+\/*$/)
+    .optional(),
   DATABASE_URL: text.optional(),
   DATA_DIR: text.min(1).default('data'),
   TLS_CERT: text.optional(),
@@ -38,9 +41,16 @@ const shortestSecret = 32
 
 const expectations: Record<string, string> = {
   PORT: 'a port number from 0 to 65535',
-  PUBLIC_URL: 'an address such as https://campaigns.example',
+  PUBLIC_URL: 'an address without a path, such as https://campaigns.example',
   VITE_OPEN_RULES_ORIGIN: 'an origin such as https://rules.example',
   ALLOWED_ORIGINS: 'a list such as https://campaigns.example, capacitor://localhost',
+}
+
+export interface Certificate {
+  cert: Buffer
+  key: Buffer
+  /** Where the two come from. */
+  files: readonly [certificate: string, key: string]
 }
 
 export interface Settings {
@@ -52,7 +62,7 @@ export interface Settings {
   dataFolder: string
   /** What servers with a common database sign with; if not given, each makes one for itself. */
   secret?: string
-  tls?: { cert: Buffer; key: Buffer }
+  tls?: Certificate
   trustedProxies: TrustedProxies
   /** Other origins whose pages may ask this server: another website of ours, the phone's own pages. */
   allowedOrigins: string[]
@@ -112,13 +122,24 @@ function readHumanCheck(secret: string | undefined, siteKey: string | undefined)
 function readTls(certificateFile: string | undefined, keyFile: string | undefined): Settings['tls'] {
   if (!certificateFile && !keyFile) return undefined
   if (!certificateFile || !keyFile) throw new SettingFault('TLS_CERT and TLS_KEY belong together: set both or neither.')
-  for (const file of [certificateFile, keyFile])
-    if (!existsSync(file)) throw new SettingFault(`The certificate file ${file} doesn't exist.`)
+  return readCertificate([certificateFile, keyFile])
+}
+
+export function readCertificate(files: Certificate['files']): Certificate {
+  const [cert, key] = [readSettingFile(files[0]), readSettingFile(files[1])]
   try {
-    const tls = { cert: readFileSync(certificateFile), key: readFileSync(keyFile) }
-    createSecureContext(tls)
-    return tls
+    createSecureContext({ cert, key })
+    return { cert, key, files }
   } catch {
-    throw new SettingFault(`The files ${certificateFile} and ${keyFile} are no certificate with its key.`)
+    throw new SettingFault(`The files ${files.join(' and ')} are no certificate with its key.`)
+  }
+}
+
+function readSettingFile(file: string): Buffer {
+  if (!existsSync(file)) throw new SettingFault(`The certificate file ${file} doesn't exist.`)
+  try {
+    return readFileSync(file)
+  } catch {
+    throw new SettingFault(`This user may not read the certificate file ${file}. Let it, and try again.`)
   }
 }

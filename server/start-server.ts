@@ -1,13 +1,15 @@
-import { createServer as createSecureServer } from 'node:https'
+import { createServer as createSecureServer, Server as SecureServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { resolve } from 'node:path'
 import { createAdaptorServer } from '@hono/node-server'
 import { startApp } from './app.ts'
+import { faultSentence } from './fault-sentence.ts'
+import { followCertificate } from './follow-certificate.ts'
 import { listen } from './limit-connections.ts'
 import { servePages } from './pages.ts'
 import { answerPlainToo } from './plain-too.ts'
 import { addressToOpen, secureAddress, toldToHost } from './reach.ts'
-import { readSettings, SettingFault, type Settings } from './settings.ts'
+import { readSettings, type Settings } from './settings.ts'
 
 const closingTime = 5000
 
@@ -25,10 +27,14 @@ try {
       return running.app.fetch(request, bindings)
     },
     hostname: settings.host,
-    ...(settings.tls && { createServer: createSecureServer, serverOptions: settings.tls }),
+    ...(settings.tls && {
+      createServer: createSecureServer,
+      serverOptions: { cert: settings.tls.cert, key: settings.tls.key },
+    }),
   })
   if (settings.tls) answerPlainToo(server)
-  server.on('error', (error) => stop(faultSentence(error, settings)))
+  if (settings.tls && server instanceof SecureServer) followCertificate(server, settings.tls)
+  server.on('error', (error) => stop(listenFault(error, settings)))
   listen(server, settings, (address) => void greet(settings, address))
   const close = () => {
     server.close(() => void running.close().then(() => process.exit(0)))
@@ -37,21 +43,21 @@ try {
   process.once('SIGINT', close)
   process.once('SIGTERM', close)
 } catch (error) {
-  if (error instanceof SettingFault) stop(error.message)
-  // A file or database that can't be opened has a code; any other error is a fault of ours and shows its place.
-  if (!(error instanceof Error && 'code' in error) || String(error.code).startsWith('ERR_')) throw error
-  stop(`Coinreckoner could not open its data. ${error.message || String(error.code)}`)
+  const sentence = faultSentence(error)
+  if (!sentence) throw error
+  stop(sentence)
 }
 
 async function greet(settings: Settings, address: AddressInfo): Promise<void> {
   for (const line of await toldToHost(settings, addressToOpen(settings, address))) console.log(line)
 }
 
-function faultSentence(error: Error, { port, host }: Settings): string {
+function listenFault(error: Error, { port, host }: Settings): string {
   const code = 'code' in error ? error.code : undefined
   if (code === 'EADDRINUSE') return `Port ${port} is taken. Stop the other program, or set PORT to another number.`
   if (code === 'EACCES') return `This user may not listen on port ${port}. Set PORT to a number above 1023.`
-  if (code === 'EADDRNOTAVAIL') return `This machine has no address ${host}. Set HOST to one that it has.`
+  if (['EADDRNOTAVAIL', 'ENOTFOUND', 'EAI_AGAIN', 'EINVAL'].includes(String(code)))
+    return `This machine has no address ${host}. Set HOST to one that it has, or to 0.0.0.0 for all of them.`
   return error.message
 }
 

@@ -1,5 +1,6 @@
 import { Kysely, PostgresDialect } from 'kysely'
 import { reportFault } from '../report-fault.ts'
+import { SettingFault } from '../settings.ts'
 import type { Schema } from './schema.ts'
 
 export interface Database {
@@ -13,6 +14,7 @@ export async function connectDatabase(url: string): Promise<Database> {
     const { default: pg } = await import('pg')
     // Whole numbers of eight bytes arrive as text by default; our counters and times stay exact in a number.
     pg.types.setTypeParser(20, Number)
+    assertReadable(url, (connectionString) => new pg.Client({ connectionString }))
     const pool = new pg.Pool({ connectionString: url })
     // A database that restarts closes its connections. The pool opens others by itself, but an error that nobody listens
     // to would end the server: the pool's for an idle connection, its own for one in use, whose query fails as well.
@@ -22,4 +24,14 @@ export async function connectDatabase(url: string): Promise<Database> {
   }
   const { openEmbedded } = await import('./embedded.ts')
   return { db: openEmbedded(url.replace(/^file:/, '')), type: 'sqlite' }
+}
+
+/** What follows a # would be left out in silence, and the driver's own error has the password in it. */
+function assertReadable(url: string, read: (url: string) => unknown): void {
+  try {
+    if (!url.includes('#')) return void read(url)
+  } catch {}
+  throw new SettingFault(
+    'The setting DATABASE_URL must be an address such as postgres://user:password@host/database. In a password, write # as %23, / as %2F, ? as %3F, @ as %40 and % as %25.',
+  )
 }
