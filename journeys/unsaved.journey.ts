@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { handToPlayer, takeBack } from './hand-device.ts'
 import { goTo, onPhone, travel } from './travel.ts'
 
 /** Phones end a page without a question while another app is in sight, with whatever was being written. */
@@ -56,4 +57,18 @@ test('what was being written when a phone ended the page stands there again', as
     await page.getByText('You wrote this earlier').waitFor()
     expect(await page.getByLabel(label).inputValue()).toBe('Hidden below the third plank')
   }
+})
+
+test('the device changes hands in the middle of a text, which waits for its writer alone', async () => {
+  const { page } = await travel('/', { asDm: true, ...onPhone, campaign: campaign() })
+  await handToPlayer(page)
+  await takeBack(page)
+  await goTo(page, '/features/journal')
+  const text = page.getByLabel('Journal entry text')
+  await text.fill('Hidden below the third plank')
+  await handToPlayer(page)
+  await expect.poll(() => text.inputValue()).toBe('')
+  await takeBack(page)
+  await page.getByText('You wrote this earlier').waitFor()
+  expect(await text.inputValue()).toBe('Hidden below the third plank')
 })
