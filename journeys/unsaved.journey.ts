@@ -39,7 +39,23 @@ const forms: readonly { path: string; label: string; open?: (page: Page) => Prom
       await press(page, 'button', /^Name, keeper/)
     },
   },
+  { path: '/market', label: 'Listing note, optional', open: (page) => press(page, 'tab', /^Holdings/) },
+  {
+    path: '/market',
+    label: 'List note',
+    open: async (page) => {
+      await press(page, 'button', /^Shop lists/)
+      await press(page, 'button', 'New shop list')
+    },
+  },
 ]
+
+/** They belong to whoever is signed in. */
+const accountForms = [
+  { path: '/account#account-profile', label: 'Introduction' },
+  { path: '/account#account-community', label: 'Looking-for-group note' },
+]
+const text = 'Hidden below the third plank'
 
 test('what was being written when a phone ended the page stands there again', async () => {
   const sheet = { ...blankCharacterSheet(), name: 'Ana', classes: 'Bard 2', maxHp: 12, hp: 12 }
@@ -49,13 +65,22 @@ test('what was being written when a phone ended the page stands there again', as
   for (const { path, label, open } of forms) {
     await goTo(page, path)
     await open?.(page)
-    await page.getByLabel(label).fill('Hidden below the third plank')
+    await page.getByLabel(label).fill(text)
     await endPage(page)
     // The next form is opened from here: what was only brought back is left without a question.
     page = await openWindow(path)
     await open?.(page)
-    await page.getByText('You wrote this earlier').waitFor()
-    expect(await page.getByLabel(label).inputValue()).toBe('Hidden below the third plank')
+    // Another form of the screen may have one, too.
+    await page.getByText('You wrote this earlier').first().waitFor()
+    expect(await page.getByLabel(label).inputValue()).toBe(text)
+  }
+  for (const { path, label } of accountForms) {
+    await page.goto(path)
+    await page.getByLabel(label).fill(text)
+    await endPage(page)
+    page = await openWindow(path)
+    // Both stand on one page.
+    await expect.poll(() => page.getByLabel(label).inputValue()).toBe(text)
   }
 })
 

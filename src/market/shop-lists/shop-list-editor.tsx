@@ -1,10 +1,10 @@
 import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { sameCanonical } from '#model/base/canonical-json.ts'
 import { mostListItems, type ShopList } from '#model/records/shops/shop-lists.ts'
 import { shopListFingerprint } from '#model/rules/market/shop-lists.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -26,25 +26,40 @@ const newRow = (): ShopListRow => ({ key: randomId(), name: '', price: '', quant
 
 const takeFocus = (field: HTMLElement | null) => field?.focus()
 
-/** What the form begins with. A list that changes elsewhere meanwhile is not written over: the fingerprint tells. */
-function startOf(list: ShopList | undefined) {
+interface WrittenList {
+  name: string
+  note: string
+  rows: readonly ShopListRow[]
+  /** The list as it was read. */
+  before: string | null
+}
+
+function startOf(list: ShopList | undefined): WrittenList {
+  const { name = '', note = '', items } = list ?? {}
   return {
-    title: list ? `Edit ${list.name}` : 'New shop list',
-    isNew: !list,
+    name,
+    note,
+    rows: items?.map(shopListEditorRow) ?? [newRow()],
     before: list ? shopListFingerprint(list) : null,
-    draft: { name: list?.name ?? '', note: list?.note ?? '', rows: list?.items.map(shopListEditorRow) ?? [newRow()] },
   }
 }
 
 /** Writes or changes one list of goods. */
 export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
-  const [{ title, isNew, before, draft: start }] = useState(() => startOf(list))
-  const [draft, setDraft] = useState(start)
-  const { name, note, rows } = draft
+  const [isNew] = useState(!list)
+  const [title] = useState(list ? `Edit ${list.name}` : 'New shop list')
+  const edit = useDraft<WrittenList>({
+    form: `shop-list/${isNew ? 'new' : listId}`,
+    subject: 'shop list',
+    stored: list && startOf(list),
+    blank: () => startOf(undefined),
+  })
+  const { draft, change } = edit
+  const { name, note, rows, before } = draft
   const [problem, setProblem] = useState('')
-  const typed = JSON.stringify([name, note, rows.map((row) => [row.name, row.price, row.quantity])])
-  const { isBusy, error, notice, send } = useLocationCommand(`shop-list-save|${listId}|${before}|${typed}`)
-  useDraftGuard(!isBusy && !sameCanonical(draft, start), 'shop list')
+  const { isBusy, error, notice, send } = useLocationCommand(
+    `shop-list-save|${listId}|${before}|${JSON.stringify(draft)}`,
+  )
   const nameField = useRef<HTMLInputElement>(null)
   useEffect(() => nameField.current?.focus(), [])
 
@@ -55,7 +70,6 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
     change({ rows: [...rows, row] })
     setAdded(row.key)
   }
-  const change = (fields: Partial<typeof draft>) => setDraft((last) => ({ ...last, ...fields }))
   const changeRow = (key: string, fields: Partial<ShopListRow>) =>
     change({ rows: rows.map((row) => (row.key === key ? { ...row, ...fields } : row)) })
   const save = async (event: SubmitEvent) => {
@@ -68,7 +82,10 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
     await send(
       { kind: 'shop-list-save', listId, before, list: { name: name.trim(), ...(text && { note: text }), items } },
       isNew ? 'Shop list created.' : 'Shop list saved.',
-      (_, told) => onDone(told),
+      (_, told) => {
+        edit.settle()
+        onDone(told)
+      },
     )
   }
   return (
@@ -142,12 +159,20 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
       <Button variant="ghost" className="justify-self-start" disabled={rows.length >= mostListItems} onClick={addRow}>
         Add item
       </Button>
+      <DraftNotice of={edit} />
       <FormMessages error={problem || error} notice={notice} />
       <div className="flex flex-wrap gap-3">
-        <Button type="submit" disabled={isBusy}>
+        <Button type="submit" disabled={isBusy || edit.isClashing}>
           {isNew ? 'Create list' : 'Save list'}
         </Button>
-        <Button variant="secondary" disabled={isBusy} onClick={() => onDone()}>
+        <Button
+          variant="secondary"
+          disabled={isBusy}
+          onClick={() => {
+            edit.discard()
+            onDone()
+          }}
+        >
           Cancel
         </Button>
       </div>
