@@ -1,10 +1,10 @@
-import { type SubmitEvent, useCallback, useRef, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import type { BugReportDetails } from '#contract/accounts/reports-operations.ts'
 import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import type { Draft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -12,58 +12,46 @@ import { requestFault, useAnswer } from '../use-answer.ts'
 import { BugReportTriage, type Triage } from './bug-report-triage.tsx'
 import { DeviceDetailList } from './device-details.tsx'
 
-const triageFields = ['status', 'priority', 'response'] as const
-
 interface BugReportDetailProps {
   id: string
   admin: boolean
   close: () => void
   /** The inbox shows what has changed. */
   saved: () => void
+  /** What an administrator has written isn't saved yet. */
+  isDirty: boolean
   onDirtyChange: (isDirty: boolean) => void
 }
 
-export function BugReportDetail({ id, admin, close, saved, onDirtyChange }: BugReportDetailProps) {
+export function BugReportDetail({ id, admin, close, saved, isDirty, onDirtyChange }: BugReportDetailProps) {
   const read = useCallback((signal: AbortSignal) => accountRequest('reports/detail', { id }, signal), [id])
   const { answer, isLoading, error, reload } = useAnswer(read)
   const report = isLoading || error ? undefined : answer
-  /** What an administrator has changed; undefined while it is as it was loaded. */
-  const [draft, setDraft] = useState<Triage>()
   const [isSaving, setSaving] = useState(false)
   const [fault, setFault] = useState('')
   const [status, setStatus] = useState('')
   const region = useRef<HTMLElement>(null)
-  useDraftGuard(draft !== undefined, 'administrator response')
-
-  function change(next?: Triage) {
-    const isSame = triageFields.every((field) => next?.[field] === answer?.[field])
-    const changed = isSame ? undefined : next
-    setDraft(changed)
-    onDirtyChange(changed !== undefined)
-  }
 
   function loadAgain() {
-    change()
     setFault('')
     reload()
   }
 
   async function reloadReport() {
     const title = 'Discard unsaved response changes and reload this report?'
-    if (draft && !(await askConfirm({ title, tone: 'discard' }))) return
+    if (isDirty && !(await askConfirm({ title, tone: 'discard' }))) return
     setStatus('')
     loadAgain()
   }
 
-  async function save(event: SubmitEvent) {
-    event.preventDefault()
+  async function save(edit: Draft<Triage>) {
     if (!report || isSaving) return
     setSaving(true)
     setFault('')
     setStatus('')
     try {
-      const { status: state, priority, response } = draft ?? report
-      await accountRequest('reports/update', { id, status: state, priority, response, revision: report.revision })
+      await accountRequest('reports/update', { id, ...edit.draft, revision: report.revision })
+      edit.settle()
       setStatus('Report updated.')
       // The form is made anew with the report, and would take the focus away with it.
       region.current?.focus({ preventScroll: true })
@@ -93,10 +81,10 @@ export function BugReportDetail({ id, admin, close, saved, onDirtyChange }: BugR
       {report && <ReportContent report={report} />}
       {report && admin && (
         <BugReportTriage
-          value={draft ?? report}
+          report={report}
           isSaving={isSaving}
-          onChange={change}
-          onSubmit={(event) => void save(event)}
+          save={(edit) => void save(edit)}
+          onDirtyChange={onDirtyChange}
         />
       )}
       {report && report.history.length > 0 && (

@@ -135,6 +135,7 @@ export function BugReportInbox({ admin, refresh }: BugReportInboxProps) {
           admin={admin}
           close={() => void select('')}
           saved={reload}
+          isDirty={isDirty}
           onDirtyChange={setDirty}
         />
       )}

@@ -1,6 +1,8 @@
-import type { SubmitEvent } from 'react'
+import { useEffect } from 'react'
 import type { BugReportDetails } from '#contract/accounts/reports-operations.ts'
 import { bugPriorities, bugStatuses } from '#contract/bug-reports.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { type Draft, useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -10,17 +12,32 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 export type Triage = Pick<BugReportDetails, 'status' | 'priority' | 'response'>
 
 interface BugReportTriageProps {
-  value: Triage
+  report: BugReportDetails
   isSaving: boolean
-  onChange: (value: Triage) => void
-  onSubmit: (event: SubmitEvent) => void
+  save: (edit: Draft<Triage>) => void
+  onDirtyChange: (isDirty: boolean) => void
 }
 
-export function BugReportTriage({ value, isSaving, onChange, onSubmit }: BugReportTriageProps) {
-  const { status, priority, response } = value
-  const change = (fields: Partial<Triage>) => onChange({ status, priority, response, ...fields })
+export function BugReportTriage({ report, isSaving, save, onDirtyChange }: BugReportTriageProps) {
+  const edit = useDraft<Triage>({
+    form: `bug-triage/${report.id}`,
+    subject: 'administrator response',
+    stored: { status: report.status, priority: report.priority, response: report.response },
+  })
+  const { draft, change, isDirty } = edit
+  const { status, priority, response } = draft
+  useEffect(() => {
+    onDirtyChange(isDirty)
+    return () => onDirtyChange(false)
+  }, [isDirty, onDirtyChange])
   return (
-    <form aria-label="Administrator triage" onSubmit={onSubmit}>
+    <form
+      aria-label="Administrator triage"
+      onSubmit={(event) => {
+        event.preventDefault()
+        save(edit)
+      }}
+    >
       <fieldset disabled={isSaving} className="grid gap-3">
         <h5 className="font-semibold">Administrator triage</h5>
         <div className="account-part-form">
@@ -50,7 +67,8 @@ export function BugReportTriage({ value, isSaving, onChange, onSubmit }: BugRepo
             onChange={({ currentTarget }) => change({ response: currentTarget.value })}
           />
         </FormField>
-        <Button type="submit" className="justify-self-start">
+        <DraftNotice of={edit} />
+        <Button type="submit" className="justify-self-start" disabled={edit.isClashing}>
           {isSaving ? 'Saving…' : 'Save report update'}
         </Button>
       </fieldset>

@@ -14,7 +14,7 @@ import { useProfileForm } from './use-profile-form.ts'
 
 /** Names, faces and notes that an account takes along from one campaign to the next. */
 export function CharactersPanel({ library: { characters }, account }: PanelProps) {
-  const form = useProfileForm()
+  const form = useProfileForm(characters)
   const { busy, run, showStatus } = account
   const { keyFor, settled } = useRequestKey()
 

@@ -3,6 +3,7 @@ import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { portraitFromFile } from '#platform/picture-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -14,7 +15,8 @@ import type { Account } from '../use-account.ts'
 import type { ProfileForm as Form } from './use-profile-form.ts'
 
 export function ProfileForm({ form, account }: { form: Form; account: Account }) {
-  const { id, requestKey, round, fields, change, begin } = form
+  const { id, round, edit, begin } = form
+  const { draft, change } = edit
   const { busy, run } = account
   const [isSaving, setSaving] = useState(false)
   const element = useRef<HTMLFormElement>(null)
@@ -27,6 +29,7 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
   async function save() {
     setSaving(true)
     try {
+      const { requestKey, ...fields } = draft
       await accountRequest('character', { ...(id === undefined ? { requestKey } : { id }), ...fields })
     } finally {
       setSaving(false)
@@ -62,7 +65,7 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
           <TextInput
             required
             maxLength={80}
-            value={fields.name}
+            value={draft.name}
             onChange={({ target }) => change({ name: target.value })}
           />
         </FormField>
@@ -70,12 +73,12 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
           <TextArea
             rows={4}
             maxLength={2000}
-            value={fields.description}
+            value={draft.description}
             onChange={({ target }) => change({ description: target.value })}
           />
         </FormField>
         <div className="account-profile-face">
-          {fields.portrait && <img src={fields.portrait} alt="Selected portrait" className="who" />}
+          {draft.portrait && <img src={draft.portrait} alt="Selected portrait" className="who" />}
           <FileButton
             label="Portrait"
             accept="image/png,image/jpeg,image/webp"
@@ -85,13 +88,14 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
             <Image className="ico" aria-hidden />
             Portrait (optional)
           </FileButton>
-          {fields.portrait && (
+          {draft.portrait && (
             <Button variant="ghost" onClick={() => change({ portrait: '' })}>
               Remove portrait
             </Button>
           )}
         </div>
-        <Button type="submit" className="account-great" disabled={busy}>
+        <DraftNotice of={edit} />
+        <Button type="submit" className="account-great" disabled={busy || edit.isClashing}>
           Save profile
         </Button>
         {id !== undefined && (
@@ -121,7 +125,7 @@ function StartingCharacter({ form }: { form: Form }) {
     if (!isSure) return
     setChosen(purseId)
     const purse = characters.find(({ id }) => id === purseId)
-    if (purse) form.change({ name: purse.name, portrait: purse.portrait ?? '', description: '' })
+    if (purse) form.edit.change({ name: purse.name, portrait: purse.portrait ?? '', description: '' })
   }
 
   return (

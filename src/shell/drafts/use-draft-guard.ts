@@ -1,3 +1,5 @@
+// Only for what is worth nothing without its page: a chosen file, a recovery key, a running transition, a figure in a field.
+
 import { useBlocker } from '@tanstack/react-router'
 import { createContext, use, useEffect, useRef } from 'react'
 import { sameCanonical } from '#model/base/canonical-json.ts'

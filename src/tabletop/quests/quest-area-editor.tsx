@@ -1,7 +1,7 @@
-import { useState } from 'react'
 import type { Quest, QuestArea } from '#model/records/quests/quest.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -20,18 +20,15 @@ interface QuestAreaEditorProps {
 
 export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEditorProps) {
   // What wasn't typed here follows the map, where the area is dragged.
-  const [typed, setTyped] = useState<{ label?: string; radius?: string; objectiveId?: string }>({})
-  const type = (part: typeof typed) => setTyped((before) => ({ ...before, ...part }))
-  const { label = area.label ?? '', objectiveId = area.objectiveId ?? '' } = typed
-  const radius = typed.radius ?? radiusText(map, area.r)
+  const edit = useDraft({
+    form: `quest-area/${area.id}`,
+    subject: 'quest area',
+    stored: { label: area.label ?? '', radius: radiusText(map, area.r), objectiveId: area.objectiveId ?? '' },
+  })
+  const { label, radius, objectiveId } = edit.draft
   // The field shows one decimal: what nobody touched stays exact.
   const r = radius === radiusText(map, area.r) ? area.r : readRadius(map, radius)
-  const isChanged =
-    label.trim() !== (area.label ?? '') ||
-    objectiveId !== (area.objectiveId ?? '') ||
-    r === undefined ||
-    Math.abs(r - area.r) > 0.000001
-  useDraftGuard(isChanged, 'quest area')
+  const isReady = edit.isDirty && !edit.isClashing && !busy && r !== undefined
   const { unit } = pictureWidth(map)
 
   const saveArea = async () => {
@@ -45,7 +42,7 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
       (body) => ({ ...body, areas: body.areas.map((other) => (other.id === area.id ? change(other) : other)) }),
       'Area saved.',
     )
-    if (isSaved) setTyped({})
+    if (isSaved) edit.settle()
   }
   return (
     <form
@@ -53,7 +50,7 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
       aria-label={`Area: ${area.label ?? quest.title}`}
       onSubmit={(event) => {
         event.preventDefault()
-        if (isChanged && !busy) void saveArea()
+        if (isReady) void saveArea()
       }}
     >
       <FormField label="Label (players read this)">
@@ -61,7 +58,7 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
           maxLength={120}
           placeholder="Harkon's horse is somewhere in here"
           value={label}
-          onChange={({ currentTarget }) => type({ label: currentTarget.value })}
+          onChange={({ currentTarget }) => edit.change({ label: currentTarget.value })}
         />
       </FormField>
       <FormField
@@ -72,7 +69,7 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
           step="any"
           aria-invalid={r === undefined}
           value={radius}
-          onChange={(text) => type({ radius: text })}
+          onChange={(text) => edit.change({ radius: text })}
         />
       </FormField>
       <FormField label="For objective">
@@ -83,11 +80,12 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
             label: `${text}${hidden ? ' (hidden)' : ''}`,
           }))}
           value={objectiveId}
-          onChange={(objectiveId) => type({ objectiveId })}
+          onChange={(objectiveId) => edit.change({ objectiveId })}
         />
       </FormField>
+      <DraftNotice of={edit} />
       <div className="map-panel-actions">
-        <Button type="submit" variant="secondary" disabled={busy || !isChanged || r === undefined}>
+        <Button type="submit" variant="secondary" disabled={!isReady}>
           Save area
         </Button>
         <Button

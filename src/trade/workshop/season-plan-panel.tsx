@@ -12,7 +12,8 @@ import type { SeasonQuote } from '#model/records/trade/trade-season.ts'
 import { normalizeRealm, seasonNames } from '#model/rules/prices/realm-conditions.ts'
 import { quotedBaseline } from '#model/rules/trade/season/season-baseline.ts'
 import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -94,16 +95,22 @@ interface SeasonDecisionProps {
 }
 
 function SeasonDecision({ quote, again }: SeasonDecisionProps) {
-  const [reason, setReason] = useState('DM manual seasonal settlement')
-  const [exchanges, setExchanges] = useState('')
-  const [realm, setRealm] = useState('')
+  const edit = useDraft({
+    form: `season/${quote.id}`,
+    subject: 'seasonal override',
+    blank: () => ({ reason: 'DM manual seasonal settlement', exchanges: '', realm: '' }),
+  })
+  const { reason, exchanges, realm } = edit.draft
   const { isBusy, error, send, hush } = useCommandForm({
     done: 'Recorded.',
     failed: 'The action failed. Your draft is retained.',
   })
-  useDraftGuard(exchanges !== '' || realm !== '', 'seasonal override')
   // The form goes with the decision, and with it what it could tell.
-  const decide = (build: () => DeviceCommand) => void send(build, (notice, outcome) => tellOutcome(outcome, notice))
+  const decide = (build: () => DeviceCommand) =>
+    void send(build, (notice, outcome) => {
+      edit.discard()
+      tellOutcome(outcome, notice)
+    })
   const approval = (): DeviceCommand => ({
     kind: 'trade-season-approve',
     previewId: quote.id,
@@ -128,10 +135,13 @@ function SeasonDecision({ quote, again }: SeasonDecisionProps) {
           maxLength={2000}
           disabled={isBusy}
           value={reason}
-          onChange={({ currentTarget }) => setReason(currentTarget.value)}
+          onChange={({ currentTarget }) => edit.change({ reason: currentTarget.value })}
         />
       </FormField>
-      <FoldSection title="Full DM override · proposed quotes and realm conditions">
+      <FoldSection
+        title="Full DM override · proposed quotes and realm conditions"
+        reveal={edit.isBroughtBack && exchanges + realm !== ''}
+      >
         <fieldset disabled={isBusy} className="season-override">
           <p className="small hint">
             Copy the proposed JSON below, edit the values, and paste into the matching override field. Leave fields
@@ -139,15 +149,24 @@ function SeasonDecision({ quote, again }: SeasonDecisionProps) {
           </p>
           <ProposedJson title="Proposed exchange JSON" value={quote.exchanges} />
           <FormField label={exchangesLabel}>
-            <TextArea rows={8} value={exchanges} onChange={({ currentTarget }) => setExchanges(currentTarget.value)} />
+            <TextArea
+              rows={8}
+              value={exchanges}
+              onChange={({ currentTarget }) => edit.change({ exchanges: currentTarget.value })}
+            />
           </FormField>
           <ProposedJson title="Proposed realm JSON" value={quote.realm} />
           <FormField label={realmLabel}>
-            <TextArea rows={6} value={realm} onChange={({ currentTarget }) => setRealm(currentTarget.value)} />
+            <TextArea
+              rows={6}
+              value={realm}
+              onChange={({ currentTarget }) => edit.change({ realm: currentTarget.value })}
+            />
           </FormField>
         </fieldset>
       </FoldSection>
       <div className="season-acts">
+        <DraftNotice of={edit} />
         <ErrorLine>{error}</ErrorLine>
         <Button
           variant="ghost"

@@ -14,7 +14,8 @@ import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minu
 import { hourTerms } from '#model/rules/finance/day-terms.ts'
 import { quoteSessionTime } from '#model/rules/finance/quote-session-time.ts'
 import { isInParty } from '#model/rules/party/character-placement.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -52,12 +53,20 @@ interface SessionTimeAdvanceProps {
 
 /** Lets hours of an evening pass in the campaign, once the DM has seen what they bring. */
 function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
-  const [typed, setHours] = useState(initialHours)
+  // Whoever is sent here for other hours doesn't find these.
+  const edit = useDraft({
+    form: `session-time/${initialHours}`,
+    subject: submitLabel,
+    blank: () => ({
+      typed: initialHours,
+      rest: 'none' as Rest,
+      resting: [] as readonly string[],
+      allowDowntime: false,
+      note: '',
+    }),
+  })
+  const { typed, rest, resting, allowDowntime, note } = edit.draft
   const hours = readNumber(typed, hoursRange).number ?? Number.NaN
-  const [rest, setRest] = useState<Rest>('none')
-  const [resting, setResting] = useState<readonly string[]>([])
-  const [allowDowntime, setAllowDowntime] = useState(false)
-  const [note, setNote] = useState('')
   const session = table.journal.sessions.find(({ endedAt }) => endedAt === undefined)
   const party = table.purses.filter((purse) => purse.kind === 'character' && isInParty(table, purse))
   const recipients = party.flatMap(({ id }) => (resting.includes(id) ? id : []))
@@ -71,15 +80,11 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
   // Said with each choice, and not once the hours have passed: the preview goes on to the next ones.
   const [chosenAt, setChosenAt] = useState<number>()
   const choose = (next: string) => {
-    setHours(next)
+    edit.change({ typed: next })
     setChosenAt(now)
   }
   const heard =
     chosenAt === now && typeof quote !== 'string' ? `Until ${campaignTimeLabel(quote.toDay, quote.toMinute)}` : ''
-
-  const draft = JSON.stringify([typed, rest, allowDowntime, note])
-  const [kept, setKept] = useState(draft)
-  useDraftGuard(draft !== kept, submitLabel)
 
   const advance = () =>
     send(
@@ -98,7 +103,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           note,
         }
       },
-      () => setKept(draft),
+      () => edit.settle(),
     )
 
   return (
@@ -120,9 +125,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           onChoose={(choice) => {
             hush()
             choose(`${choice.hours}`)
-            if (!choice.rest) return
-            setRest(choice.rest)
-            setResting(party.map(({ id }) => id))
+            if (choice.rest) edit.change({ rest: choice.rest, resting: party.map(({ id }) => id) })
           }}
         />
         <p role="status" className="read-aloud">
@@ -133,7 +136,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
             <NumberText required {...hoursRange} value={typed} onChange={choose} />
           </FormField>
           <FormField label="Award rest">
-            <Select options={rests} value={rest} onChange={setRest} />
+            <Select options={rests} value={rest} onChange={(next) => edit.change({ rest: next })} />
           </FormField>
         </div>
         {rest !== 'none' && (
@@ -145,7 +148,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
                   label={name}
                   checked={resting.includes(id)}
                   onChange={(isChecked) =>
-                    setResting((last) => (isChecked ? [...last, id] : last.filter((other) => other !== id)))
+                    edit.change({ resting: isChecked ? [...resting, id] : resting.filter((other) => other !== id) })
                   }
                 />
               ))}
@@ -163,7 +166,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           <CheckboxRow
             label="Allow assigned characters to perform approved property downtime work during these hours"
             checked={allowDowntime}
-            onChange={setAllowDowntime}
+            onChange={(isAllowed) => edit.change({ allowDowntime: isAllowed })}
           />
           <Disclosure variant="inline" summary="What goes on in these hours">
             <p className="small hint">
@@ -180,16 +183,17 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           <TextArea
             maxLength={sessionTimeReceiptSchema.shape.note.maxLength ?? undefined}
             value={note}
-            onChange={({ currentTarget }) => setNote(currentTarget.value)}
+            onChange={({ currentTarget }) => edit.change({ note: currentTarget.value })}
           />
         </FormField>
       </fieldset>
       <TimePreview table={table} quote={quote}>
+        <DraftNotice of={edit} />
         <Button type="submit" disabled={isBusy}>
           {isBusy ? 'Saving…' : submitLabel}
         </Button>
         {/* What is chosen next isn't recorded yet. */}
-        <FormMessages error={error} notice={draft === kept ? notice : ''} />
+        <FormMessages error={error} notice={edit.isDirty ? '' : notice} />
       </TimePreview>
       <TimeHistory history={readWorld(table.journal.world).timeHistory} />
     </form>
