@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import type { Kysely } from 'kysely'
 import { must } from '#model/base/refusal.ts'
 import { deleteAccount, nameOwner, newRecoveryKey } from './accounts/administration.ts'
@@ -55,10 +55,14 @@ async function administer([name = '', argument, ...more]: string[]): Promise<str
     throw new SettingFault(`Usage: node server/commands/${name}.ts ${command?.takes}`)
   const { databaseUrl } = readSettings(process.env)
   const file = /^file:(.*)/.exec(databaseUrl)?.[1]
-  if (file && !existsSync(file))
+  if (file && !statSync(file, { throwIfNoEntry: false }))
     throw new SettingFault(`There is no data at ${file}. Set DATA_DIR and DATABASE_URL as the server has them.`)
   const { db } = await connectDatabase(databaseUrl)
   try {
+    if (!(await db.introspection.getTables()).some((table) => table.name === 'room'))
+      throw new SettingFault(
+        'No server has used this database yet. Set DATA_DIR and DATABASE_URL as the server has them.',
+      )
     await migrateDatabase(db)
     return await command.run(db, argument)
   } finally {

@@ -41,4 +41,5 @@ test('a renewed certificate is taken over once both files fit, and who is connec
   expect(String(await once(early, 'data'))).toContain('here')
   for (const line of lines) line.destroy()
   server.close()
+  await once(server, 'close')
 })

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { createSecureContext } from 'node:tls'
 import type { HostingPlatform } from '#contract/framing-hosts.ts'
@@ -136,10 +136,13 @@ export function readCertificate(files: Certificate['files']): Certificate {
 }
 
 function readSettingFile(file: string): Buffer {
-  if (!existsSync(file)) throw new SettingFault(`The certificate file ${file} doesn't exist.`)
   try {
     return readFileSync(file)
-  } catch {
-    throw new SettingFault(`This user may not read the certificate file ${file}. Let it, and try again.`)
+  } catch (error) {
+    if (error instanceof Error && 'code' in error && error.code === 'ENOENT')
+      throw new SettingFault(`The certificate file ${file} doesn't exist.`)
+    throw new SettingFault(
+      `This user may not read the certificate file ${file}. Let it, or name a copy that it may read.`,
+    )
   }
 }
