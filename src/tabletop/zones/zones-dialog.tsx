@@ -1,16 +1,17 @@
 import { clsx } from 'clsx'
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import { sameCanonical } from '#model/base/canonical-json.ts'
 import { must } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { SplitRule } from '#model/records/party/split-rule.ts'
 import type { Zone } from '#model/records/party/zone.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { canonicalPlaceKey, enclosingPlaceKey, placeKeyName, type Places } from '#model/rules/world/place-keys.ts'
 import { zonesFingerprint } from '#model/rules/world/place-travel.ts'
 import { compareNames } from '#platform/compare-names.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -41,11 +42,21 @@ interface ZonesFormProps extends Pick<ZonesDialogProps, 'table' | 'initialZone'>
   close: () => void
 }
 
+interface WrittenZones {
+  zones: readonly Zone[]
+  splitRule: SplitRule | null
+  before: string
+}
+
 function ZonesForm({ table, initialZone, close }: ZonesFormProps) {
   const { zones: stored = [], splitRule = null } = readWorld(table.journal.world)
-  // What others change meanwhile isn't overwritten unseen: the draft belongs to the zones that it began with.
-  const [begun] = useState({ zones: stored, splitRule, before: zonesFingerprint(table) })
-  const [zones, setZones] = useState<readonly Zone[]>(begun.zones)
+  // What others change meanwhile isn't overwritten unseen: `before` tells which zones the draft goes with.
+  const edit = useDraft<WrittenZones>({
+    form: 'zones',
+    subject: 'zones',
+    stored: { zones: stored, splitRule, before: zonesFingerprint(table) },
+  })
+  const { zones } = edit.draft
   const draft = useMemo(() => withDraftZones(table, zones), [table, zones])
   const places = placesOfMapsAndZones(draft)
   const [chosen, setChosen] = useState(initialZone)
@@ -62,15 +73,15 @@ function ZonesForm({ table, initialZone, close }: ZonesFormProps) {
     done: '',
     failed: 'Zones could not be saved. Your draft is retained.',
   })
-  useDraftGuard(zones !== begun.zones && !sameCanonical(zones, begun.zones), 'zones')
   const change = (next: ZoneChange) => {
-    setZones(next.zones)
+    edit.change({ zones: next.zones })
     setChosen(next.key)
   }
   const addZone = () => {
     const id = randomId()
     const settings = { travel: 'free' as const }
-    setZones([...zones, { id, name: 'New zone', kind: 'custom', mapIds: [], locationIds: [], settings }])
+    const zone: Zone = { id, name: 'New zone', kind: 'custom', mapIds: [], locationIds: [], settings }
+    edit.change({ zones: [...zones, zone] })
     setNewKey(`zone:${id}`)
     choose(`zone:${id}`)
   }
@@ -79,8 +90,11 @@ function ZonesForm({ table, initialZone, close }: ZonesFormProps) {
       zones.every(({ name }) => name.trim()),
       'Give every zone a name.',
     )
-    const { before, splitRule: rule } = begun
-    return { kind: 'zone-save' as const, before, zones: [...zones], splitRule: rule }
+    return { kind: 'zone-save' as const, ...edit.draft, zones: [...zones] }
+  }
+  const saved = () => {
+    edit.settle()
+    close()
   }
   return (
     <>
@@ -107,12 +121,19 @@ function ZonesForm({ table, initialZone, close }: ZonesFormProps) {
         )}
       </div>
       <DialogFoot>
+        <DraftNotice of={edit} />
         <FormMessages error={error} notice={notice} />
         <p className="small hint zones-foot">Changes save as one action with a revision check.</p>
-        <Button variant="secondary" onClick={close}>
+        <Button
+          variant="secondary"
+          onClick={() => {
+            edit.discard()
+            close()
+          }}
+        >
           Cancel
         </Button>
-        <Button disabled={isBusy} onClick={() => void send(command, close)}>
+        <Button disabled={isBusy || edit.isClashing} onClick={() => void send(command, saved)}>
           Save zone
         </Button>
       </DialogFoot>

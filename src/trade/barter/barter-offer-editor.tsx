@@ -10,7 +10,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
 import { actsInBarter, barterLots, barterParticipants, npcOf } from '#model/rules/npcs/barter/barter-table.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -25,9 +26,9 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import {
   emptyTray,
   goneFromTray,
+  type Laid,
   sideOfTray,
   type Tray,
-  trayCounts,
   trayOfSide,
   trayValue,
 } from '#world/counter/tray.ts'
@@ -53,36 +54,64 @@ interface Side extends BarterSideProps {
   choice: false | { label: string; options: SearchOption[]; onChange: (purseId: string) => void }
 }
 
+interface WrittenOffer {
+  /** An offer that is sent again is the same one. */
+  newId: string
+  leftId: string
+  rightId: string
+  left: KeptTray
+  right: KeptTray
+  note: string
+}
+
+/** A tray as the device can keep it. */
+interface KeptTray {
+  copper: number
+  picked: readonly Laid[]
+}
+
+const keptTray = ({ copper, picked }: Tray): KeptTray => ({ copper, picked: [...picked.values()] })
+const trayOfKept = ({ copper, picked }: KeptTray): Tray => ({
+  copper,
+  picked: new Map(picked.map((laid) => [laid.lot.id, laid])),
+})
+const nothingLaid = keptTray(emptyTray)
+
 /** Two trays face each other on the counter; nothing moves until the other side accepts them as they are. */
 export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProps) {
   const seat = useSeat()
   const participants = barterParticipants(table, seat)
   const own = participants.filter(({ id }) => actsInBarter(table, seat, id))
-  const [leftId, setLeftId] = useState(offer?.left.purseId ?? chosenOrOnly(own)?.id ?? '')
-  const others = participants.filter(({ id }) => id !== leftId)
-  const [rightId, setRightId] = useState(offer?.right.purseId ?? chosenOrOnly(others)?.id ?? '')
-  const [left, setLeft] = useState<Tray>(offer ? trayOfSide(offer.left) : emptyTray)
-  const [right, setRight] = useState<Tray>(offer ? trayOfSide(offer.right) : emptyTray)
-  const [newId] = useState(randomId)
-  const [note, setNote] = useState(offer?.note ?? '')
+  const othersThan = (leftId: string) => participants.filter(({ id }) => id !== leftId)
+  const edit = useDraft<WrittenOffer>({
+    form: offer ? `barter/${offer.id}/${offer.revision}` : 'barter/new',
+    subject: 'barter offer',
+    blank: () => {
+      const firstId = offer?.left.purseId ?? chosenOrOnly(own)?.id ?? ''
+      return {
+        newId: randomId(),
+        leftId: firstId,
+        rightId: offer?.right.purseId ?? chosenOrOnly(othersThan(firstId))?.id ?? '',
+        left: offer ? keptTray(trayOfSide(offer.left)) : nothingLaid,
+        right: offer ? keptTray(trayOfSide(offer.right)) : nothingLaid,
+        note: offer?.note ?? '',
+      }
+    },
+  })
+  const { newId, leftId, rightId, note } = edit.draft
+  const [left, right] = [trayOfKept(edit.draft.left), trayOfKept(edit.draft.right)]
+  const others = othersThan(leftId)
   /** A phone shows one side at a time: first the one where somebody has to be chosen, or whoever answers. */
   const [shown, show] = useState<Side['place']>(
     (offer ? offer.awaitingId === rightId : leftId !== '' && rightId === '') ? 'right' : 'left',
   )
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
-  const written = JSON.stringify([trayCounts(left), trayCounts(right), note])
-  const [unwritten] = useState(written)
-  const isChanged = written !== unwritten
-  useDraftGuard(isChanged, 'barter offer')
   const heading = useRef<HTMLHeadingElement>(null)
   useEffect(() => heading.current?.focus({ preventScroll: true }), [])
 
   const rightLots = barterLots(table, seat, rightId, offer?.right)
   const isAsk = rightLots.length === 0 && !npcOf(table, rightId) && !actsInBarter(table, seat, rightId)
-  const chooseRight = (id: string) => {
-    setRightId(id)
-    setRight(emptyTray)
-  }
+  const chooseRight = (id: string) => edit.change({ rightId: id, right: nothingLaid })
   const sides: readonly [Side, Side] = [
     {
       place: 'left',
@@ -91,14 +120,13 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
       purseId: leftId,
       lots: barterLots(table, seat, leftId, offer?.left),
       tray: left,
-      setTray: setLeft,
+      setTray: (tray) => edit.change({ left: keptTray(tray) }),
       choice: !offer &&
         own.length > 1 && {
           label: 'Your offering account',
           options: own.map(({ id, name }) => ({ value: id, label: name })),
           onChange: (id) => {
-            setLeftId(id)
-            setLeft(emptyTray)
+            edit.change({ leftId: id, left: nothingLaid })
             if (id === rightId) chooseRight('')
           },
         },
@@ -110,7 +138,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
       purseId: rightId,
       lots: rightLots,
       tray: right,
-      setTray: setRight,
+      setTray: (tray) => edit.change({ right: keptTray(tray) }),
       choice: !offer && {
         label: 'Other participant',
         options: others.map(({ id, name }) => ({ value: id, label: npcOf(table, id) ? `${name} (NPC)` : name })),
@@ -121,14 +149,12 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
         : undefined,
     },
   ]
-  const clear = () => {
-    setLeft(emptyTray)
-    setRight(emptyTray)
-    setNote('')
-  }
+  const clear = () => edit.change({ left: nothingLaid, right: nothingLaid, note: '' })
   const askToClose = async () => {
     const question = { title: 'Close this unsaved offer?', tone: 'discard', confirmLabel: 'Discard offer' } as const
-    if (!isChanged || (await askConfirm(question))) close()
+    if (edit.isDirty && !(await askConfirm(question))) return
+    edit.discard()
+    close()
   }
   const submit = () => {
     // What is wrong has to be in sight.
@@ -157,6 +183,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
       onSubmit={(event) => {
         event.preventDefault()
         void form.send(submit, (_, outcome) => {
+          edit.discard()
           tellOutcome(outcome, offer ? 'Counteroffer sent.' : 'Barter offer sent.')
           close()
         })
@@ -219,7 +246,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
               rows={2}
               maxLength={1000}
               value={note}
-              onChange={({ currentTarget }) => setNote(currentTarget.value)}
+              onChange={({ currentTarget }) => edit.change({ note: currentTarget.value })}
             />
           </FormField>
           <Button variant="ghost" onClick={clear}>
@@ -227,6 +254,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
           </Button>
         </div>
         <FootBar label="Both offers" className="barter-settle">
+          <DraftNotice of={edit} />
           <ErrorLine>{gone || form.error}</ErrorLine>
           <p className="barter-both">
             {sides.map(({ place, name, purseId, tray }, index) => (

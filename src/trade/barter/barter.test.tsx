@@ -1,13 +1,13 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen } from '@testing-library/react'
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { runCommand } from '#ledger/run.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
-import { changeCampaign } from '#storage/db/change-table.ts'
+import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -40,4 +40,38 @@ test('whoever writes an answer to an offer that was taken back reads so', async 
   const answer = { tradeId: 'offer', revision: 0, actorId: 'ana', decision: 'cancelled' } as const
   await runCommand({ kind: 'trade-decision', ...answer })
   await screen.findByText('This offer was cancelled meanwhile. Close it, and make a new one.')
+})
+
+test('an offer whose page ends stands there again, with its goods, and is empty once it is sent', async () => {
+  await ensureDeviceCampaignReady()
+  const rope = holding({ id: 'rope', purseId: 'ana', name: 'Rope', quantity: 3 })
+  const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
+  await changeCampaign(() => campaign({ purses, holdings: [rope], journal: { world: emptyWorld() } }))
+  onTestFinished(followCampaign())
+  const write = async () => {
+    const routeTree = createRootRoute({ component: () => <BarterTable dm /> })
+    render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+    await userEvent.click(await screen.findByRole('button', { name: 'New barter offer' }))
+  }
+  const note = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Barter note' })
+  const choose = async (field: string, name: string) => {
+    await userEvent.click(screen.getByRole('combobox', { name: field }))
+    await userEvent.click(await screen.findByRole('option', { name }))
+  }
+  await write()
+  await choose('Your offering account', 'Ana')
+  await choose('Other participant', 'Ben')
+  await userEvent.click(await screen.findByRole('button', { name: /^Add Rope/ }))
+  await userEvent.type(note(), 'For your lamp')
+  cleanup()
+  await write()
+  await waitFor(() => expect(note().value).toBe('For your lamp'))
+  await userEvent.click(screen.getByRole('button', { name: 'Send barter offer' }))
+  await waitFor(async () =>
+    expect((await readCampaign()).journal.world?.trades).toMatchObject([
+      { left: { purseId: 'ana', items: [{ holdingId: 'rope', quantity: 1 }] }, note: 'For your lamp' },
+    ]),
+  )
+  await userEvent.click(await screen.findByRole('button', { name: 'New barter offer' }))
+  expect(note().value).toBe('')
 })

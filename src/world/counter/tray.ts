@@ -4,7 +4,7 @@ import type { TradeSide } from '#model/records/npcs/barter-trade.ts'
 import { toldHoldingJson } from '#model/rules/items/told-holding.ts'
 import { readLot } from '#model/rules/npcs/barter/trade-side.ts'
 
-interface Laid {
+export interface Laid {
   lot: Holding
   count: number
 }
@@ -36,11 +36,6 @@ export function goneFromTray({ picked }: Tray, lots: readonly Holding[]): Holdin
 
 export function trayValue({ picked, copper }: Tray): number {
   return [...picked.values()].reduce((sum, { lot, count }) => sum + lot.unitCopper * count, copper)
-}
-
-/** What tells whether a tray was changed. */
-export function trayCounts({ picked, copper }: Tray): unknown {
-  return [copper, ...[...picked].map(([id, { count }]) => [id, count])]
 }
 
 /** The tray as it is sent. */

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen } from '@testing-library/react'
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
@@ -74,4 +74,13 @@ test('hours that can’t pass say why', async () => {
   expect(screen.queryByRole('alert')).toBeNull()
   await approve()
   await screen.findByText('Start a recorded session first.')
+})
+
+test('a note whose page ends stands there again', async () => {
+  const note = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Time advance note' })
+  await open(0)
+  await userEvent.type(note(), 'Through the marsh')
+  cleanup()
+  await open(0)
+  await waitFor(() => expect(note().value).toBe('Through the marsh'))
 })
