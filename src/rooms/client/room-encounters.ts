@@ -203,7 +203,16 @@ async function created(request: { code: string; id?: string }): Promise<{ id: st
   return { id: await encounterIdIn(request.code, request.id) }
 }
 
-async function sendSteps(id: string): Promise<void> {
+/** Who sends of an encounter last: two at once would send the same, and the room refuses the second. */
+const senders = new Map<string, Promise<void>>()
+
+function sendSteps(id: string): Promise<void> {
+  const sent = (senders.get(id) ?? Promise.resolve()).catch(() => undefined).then(() => sendEachStep(id))
+  senders.set(id, sent)
+  return sent
+}
+
+async function sendEachStep(id: string): Promise<void> {
   for (;;) {
     const step = (await readHeldEncounter(id))?.waiting[0]
     if (!step) return
