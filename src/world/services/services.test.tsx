@@ -80,7 +80,7 @@ test('whoever is added can be asked for the service at once, and is found where 
   await press('Configure Inn')
   await press('Save provider')
   await screen.findByText('Recorded.', { selector: '[aria-label^="Inn"] *' })
-  expect((await stored()).providers.at(-1)?.id).toBe('inn')
+  expect((await stored()).providers.map(({ id }) => id)).toEqual(['inn', workshop?.id])
   expect(screen.getAllByRole('article').map((card) => card.getAttribute('aria-label'))).toEqual([
     'Inn · Mira',
     'Workshop · Scribe · Tobin',
