@@ -81,7 +81,9 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
   })
   let { saved, draft } = kept
   const isDirty =
-    draft.name.trim() !== saved.name || draft.days !== saved.days || draft.advanceSeason !== saved.advanceSeason
+    draft.name.trim() !== saved.name ||
+    draft.days !== saved.days ||
+    (draft.advanceSeason ?? saved.advanceSeason) !== saved.advanceSeason
   if (pending && pending.id !== kept.id) {
     // Prepared here or elsewhere: what is typed stays, and what isn't follows.
     saved = draftOf(pending)

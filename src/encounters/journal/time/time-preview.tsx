@@ -52,7 +52,8 @@ function Span({ time: { fromDay, fromMinute, toDay, toMinute } }: { time: Sessio
 function Settlement({ table, time }: { table: CampaignTable; time: SessionTimeQuote }) {
   const { toDay, toMinute, quote } = time
   const back = dueCharacterDowntimes(table, campaignMinute({ day: toDay, minuteOfDay: toMinute }))
-  const { lines, market = [], propertyOperations: estates } = quote
+  const { market = [], propertyOperations: estates } = quote
+  const lines = quote.lines.filter(({ paid, unpaid }) => paid > 0 || unpaid > 0)
   const jobs = readPropertyOperations(table.journal.propertyOperations).jobs
   if (back.length + lines.length + market.length === 0 && !estates)
     return <p className="small hint py-2">Nothing falls due in these hours.</p>
@@ -63,11 +64,9 @@ function Settlement({ table, time }: { table: CampaignTable; time: SessionTimeQu
           {findById(table.purses, purseId)?.name}: completes {downtime.name}; restores previous placement.
         </li>
       ))}
-      {lines
-        .filter(({ paid, unpaid }) => paid > 0 || unpaid > 0)
-        .map((line) => (
-          <SettledLine key={line.id} line={line} />
-        ))}
+      {lines.map((line) => (
+        <SettledLine key={line.id} line={line} />
+      ))}
       {estates?.jobs.map(({ id, progress, status, message }) => (
         <li key={id} className={status === 'blocked' ? 'loss' : undefined}>
           <strong>{findById(jobs, id)?.name}</strong>: {countOf(progress / 100, 'labor day')} · {status} · {message}
