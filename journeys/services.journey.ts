@@ -23,7 +23,11 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
 
   const ana = await joinRoom(await readLink(dm), 'Ana', onPhone)
   const replies = ana.getByRole('group', { name: 'Your replies' })
-  const say = (text: string) => replies.getByText(text).first().click()
+  const say = async (text: string) => {
+    // Nobody has read the next replies as quickly: such a press would count as the second half of the last one.
+    await ana.waitForTimeout(hastyPause)
+    await replies.getByText(text).first().click()
+  }
   const hears = (npc: string, text: string) =>
     ana
       .getByRole('list', { name: `Conversation with ${npc}` })
@@ -42,7 +46,6 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
   await pay.click()
   await hears('Maro', 'Ana, Ben, Cleo, Dov')
   expect(await findBarriers(ana)).toEqual([])
-  await ana.waitForTimeout(hastyPause)
   await say('Heard anything interesting?')
   await say('The miller buries more than flour.')
   await hears('Maro', 'A chest lies under the third willow.')

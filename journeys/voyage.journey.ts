@@ -46,6 +46,9 @@ test('a player draws a ship’s way on a phone, the DM lets it depart, and it co
   await dm.getByLabel('In-game days').fill('4')
   await dm.getByRole('button', { name: 'Preview downtime' }).click()
   await dm.getByRole('button', { name: 'Approve downtime now' }).click()
-  await player.getByText(/Arrived through approved downtime\./).waitFor()
+  await player
+    .getByText(/Arrived through approved downtime\./)
+    .first()
+    .waitFor()
   await expectUsable(player)
 })
