@@ -2,7 +2,9 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { createDmAccount } from './dm-account.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { stage } from './stage.ts'
 import { goTo, onPhone, travel } from './travel.ts'
 
 const fighter = (id: string, name: string) =>
@@ -44,8 +46,11 @@ async function comeBack(page: Page, link: string, name: string) {
 
 test('a fight and a rest over lines that break: each hit counts once, whoever pressed it, and nothing is refused', async () => {
   const expectedFault = /ERR_INTERNET_DISCONNECTED/
+  // An account that has a room already is asked before it begins another: others begin theirs at the same time.
+  const account = await createDmAccount(stage().site, 'lines@example.test')
   const { page: dm } = await travel('/encounters', {
     asDm: true,
+    account,
     campaign: campaign({ purses: [fighter('ana', 'Ana'), fighter('ben', 'Ben')] }),
     expectedFault,
   })

@@ -150,8 +150,6 @@ test('a device that an earlier build served takes this one along for a weekend w
   await buy(after)
   line.leadTo(stage().site)
   await goTo(after, '/share')
-  // What was asked through the broken line fails first.
-  await after.waitForTimeout(1000)
   await startRoom(after)
   const { code, token } = await readSeat(after)
   const send: typeof fetch = (path, init) => fetch(`${stage().site}${path as string}`, init)
