@@ -35,11 +35,13 @@ async function sitDown(player: PlayingTable['seats'][number]) {
 async function play(player: Awaited<ReturnType<typeof sitDown>>): Promise<void> {
   const { seat, purseId } = player
   // One network may ask a hundred times a second, and the attack may come from here, too.
-  for (let isLast = false; !isLast; await setTimeout(500)) {
+  for (let turn = 0, isLast = false; !isLast; turn++, await setTimeout(500)) {
     isLast = isOver
     const poll = { ...seat, tabletopProtocol, knownRevision: player.revision, knownSeatId: player.seatId }
     const { revision, seatId } = await inTime(server.call('pollCloudRoom', poll))
     Object.assign(player, { revision, seatId })
+    // As often as people do: an hour of attacks would fill the campaign with what the table itself says.
+    if (turn % 4 > 0) continue
     const note = { kind: 'message', to: 'party', purseId, text: 'My turn!' }
     player.revision = (await inTime(send(server, seat, [note]))).revision
   }
