@@ -8,7 +8,7 @@ import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import './map-library.css'
 
 interface MapLibraryProps {
@@ -25,10 +25,10 @@ export function MapLibrary({ maps, currentId, select, children }: MapLibraryProp
   const [search, setSearch] = useState('')
   const journal: Partial<Journal> = useLedgerValue((table) => table.journal) ?? {}
   const activeId = readWorld(journal.world).tabletop?.activeMapId
-  const wanted = plainText(search.trim())
+  const match = matcher(search)
   const cards = maps
     .map((map) => ({ map, category: effectiveMapType(map, { journal }) }))
-    .filter(({ map, category }) => plainText(`${map.name} ${category}`).includes(wanted))
+    .filter(({ map, category }) => match(map.name, category))
   return (
     <section aria-label="Map library" className="map-library">
       <div className="map-library-tools">

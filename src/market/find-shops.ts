@@ -8,7 +8,7 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { isBeingSetUp, stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
 import { atGroupLocation, isVendorHidden, shopVisitable } from '#model/rules/party/reach.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { plainMatcher, plainText } from '#model/base/search.ts'
 import { shopAddress } from './shop-address.ts'
 
 /** A shop as the market lists it. */
@@ -19,7 +19,7 @@ export interface ListedShop {
   services: string
   /** Its place in the campaign, from the region down; none for one that stands everywhere. */
   location: string | undefined
-  /** All that a search finds it by, as searches compare it. */
+  /** All that a search finds it by, besides its name, as searches compare it. */
   text: string
   /** Whether players don't find it, wherever they are. */
   isHidden: boolean
@@ -70,11 +70,11 @@ export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: 
   const market = readMarket(table.journal.market)
   const services = groupBy(offeredServices(table), ({ shopId }) => shopId)
   return visitableShops(table, shops, viewer).map((shop) => {
-    const { name, keeper, place, category, locationId } = shop
+    const { keeper, place, category, locationId } = shop
     const path = locationPathLabel(market, locationId)
     const stock = stockOfShop(table.stock, shop.id)
     const offered = serviceNames(services.get(shop.id) ?? [])
-    const own = plainText([name, keeper, place, path, category, offered].join(' '))
+    const own = plainText([keeper, place, path, category, offered].join(' '))
     return {
       shop,
       stockCount: stock.length,
@@ -129,7 +129,7 @@ export function filterShops(
   { table, groupIds }: { table: CampaignTable; groupIds: readonly string[] },
 ): ListedShop[] {
   const { state, where, category } = filters
-  const search = plainText(filters.search.trim())
+  const match = plainMatcher(filters.search)
   const isThere = (shop: Shop) => {
     if (where === 'reach') return atGroupLocation(shop, table, groupIds)
     if (where === 'campaignwide') return !shop.locationId
@@ -138,6 +138,6 @@ export function filterShops(
   return listed.filter(({ shop, text }) => {
     if (!isThere(shop) || (category && shop.category !== category)) return false
     if (state !== 'all' && (state === 'closed') !== Boolean(shop.closed)) return false
-    return text.includes(search)
+    return match(plainText(shop.name), text) > 0
   })
 }

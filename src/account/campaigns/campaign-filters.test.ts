@@ -14,7 +14,7 @@ const member = (fields: Partial<LibraryMember>) =>
   }) as LibraryMember
 
 const members = [
-  member({ code: 'XABC2P', role: 'dm' }),
+  member({ code: 'ABCX2P', role: 'dm' }),
   member({ code: 'R2VN8C', name: 'Abc Keep', viewOnly: true }),
   member({ code: 'P3XW9D', closed: true, viewOnly: true }),
   member({ code: 'M9KD3J', role: '' }),
@@ -22,8 +22,8 @@ const members = [
 ]
 
 test.each<[Partial<CampaignFilters>, string[]]>([
-  [{}, ['XABC2P', 'R2VN8C', 'P3XW9D', 'M9KD3J']],
-  [{ search: ' ABC ' }, ['XABC2P', 'R2VN8C']],
+  [{}, ['ABCX2P', 'R2VN8C', 'P3XW9D', 'M9KD3J']],
+  [{ search: ' ABC ' }, ['ABCX2P', 'R2VN8C']],
   [{ role: 'unavailable' }, ['M9KD3J']],
   [{ state: 'viewing' }, ['R2VN8C']],
   [{ state: 'closed' }, ['P3XW9D']],

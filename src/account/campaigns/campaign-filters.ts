@@ -1,5 +1,5 @@
 import type { AccountRole, LibraryMember } from '#contract/accounts/account-operations.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
 
 export interface CampaignFilters {
@@ -15,11 +15,11 @@ export function filterLibraryCampaigns(
   members: readonly LibraryMember[],
   { search, role, state, showsArchived }: CampaignFilters,
 ): LibraryMember[] {
-  const sought = plainText(search.trim())
+  const match = matcher(search)
   return members.filter(
     (member) =>
       (showsArchived || !member.archived) &&
-      plainText(`${member.name} ${libraryCampaignName(member)} ${member.code}`).includes(sought) &&
+      match(libraryCampaignName(member), member.name, member.code) > 0 &&
       (role === 'all' || role === (member.role || 'unavailable')) &&
       (state === 'all' || state === stateOf(member)),
   )

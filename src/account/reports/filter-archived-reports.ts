@@ -1,6 +1,6 @@
 import { addDays } from 'date-fns/addDays'
 import type { AccountReport } from '#contract/accounts/reports-operations.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 
 export interface ReportFilter {
   search: string
@@ -17,16 +17,13 @@ export function filterArchivedReports<Report extends Pick<AccountReport, 'code' 
   reports: readonly Report[],
   { search, campaign, after, before }: ReportFilter,
 ): Report[] {
-  const wanted = plainText(search.trim())
+  const match = matcher(search)
   const from = startOfDay(after)?.getTime() ?? -Infinity
   const last = startOfDay(before)
   const end = last ? addDays(last, 1).getTime() : Infinity
   return reports.filter(
     ({ code, campaign: title, name, at }) =>
-      (campaign === 'all' || campaign === code) &&
-      plainText(`${title} ${name} ${code}`).includes(wanted) &&
-      at >= from &&
-      at < end,
+      (campaign === 'all' || campaign === code) && match(title, name, code) > 0 && at >= from && at < end,
   )
 }
 

@@ -1,4 +1,4 @@
-import { plainText } from '#model/base/plain-text.ts'
+import { bestFirst, matcher } from '#model/base/search.ts'
 import { must, parseOrRefuse, Refusal } from '#model/base/refusal.ts'
 import { cutText } from '#model/base/text.ts'
 import { type Combatant, combatantSchema } from '#model/records/encounters/combatant.ts'
@@ -128,10 +128,8 @@ export function findCreatures(
   filters: EncounterBuilderFilters,
 ): IndexedCreature[] {
   const { enemy, environment } = parseOrRefuse(encounterBuilderFiltersSchema, filters)
-  const has = (text: string, word: string) => plainText(text).includes(plainText(word))
-  return creatures.filter(
-    ({ name, type, environments }) => has(`${name} ${type}`, enemy) && has(environments, environment),
-  )
+  const [match, matchHome] = [matcher(enemy), matcher(environment)]
+  return bestFirst(creatures, ({ name, type, environments }) => matchHome(environments) && match(name, type))
 }
 
 const pageLength = 20

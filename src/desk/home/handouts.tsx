@@ -5,7 +5,7 @@ import { readHandouts } from '#model/records/notes/handout.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { bestFirst, matcher } from '#model/base/search.ts'
 
 /** What the DM gave the players to read. */
 export function Handouts() {
@@ -13,8 +13,8 @@ export function Handouts() {
   const [search, setSearch] = useState('')
   const [isInline, setInline] = useState(false)
   const [openId, setOpenId] = useState<string>()
-  const wanted = plainText(search.trim())
-  const shown = all.filter(({ title, text }) => plainText(`${title} ${text}`).includes(wanted))
+  const match = matcher(search)
+  const shown = bestFirst(all, ({ title, text }) => match(title, text))
   const open = all.find(({ id }) => id === openId)
   return (
     <section aria-label="Campaign handouts" className="handouts">

@@ -22,7 +22,7 @@ import {
 } from '#model/rules/review/review-request.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { focusReviewCard } from '#shell/review/review-focus.ts'
 import { ReviewList } from '#shell/review/review-list.tsx'
@@ -88,11 +88,10 @@ function Inbox({ table }: { table: CampaignTable }) {
   )
 
   const hasSearch = total > searchThreshold
-  const wanted = hasSearch ? plainText(query.trim()) : ''
-  const listed = sortRows(rows).filter(({ item: { type, who, what } }) => {
-    const text = plainText(`${reviewTypeLabel(type)} ${who} ${what}`)
-    return (filter === 'all' || filter === type) && text.includes(wanted)
-  })
+  const match = matcher(hasSearch ? query : '')
+  const listed = sortRows(rows).filter(
+    ({ item: { type, who, what } }) => (filter === 'all' || filter === type) && match(who, what, reviewTypeLabel(type)),
+  )
   const payments = queue.filter(({ key, kind }) => kind === 'payment' && !isDecided.has(key))
   // Nobody wants what is in the pool: nothing waits then, but the DM may still hand it out.
   const hasLots = poolLots(table).length > 0

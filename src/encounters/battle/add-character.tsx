@@ -13,7 +13,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 
 interface AddCharacterProps {
@@ -77,8 +77,8 @@ function OtherCharacters({ table, others, room, onJoin }: OtherCharactersProps) 
   const [query, setQuery] = useState('')
   const [ticked, setTicked] = useState<readonly string[]>([])
   const [side, setSide] = useState<Combatant['side']>('enemy')
-  const wanted = plainText(query.trim())
-  const found = others.filter(({ purse, place }) => plainText(`${purse.name}\n${place}`).includes(wanted))
+  const match = matcher(query)
+  const found = others.filter(({ purse, place }) => match(purse.name, place))
   const joining = others.filter(({ purse }) => ticked.includes(purse.id))
   return (
     <div className="grid gap-3">

@@ -13,7 +13,7 @@ import {
 import { generateEncounterEnemies } from '#model/rules/encounters/generate-enemies.ts'
 import { creatureEntryWarnings } from '#model/rules/resource-packs/preview-resource-pack.ts'
 import { random32 } from '#platform/random.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { bestFirst, matcher } from '#model/base/search.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -81,8 +81,8 @@ function PackCreatures({ pack, disabled, filters, onAdd }: ImportedCreaturesProp
   const [page, setPage] = useState(0)
   const [error, setError] = useState('')
   const [notice, setNotice] = useState('')
-  const wanted = plainText(search.trim())
-  const matching = creatures.filter((creature) => textOf(creature).includes(wanted))
+  const match = matcher(search)
+  const matching = bestFirst(creatures, ({ name, tags }) => match(name, ...tags))
   const pages = Math.ceil(matching.length / rowsOfPage)
   const add = (make: () => Combatant[], otherwise: string) => {
     setError('')
@@ -94,12 +94,10 @@ function PackCreatures({ pack, disabled, filters, onAdd }: ImportedCreaturesProp
     }
   }
   const generate = () => {
-    const [enemy, environment] = [plainText(filters.enemy), plainText(filters.environment)]
+    const [matchEnemy, matchHome] = [matcher(filters.enemy), matcher(filters.environment)]
     const candidates = matching.filter(
       (creature) =>
-        isComplete(creature) &&
-        textOf(creature).includes(enemy) &&
-        (!environment || creature.tags.some((tag) => plainText(tag).includes(environment))),
+        isComplete(creature) && matchEnemy(creature.name, ...creature.tags) && matchHome('', ...creature.tags),
     )
     // A creature that can't join says so only when it comes up.
     const known = candidates.map((creature) => creatureEntryToCombatant(pack, creature, creature.id))
@@ -193,5 +191,3 @@ function PackCreatures({ pack, disabled, filters, onAdd }: ImportedCreaturesProp
     </>
   )
 }
-
-const textOf = ({ name, tags }: Creature) => plainText(`${name} ${tags.join(' ')}`)

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { formatMoment } from '#platform/format-moment.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
@@ -24,12 +24,11 @@ export function RecordedSessions() {
   const { sessions } = table.journal
   if (sessions.length === 0)
     return <p className="hint">No sessions recorded yet. Earlier activity remains in the ledger.</p>
-  const wanted = plainText(query.trim())
+  const match = matcher(query)
   const shown = sessions
     .filter(
       ({ name, startedAt, endedAt }) =>
-        (state === 'all' || (state === 'ended') === (endedAt !== undefined)) &&
-        plainText(`${name} ${formatMoment(startedAt)}`).includes(wanted),
+        (state === 'all' || (state === 'ended') === (endedAt !== undefined)) && match(name, formatMoment(startedAt)),
     )
     .toSorted((a, b) => b.startedAt - a.startedAt)
   return (

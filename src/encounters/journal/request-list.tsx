@@ -11,7 +11,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 
 /** A payment or a loan that somebody asked for. */
 interface FinancialRequest {
@@ -75,12 +75,12 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
   // A few are read sooner than sought.
   const isLong = listed.length > 5
   const pending = requests.filter(({ status }) => status === 'pending').length
-  const wanted = plainText(filter.query.trim())
+  const match = matcher(filter.query)
   const shown = listed.filter(
     ({ kind, status, note, who }) =>
       (filter.kind === 'all' || filter.kind === kind) &&
       (filter.status === 'all' || (filter.status === 'pending') === (status === 'pending')) &&
-      plainText(`${note} ${who} ${status}`).includes(wanted),
+      match(note, who, status),
   )
   return (
     <div>

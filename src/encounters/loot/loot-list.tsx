@@ -13,7 +13,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { bestFirst, matcher } from '#model/base/search.ts'
 import { FormEntry } from '../form-entry.tsx'
 import { lootFromCatalog, useLootNaming } from './catalog-loot.ts'
 import { lootNameFieldId, LootRow } from './loot-row.tsx'
@@ -203,8 +203,8 @@ function CatalogLoot({ onAdd }: { onAdd: (fields: Partial<EncounterLoot>) => voi
 function CatalogSearch({ onAdd }: { onAdd: (fields: Partial<EncounterLoot>) => void }) {
   const catalog = useDeviceGoods()?.catalog ?? []
   const [search, setSearch] = useState('')
-  const wanted = plainText(search.trim())
-  const found = catalog.filter(({ name, service }) => !service && plainText(name).includes(wanted)).slice(0, 20)
+  const match = matcher(search)
+  const found = bestFirst(catalog, ({ name, service }) => (service ? 0 : match(name))).slice(0, 20)
   return (
     <div className="award-stack">
       <FormEntry label="Find catalog item">

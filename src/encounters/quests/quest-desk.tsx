@@ -9,7 +9,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { useOpenRecord } from '#ui/lists/list-with-record.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { QuestEditor } from './quest-editor.tsx'
 import { type QuestLogProps, QuestRow } from './quest-views.tsx'
 
@@ -34,15 +34,13 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
   }
   const [query, setQuery] = useState('')
   const groups = groupQuests(table)
-  const wanted = plainText(query.trim())
+  const match = matcher(query)
   const isFound = (candidate: Quest) =>
-    plainText(
-      [
-        candidate.title,
-        questGiverName(table, candidate),
-        ...candidate.locationIds.map((id) => placeLabel(table, id)),
-      ].join(' '),
-    ).includes(wanted)
+    match(
+      candidate.title,
+      questGiverName(table, candidate),
+      ...candidate.locationIds.map((id) => placeLabel(table, id)),
+    )
   const shown = groups[tab].filter(isFound)
   const openId = isNew ? 'new' : quest?.id
   const isOpen = openId !== undefined

@@ -8,7 +8,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { ArchiveSummary } from '#model/view/history/archive-reading.ts'
 import { formatMoment } from '#platform/format-moment.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
 import { downloadSessionReport, SessionReportReader } from '#shell/history/session-report-reader.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -34,10 +34,10 @@ export function ArchivedReports({ reports, seat }: ArchivedReportsProps) {
   const newestFirst = useMemo(() => reports.toSorted((a, b) => b.at - a.at), [reports])
   const states = useArchiveStates(newestFirst)
   if (reports.length === 0) return <p className="hint">No archived session reports yet.</p>
-  const wanted = plainText(query.trim())
+  const match = matcher(query)
   const shown = newestFirst
     .map((report, place) => ({ report, state: states[place] }))
-    .filter(({ report: { name, at } }) => plainText(`${name} ${formatMoment(at)}`).includes(wanted))
+    .filter(({ report: { name, at } }) => match(name, formatMoment(at)))
     .filter(({ state }) => availability === 'all' || state?.available === (availability === 'readable'))
   const unread = states.filter((state) => !state).length
   return (

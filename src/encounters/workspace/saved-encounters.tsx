@@ -1,7 +1,7 @@
 import { clsx } from 'clsx'
 import { useState } from 'react'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
-import { plainText, searchTerms } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -28,11 +28,10 @@ export function SavedEncounters({ encounters, onDevice, onBringIn, shownId, hint
   const [query, setQuery] = useState('')
   // A few are read sooner than sought.
   const isLong = encounters.length > 10
-  const wanted = isLong ? searchTerms(query) : []
-  const shown = sortEncountersForReview(encounters).filter(({ name, status, updated_at }) => {
-    const text = plainText(`${name} ${status} ${dayOf(updated_at)}`)
-    return wanted.every((word) => text.includes(word))
-  })
+  const match = matcher(isLong ? query : '')
+  const shown = sortEncountersForReview(encounters).filter(({ name, status, updated_at }) =>
+    match(name, status, dayOf(updated_at)),
+  )
   return (
     <Disclosure
       // Chosen, an encounter takes the place of the list where both have no room.

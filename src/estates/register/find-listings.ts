@@ -11,7 +11,7 @@ import { seatStandpoints, purseStandpoints } from '#model/rules/party/group-memb
 import { atGroupLocation } from '#model/rules/party/reach.ts'
 import { charismaScore } from '#model/rules/prices/negotiator.ts'
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { plainMatcher, plainText } from '#model/base/search.ts'
 import type { Seat } from '#storage/device/seat.ts'
 
 export interface ListingFilters {
@@ -50,7 +50,7 @@ export function visibleProperties(table: CampaignTable, seat: Pick<Seat, 'role' 
   )
 }
 
-/** A listing with all that a search finds it by, as searches compare it. */
+/** A listing with all that a search finds it by, besides its name, as searches compare it. */
 export interface ListedProperty {
   listing: Listing
   location: string
@@ -59,13 +59,13 @@ export interface ListedProperty {
 
 export function withWords(listings: readonly Listing[], market: ReturnType<typeof readMarket>): ListedProperty[] {
   return listings.map((listing) => {
-    const { name, notes, locationId, property } = listing
+    const { notes, locationId, property } = listing
     const path = locationPathLabel(market, locationId)
     const { address = '', seller = '', features = [] } = property ?? {}
     return {
       listing,
       location: locationLabel(market, locationId),
-      text: plainText([name, notes, path, address, seller, ...features].join(' ')),
+      text: plainText([notes, path, address, seller, ...features].join(' ')),
     }
   })
 }
@@ -87,7 +87,7 @@ export function findListings(
     ? purseStandpoints(table, buyer.id, seat.role === 'dm' ? undefined : seat.purseIds)
     : seatStandpoints(table, seat)
   const most = filters.upTo.trim() ? readMoney(filters.upTo, 'gp').copper : Number.POSITIVE_INFINITY
-  const search = plainText(filters.search.trim())
+  const match = plainMatcher(filters.search)
   const charisma = buyer ? charismaScore(buyer, table.sheets) : null
   const funds = buyer ? coinsToCopper(buyer.coins) : Number.POSITIVE_INFINITY
   const found = listed.filter(({ listing, text }) => {
@@ -101,7 +101,7 @@ export function findListings(
       return false
     if (most === undefined || copper > most) return false
     if (isAffordable && charismaPrice(copper, charisma) > funds) return false
-    return text.includes(search)
+    return match(plainText(listing.name), text) > 0
   })
   const direction = { name: 0, low: 1, high: -1 }[sort]
   return found.toSorted(

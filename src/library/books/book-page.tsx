@@ -1,7 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import { ChevronRight } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { plainText } from '#model/base/plain-text.ts'
+import { plainMatcher } from '#model/base/search.ts'
 import { isEnter } from '#platform/is-enter.ts'
 import { toast } from '#platform/toasts.ts'
 import { removeLibraryBook, renameLibraryBook, useLibrary } from '#ledger/library/use-library.ts'
@@ -80,14 +80,11 @@ function OpenBook({ book, articles }: { book: Book; articles: readonly Article[]
   const [isLeaving, setLeaving] = useState(false)
   const [filter, setFilter] = useState('')
   const searched = useMemo(() => articles.map(searchedArticle), [articles])
-  const words = plainText(filter.trim())
-  const shown = useMemo(
-    () =>
-      searched
-        .filter((entry) => entry.title.includes(words) || entry.text.includes(words))
-        .map(({ article }) => article),
-    [searched, words],
-  )
+  const wanted = filter.trim()
+  const shown = useMemo(() => {
+    const match = plainMatcher(wanted)
+    return searched.filter(({ title, text }) => match(title, text)).map(({ article }) => article)
+  }, [searched, wanted])
   // Another window removed it.
   if (books && !listed && !isLeaving) return <MissingBook />
   return (

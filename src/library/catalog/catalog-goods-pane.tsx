@@ -17,7 +17,7 @@ import { LongList } from '#ui/lists/long-list.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { bestFirst, matcher } from '#model/base/search.ts'
 import { GenerateGoods } from './generate-goods.tsx'
 import { NewGoodForm } from './new-good-form.tsx'
 
@@ -39,14 +39,11 @@ function Goods({ catalog }: { catalog: readonly CatalogItem[] }) {
   const { restoreGoods } = useLedgerActions()
   const [query, setQuery] = useState('')
   const [category, setCategory] = useState('all')
-  const wanted = plainText(useDeferredValue(query).trim())
-  const shown = useMemo(
-    () =>
-      catalog.filter(
-        (item) => (category === 'all' || item.category === category) && plainText(item.name).includes(wanted),
-      ),
-    [catalog, category, wanted],
-  )
+  const wanted = useDeferredValue(query)
+  const shown = useMemo(() => {
+    const match = matcher(wanted)
+    return bestFirst(catalog, (item) => (category === 'all' || item.category === category ? match(item.name) : 0))
+  }, [catalog, category, wanted])
   /** The goods that were in hand: scrolled out of sight, they keep what was typed there. */
   const [handled, setHandled] = useState<readonly string[]>(none)
   const take = (id: string) => setHandled((last) => (last.includes(id) ? last : [...last, id]))

@@ -3,14 +3,14 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { bestFirst, matcher } from '#model/base/search.ts'
 
 const mostShown = 6
 
 /** The first of the DM's own goods that match, and the way to all of them and to the books. */
 export function CatalogReferences({ catalog, search }: { catalog: readonly CatalogItem[]; search: string }) {
-  const wanted = plainText(search)
-  const shown = catalog.filter(({ name }) => plainText(name).includes(wanted)).slice(0, mostShown)
+  const match = matcher(search)
+  const shown = bestFirst(catalog, ({ name }) => match(name)).slice(0, mostShown)
   return (
     <section aria-labelledby="catalog-references">
       <div className="section-head">

@@ -4,24 +4,39 @@ import type { ReferenceSection } from '#model/rules/library/reference-access.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { plainMatcher, plainText } from '#model/base/search.ts'
 
 interface Tile {
   name: string
   icon: NavigationIcon
   href: string
   note: string
+  /** What else people call it, separated by commas. */
+  called?: string
   /** Players reach it only while the DM lets them look this up. */
   reference?: ReferenceSection | 'any'
 }
 
-const handouts: Tile = { name: 'Handouts', icon: 'Handouts', href: '#handouts', note: 'Campaign references' }
-const names: Tile = { name: 'Names', icon: 'Names', href: '/catalog?pane=names', note: 'Generator & lexicon' }
+const handouts: Tile = {
+  name: 'Handouts',
+  icon: 'Handouts',
+  href: '#handouts',
+  note: 'Campaign references',
+  called: 'notes, letters',
+}
+const names: Tile = {
+  name: 'Names',
+  icon: 'Names',
+  href: '/catalog?pane=names',
+  note: 'Generator & lexicon',
+  called: 'name generator, random name',
+}
 const creatures: Tile = {
   name: 'Creatures',
   icon: 'Creatures',
   href: '/catalog?pane=open5e&kind=creatures',
   note: 'Open5e index',
+  called: 'monsters, beasts, animals, enemies',
   reference: 'creatures',
 }
 const spells: Tile = {
@@ -29,14 +44,21 @@ const spells: Tile = {
   icon: 'Spells',
   href: '/catalog?pane=open5e&kind=spells',
   note: 'Rules & references',
+  called: 'magic, cantrips',
   reference: 'spells',
 }
 
 const dmTiles: readonly Tile[] = [
-  { name: 'Catalog', icon: 'Catalog', href: '/catalog?pane=goods', note: 'Items & services' },
+  {
+    name: 'Catalog',
+    icon: 'Catalog',
+    href: '/catalog?pane=goods',
+    note: 'Items & services',
+    called: 'goods, equipment, prices, magic items',
+  },
   creatures,
   spells,
-  { name: 'Books', icon: 'Books', href: '/books', note: 'Private PDF library' },
+  { name: 'Books', icon: 'Books', href: '/books', note: 'Private PDF library', called: 'rulebooks' },
   { name: 'Resource packs', icon: 'Storage', href: '#resource-packs', note: 'Reviewed JSON imports' },
   handouts,
   names,
@@ -88,8 +110,10 @@ function accessTo(reference: NonNullable<Tile['reference']>, access: ReturnType<
 export function LibraryTiles({ search }: { search: string }) {
   const isDm = useSeat().role === 'dm'
   const { ready, access } = useReferenceAccess()
-  const wanted = plainText(search)
-  const shown = (isDm ? dmTiles : playerTiles).filter(({ name, note }) => plainText(`${name} ${note}`).includes(wanted))
+  const match = plainMatcher(search)
+  const shown = (isDm ? dmTiles : playerTiles).filter(({ name, note, called }) =>
+    match(plainText(name), plainText(note), called),
+  )
   if (shown.length === 0) return null
   return (
     <nav aria-label="Library destinations" className="library-tiles">

@@ -5,7 +5,7 @@ import { withdrawHandout } from '#storage/ops/handout-edits.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { bestFirst, matcher } from '#model/base/search.ts'
 
 const sectionId = 'handouts'
 
@@ -16,8 +16,8 @@ export function SharedHandouts({ search }: { search: string }) {
   const isDm = useSeat().role === 'dm'
   const all = readHandouts(useLedgerValue(({ handouts }) => handouts) ?? [])
   useAddressed(sectionId)
-  const wanted = plainText(search)
-  const found = all.filter(({ title, text }) => plainText(`${title} ${text}`).includes(wanted))
+  const match = matcher(search)
+  const found = bestFirst(all, ({ title, text }) => match(title, text))
   return (
     <section id={sectionId} className="scroll-mt-24" aria-labelledby="shared-handouts">
       <h2 id="shared-handouts" className="subheading">

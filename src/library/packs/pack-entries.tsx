@@ -3,7 +3,7 @@ import { countOf } from '#model/base/text.ts'
 import type { ResourcePack, ResourcePackEntry } from '#model/records/library/resource-pack.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { bestFirst, matcher } from '#model/base/search.ts'
 import { pageOf, Pager } from '../pager.tsx'
 import { ResourceEntryCard } from './resource-entry-card.tsx'
 
@@ -13,14 +13,12 @@ interface PackEntriesProps {
   children?: (entry: ResourcePackEntry) => ReactNode
 }
 
-const textOf = ({ name, kind, tags }: ResourcePackEntry) => plainText(`${name} ${kind} ${tags.join(' ')}`)
-
 /** What a pack has to tell, page by page. */
 export function PackEntries({ pack, children }: PackEntriesProps) {
   const [search, setSearch] = useState('')
   const [wanted, setWanted] = useState(0)
-  const text = plainText(search.trim())
-  const matching = pack.entries.filter((entry) => textOf(entry).includes(text))
+  const match = matcher(search)
+  const matching = bestFirst(pack.entries, ({ name, kind, tags }) => match(name, kind, ...tags))
   const { shown, page, pages } = pageOf(matching, wanted)
   return (
     <>

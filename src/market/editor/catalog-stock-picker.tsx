@@ -9,7 +9,7 @@ import { optionLabel, rarityOptions, shopCategoryOptions } from '#model/records/
 import type { Shop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { stockLineFromCatalog } from '#storage/rules/stock-line-from-catalog.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -176,13 +176,13 @@ function matchingItems(
   catalog: readonly CatalogItem[],
   { query, category, rarity }: { query: string; category: string; rarity: string },
 ): readonly CatalogItem[] {
-  const text = plainText(query.trim())
+  const match = matcher(query)
   return catalog
     .filter(
       (item) =>
         (category === 'all' || item.category === category) &&
         (rarity === 'all' || item.rarity === rarity) &&
-        plainText(`${item.name} ${item.notes}`).includes(text),
+        match(item.name, item.notes),
     )
     .toSorted((a, b) => compareNames(a.name, b.name))
 }

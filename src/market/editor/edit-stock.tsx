@@ -8,7 +8,7 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import type { StockFieldEdit } from '#storage/ops/stock-edits.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -41,14 +41,11 @@ interface EditStockProps extends StockDialogsProps {
 export const EditStock = memo(function EditStock({ shop, isDirty, onAdding }: EditStockProps) {
   const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id)) ?? none
   const [query, setQuery] = useState('')
-  const wanted = plainText(useDeferredValue(query).trim())
-  const shown = useMemo(
-    () =>
-      lines
-        .filter(({ name, notes }) => plainText(`${name} ${notes}`).includes(wanted))
-        .toSorted((a, b) => compareNames(a.name, b.name)),
-    [lines, wanted],
-  )
+  const wanted = useDeferredValue(query)
+  const shown = useMemo(() => {
+    const match = matcher(wanted)
+    return lines.filter(({ name, notes }) => match(name, notes)).toSorted((a, b) => compareNames(a.name, b.name))
+  }, [lines, wanted])
   /** The lines that were in hand: scrolled out of sight, they keep what was typed there. */
   const [handled, setHandled] = useState<readonly string[]>(none)
   const take = (lineId: string) => setHandled((last) => (last.includes(lineId) ? last : [...last, lineId]))

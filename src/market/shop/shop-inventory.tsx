@@ -10,7 +10,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { BuyRow, type Counter } from './buy-row.tsx'
 
 interface StockFilter {
@@ -111,14 +111,11 @@ export function ShopInventory({ shopId, counter, ways }: ShopInventoryProps) {
 }
 
 function matching(lines: readonly StockLine[], { query, stock, rarity }: StockFilter): readonly StockLine[] {
-  const text = plainText(query.trim())
-  if (!text && stock === 'all' && rarity === 'all') return lines
+  if (query.trim() === '' && stock === 'all' && rarity === 'all') return lines
   const fits = stockFits[stock]
+  const match = matcher(query)
   return lines.filter(
-    (line) =>
-      fits(line) &&
-      (rarity === 'all' || line.rarity === rarity) &&
-      plainText(`${line.name} ${line.notes} ${line.category ?? ''}`).includes(text),
+    (line) => fits(line) && (rarity === 'all' || line.rarity === rarity) && match(line.name, line.notes, line.category),
   )
 }
 

@@ -3,7 +3,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { ChipButton } from '#ui/controls/chips.tsx'
@@ -82,14 +82,16 @@ export function useInventoryFilter({ held, purses, categoryOf, isKnown }: Choice
 export const everything = { ...unfiltered, search: '' }
 
 /** Whether something is shown with this filter. */
-export function passes(holding: Holding, filter: InventoryFilter, categoryOf: CategoryOf): boolean {
+export function passes(filter: InventoryFilter, categoryOf: CategoryOf): (holding: Holding) => boolean {
   const { search, holder, category, equipped } = filter
-  if ((holder && holding.purseId !== holder) || (equipped && !holding.equipped)) return false
-  if (category && categoryOf(holding) !== category) return false
-  const text = plainText(search.trim())
-  // The DM is asked for something by the name that its players know.
-  const told = [holding.name, holding.unidentified?.name, holding.notes].filter(Boolean).join(' ')
-  return !text || plainText(told).includes(text)
+  const match = matcher(search)
+  return (holding) => {
+    const { name, purseId, unidentified, notes } = holding
+    if ((holder && purseId !== holder) || (equipped && !holding.equipped)) return false
+    if (category && categoryOf(holding) !== category) return false
+    // The DM is asked for something by the name that its players know.
+    return match(name, unidentified?.name, notes) > 0
+  }
 }
 
 type InventoryFiltersProps = ReturnType<typeof useInventoryFilter>

@@ -50,7 +50,7 @@ test('the list has a line for each stack, and the entries of an unfolded one', (
 test('the DM finds what is covered by its true name and by the one that players know', () => {
   const ring = holding({ name: 'Ring of wishes', unidentified: { name: 'Dull ring' } })
   const found = ['wishes', 'dull', 'gold'].map((search) =>
-    passes(ring, { ...everything, search, by: 'holder' }, () => ''),
+    passes({ ...everything, search, by: 'holder' }, () => '')(ring),
   )
   expect(found).toEqual([true, true, false])
 })

@@ -11,7 +11,7 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { Worth } from '#ui/money/worth.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { LedgerArt } from '../ledger-art.tsx'
 import { useInventoryCategory } from './use-inventory-category.ts'
 import './inventory.css'
@@ -26,10 +26,9 @@ export function InventoryPanel({ holdings }: { holdings: readonly Holding[] }) {
   const categories = useMemo(() => [...new Set(holdings.map(categoryOf))], [holdings, categoryOf])
   // What was given away may have been the last of its kind.
   const category = categories.includes(chosen) ? chosen : ''
-  const text = plainText(search.trim())
+  const match = matcher(search)
   const shown = holdings.filter(
-    (holding) =>
-      (!category || categoryOf(holding) === category) && plainText(`${holding.name} ${holding.notes}`).includes(text),
+    (holding) => (!category || categoryOf(holding) === category) && match(holding.name, holding.notes),
   )
   const units = holdings.reduce((sum, { quantity }) => sum + quantity, 0)
   return (

@@ -60,7 +60,7 @@ export function PartyInventoryPanel(props: PartyInventoryPanelProps) {
   const { categoryOf, isKnown } = useInventoryCategory()
   const choices = useInventoryFilter({ held, purses, categoryOf, isKnown })
   const [filter, by] = [useDeferredValue(choices.filter), useDeferredValue(choices.by)]
-  const shown = useMemo(() => held.filter((holding) => passes(holding, filter, categoryOf)), [held, filter, categoryOf])
+  const shown = useMemo(() => held.filter(passes(filter, categoryOf)), [held, filter, categoryOf])
   const groups = useMemo(() => groupInventory(shown, { purses, by, categoryOf }), [shown, purses, by, categoryOf])
 
   // Only rows in sight are there: what is unfolded or selected is kept beside them.

@@ -7,7 +7,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { isInParty, isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
@@ -62,8 +62,8 @@ export function AllSheets({ library, onCreated, onOpen }: AllSheetsProps) {
         group: 'Characters' as const,
       }))
     : here
-  const text = plainText(query.trim())
-  const found = people.filter(({ name }) => plainText(name).includes(text))
+  const match = matcher(query)
+  const found = people.filter(({ name }) => match(name))
   const groups = [...groupBy(found, ({ group }) => group)].toSorted(
     ([a], [b]) => groupOrder.indexOf(a) - groupOrder.indexOf(b),
   )

@@ -12,6 +12,8 @@ export interface FeatureEntry {
   emblem: NavigationIcon
   /** What it is for, in a few words. Without them, `feature-summary.ts` has to count what is in it. */
   summary?: string
+  /** What else people call it when they look for it, separated by commas. */
+  called: string
   /** For the DM alone: players have no links to it, and get a notice in its place. */
   dm?: true
 }
@@ -23,6 +25,7 @@ export const featureRegistry = {
     section: 'Shops & trade',
     icon: 'store',
     emblem: 'Exchange',
+    called: 'commodities, trade goods, bulk goods, season, cargo, exchange',
     summary: 'Regional trade goods & seasonal supply and demand',
   },
   npcs: {
@@ -30,6 +33,7 @@ export const featureRegistry = {
     section: 'World',
     icon: 'users',
     emblem: 'People',
+    called: 'npc, people, add npc, new npc, delete npc, villagers, innkeeper, shopkeeper, talk, conversation, villain',
     summary: 'Location encounters & NPC conversations',
   },
   trading: {
@@ -37,6 +41,7 @@ export const featureRegistry = {
     section: 'Shops & trade',
     icon: 'coins',
     emblem: 'Barter',
+    called: 'barter, trade, swap, exchange items, haggle, offer',
     summary: 'Reviewed offers & property deeds',
   },
   time: {
@@ -44,6 +49,7 @@ export const featureRegistry = {
     section: 'Time & downtime',
     icon: 'scroll',
     emblem: 'Time',
+    called: 'clock, hours, rest, long rest, short rest, pass time, time of day',
     summary: 'Advance the session clock & award rests',
     dm: true,
   },
@@ -52,24 +58,28 @@ export const featureRegistry = {
     section: 'Money',
     icon: 'coins',
     emblem: 'Bank',
+    called: 'loan, loans, debt, borrow, credit, interest',
   },
   finances: {
     title: 'My Finances',
     section: 'Money',
     icon: 'coins',
     emblem: 'coins',
+    called: 'income, spending, debts, dues, money history, transactions',
   },
   downtime: {
     title: 'Time & downtime',
     section: 'Time & downtime',
     icon: 'scroll',
     emblem: 'Time',
+    called: 'calendar, date, day, days, week, pass days, training, wait',
   },
   financial: {
     title: 'Financial Settings',
     section: 'Money',
     icon: 'coins',
     emblem: 'Payment',
+    called: 'currency, price modifiers, taxes, wages, salary, rent, inflation, markup',
     summary: 'Economic settings & recurring agreements',
     dm: true,
   },
@@ -78,12 +88,14 @@ export const featureRegistry = {
     section: 'Money',
     icon: 'store',
     emblem: 'Deed',
+    called: 'house, ship, boat, voyage, castle, inn, stronghold, base, deed, land, staff, storage',
   },
   reports: {
     title: 'Review Reports',
     section: 'Records',
     icon: 'book',
     emblem: 'Book',
+    called: 'ledger, activity, log, history, statistics, transactions, session report',
     summary: 'Sessions, activity & financial analysis',
     dm: true,
   },
@@ -92,6 +104,7 @@ export const featureRegistry = {
     section: 'Records',
     icon: 'gift',
     emblem: 'Handover',
+    called: 'approve, approvals, requests, pending, deny',
     summary: 'Financial requests & character imports',
     dm: true,
   },
@@ -100,6 +113,7 @@ export const featureRegistry = {
     section: 'World',
     icon: 'scroll',
     emblem: 'Turn',
+    called: 'notes, diary, log, session notes, recap, story',
   },
   quests: {
     title: 'Quests',
@@ -107,12 +121,14 @@ export const featureRegistry = {
     section: 'World',
     icon: 'scroll',
     emblem: 'scroll',
+    called: 'quest, mission, missions, delete quest, objective, task, adventure hook',
   },
   factions: {
     title: 'Factions',
     section: 'World',
     icon: 'users',
     emblem: 'Factions',
+    called: 'renown, favor, reputation, guild, standing',
     summary: 'Renown, Favor and faction prices',
   },
   shops: {
@@ -120,6 +136,7 @@ export const featureRegistry = {
     section: 'Shops & trade',
     icon: 'store',
     emblem: 'store',
+    called: 'opening hours, restock, schedule, closed shops',
     summary: 'Shop availability & restocking',
     dm: true,
   },
@@ -128,6 +145,7 @@ export const featureRegistry = {
     section: 'Table',
     icon: 'book',
     emblem: 'Music',
+    called: 'music, ambience, sound, soundtrack, playlist, audio',
     summary: 'Device playlists, playback & audio credits',
     dm: true,
   },
@@ -136,6 +154,7 @@ export const featureRegistry = {
     section: 'Players & permissions',
     icon: 'users',
     emblem: 'Sight',
+    called: 'hide, hidden, secret, reveal, permissions',
     summary: 'Every player-visibility setting, hidden counts & preview',
     dm: true,
   },

@@ -1,97 +1,202 @@
+import { purseAnchorId } from '../links/anchors.ts'
 import { openSessionSheet } from '../session/sheet-state.ts'
 import type { PaletteEntry } from './palette-entry.ts'
+import { openShortcutsSheet } from './palette-state.ts'
 
-type Action = [label: string, hint: string, href: string, keywords: string, opens?: () => void]
+/** What people call it is separated by commas, in their words: they find it by these as by its name. */
+type Action = [label: string, hint: string, href: string, called: string, opens?: () => void]
+
+const desk = 'Desk → session controls'
 
 /** An action joins with the screen that carries it out at its address. */
 function dmActions(isPlaying: boolean): Action[] {
   return [
-    ['Award loot', 'Loot review in Encounters', '/encounters?review=1', 'treasure encounter reward'],
-    ['Add loot', 'Party → Add loot', '/party?action=add', 'item coins give holding'],
+    ['Award loot', 'Loot review in Encounters', '/encounters?review=1', 'treasure, reward, conclude encounter'],
+    ['Add loot', 'Party → Add loot', '/party?action=add', 'loot, add item, add gold, add coins, new item, give gold'],
     isPlaying
-      ? ['End session', 'Desk → session controls', '/?view=home#sessions', 'end start next session', openSessionSheet]
-      : ['Start session', 'Desk → session controls', '/?view=home#sessions', 'begin new session', openSessionSheet],
-    ['Advance 8 h', 'Session Time, 8 hours entered', '/features/time?hours=8', 'time rest long rest clock advance'],
-    ['New quest', 'Quests → New quest', '/features/quests?quest=new', 'quest objective'],
-    ['Review Inbox', 'Approve or deny requests', '/features/review', 'approve pending requests'],
-    ['Give to a player', 'Party → Give', '/party?action=give', 'coins item transfer'],
-    ['Split the party', 'Party → Split the party', '/party?action=split-party', 'groups'],
-    ['Split coins', 'Party → Split coins', '/party?action=split', 'share money loot'],
-    ['Record a payment', 'Party → Payment', '/party?action=pay', 'pay spend coins'],
-    ['Customize shortcuts', 'Desk → Pinned', '/?view=home&customize=1#saved-shortcuts', 'pins pinned desk edit'],
-    ['Invite players', 'Multiplayer → Room', '/share?tab=room', 'invite link host'],
+      ? ['End session', desk, '/?view=home#sessions', 'stop session, next session, end evening', openSessionSheet]
+      : ['Start session', desk, '/?view=home#sessions', 'begin session, new session, play', openSessionSheet],
+    [
+      'Advance 8 h',
+      'Session Time, 8 hours entered',
+      '/features/time?hours=8',
+      'rest, long rest, short rest, sleep, pass time',
+    ],
+    [
+      'New quest',
+      'Quests → New quest',
+      '/features/quests?quest=new',
+      'add quest, create quest, new mission, objective',
+    ],
+    ['Review Inbox', 'Approve or deny requests', '/features/review', 'approve, approvals, requests, pending, deny'],
+    ['Give to a player', 'Party → Give', '/party?action=give', 'give, hand over, transfer, give item, give coins'],
+    ['Split the party', 'Party → Split the party', '/party?action=split-party', 'groups, separate'],
+    ['Split coins', 'Party → Split coins', '/party?action=split', 'split, split loot, split gold, share money, divide'],
+    ['Record a payment', 'Party → Payment', '/party?action=pay', 'pay, spend, spend gold, remove coins, take gold'],
+    ['Customize shortcuts', 'Desk → Pinned', '/?view=home&customize=1#saved-shortcuts', 'pins, pinned, edit desk'],
+    [
+      'Invite players',
+      'Multiplayer → Room',
+      '/share?tab=room',
+      'invite, invitation, join link, host, add player, online',
+    ],
     [
       'Preview as player',
       'Party → Preview as player (read-only)',
       '/party?preview=1',
-      'view as player check hidden seat',
+      'view as player, player view, see as player',
     ],
     [
       'What players can see',
       'Visibility settings, hidden counts & preview',
       '/features/visibility',
-      'visibility hidden reveal secret dm only fog black market',
+      'visibility, hide, hidden, reveal, secret, dm only, black market',
     ],
   ]
 }
 
 const playerActions: Action[] = [
-  ['Give to a player', 'Inventory → Give', '/party?action=give', 'coins item transfer'],
-  ['Request a payment', 'Bank', '/features/bank#request-payment', 'pay spend coins'],
-  ['Open my character sheet', 'Character sheet', '/?view=sheet', 'sheet'],
-  ['Roll dice', 'Character → Dice', '/characters#dice', 'roll d20'],
-  ['Open quest log', 'Quest log', '/features/quests', 'quests'],
+  [
+    'Give to a player',
+    'Inventory → Give',
+    '/party?action=give',
+    'give, hand over, transfer, send gold, give item, trade',
+  ],
+  ['Request a payment', 'Bank', '/features/bank#request-payment', 'pay, spend, spend gold'],
+  [
+    'Open my character sheet',
+    'Character sheet',
+    '/?view=sheet',
+    'sheet, level up, xp, experience, hp, hit points, heal, damage, spell slots, ac, stats, rest, long rest, short rest',
+  ],
+  ['Roll dice', 'Character → Dice', '/characters#dice', 'roll, dice, d20, initiative, attack'],
+  ['Open quest log', 'Quest log', '/features/quests', 'quests, missions, objectives'],
 ]
 
 const backup: Action = [
   'Back up or restore',
   'Settings → Device backups',
   '/settings#backups',
-  'backup save copy export import file',
+  'backup, save, copy, restore, export, import file, download campaign',
 ]
+const sheets = '/characters'
 const printSheet: Action = [
   'Print a character sheet',
   'Character sheet → your browser’s Print',
-  '/characters',
-  'paper pdf',
+  sheets,
+  'paper, pdf, print',
 ]
-const look = 'theme appearance mode colors bright night'
+const look = 'theme, dark mode, light mode, night, appearance, colours, colors, font size, text size, zoom'
+const signOut: Action = ['Sign out', 'My account', '/account', 'log out, logout, sign off']
+const everybodysTasks: readonly Action[] = [
+  signOut,
+  [
+    'Password & recovery key',
+    'My account → Profile',
+    '/account#account-recovery',
+    'password, change password, forgot password, security, reset password',
+  ],
+  ['Delete my account', 'How to have it deleted', '/privacy#deleting', 'delete account, close account, remove account'],
+  ['Report a bug', 'My account → Support', '/account#bug-reports', 'bug, problem, support, contact, feedback, error'],
+  ['Find a group', 'Community', '/community', 'find players, looking for group, lfg'],
+  ['Message & turn alerts', 'Multiplayer → Notifications', '/share?tab=notifications', 'notifications, alerts, mute'],
+  ['Keyboard shortcuts', 'All keys', '/help', 'keys, hotkeys, keyboard', openShortcutsSheet],
+]
 
 /** What is looked for by name, since it stands within a screen that is called something else. */
 const dmTasks: readonly Action[] = [
+  [
+    'Add a character',
+    'Party → Add character',
+    `/party#${purseAnchorId('new')}`,
+    'add character, new character, create character, add hero, add pc',
+  ],
+  [
+    'Remove a character',
+    'Party → Characters',
+    '/party?section=characters',
+    'remove, remove character, delete character, character died, character left',
+  ],
+  [
+    'Award XP or milestones',
+    'Party → Characters',
+    '/party?action=xp',
+    'xp, exp, experience, give xp, milestone, experience points',
+  ],
+  ['Level up', 'Character sheets', sheets, 'level, new level, hp, hit points, heal, stats, sheet'],
+  [
+    'Funds & inventory',
+    'Party',
+    '/party?section=funds',
+    'gold, money, coins, cash, wallet, purse, party fund, inventory, items, bag, equipment',
+  ],
+  ['Treasure pool', 'Party → Pool', '/party?section=pool', 'hoard, pool, unclaimed loot, need or greed, claims'],
+  [
+    'Delete a campaign',
+    'Settings → Campaign',
+    '/settings#campaign',
+    'delete, delete campaign, remove campaign, reset, start over, rename campaign',
+  ],
+  [
+    'New campaign',
+    'Settings → Campaign',
+    '/settings#campaign',
+    'create campaign, another campaign, switch campaign, open campaign, campaigns',
+  ],
+  ['Campaign password', 'Settings → Players & permissions', '/settings#password', 'dm password, lock, change role'],
   backup,
   [
     'Character locations & downtime',
     'Party → Characters',
     '/party?section=characters&placement=anybody',
-    'placement move place npc companion away',
+    'placement, move character, npc companion, away',
   ],
-  ['Import a character', 'Character sheets → Import', '/characters', 'pdf json picture'],
-  ['Roll dice', 'Character → Dice', '/characters#dice', 'roll d20'],
-  ['Import a PDF book', 'Library → Books', '/books', 'rulebook'],
-  ['Import a resource pack', 'Library → Resource packs', '/library#resource-packs', 'json creatures items'],
+  ['Import a character', 'Character sheets → Import', sheets, 'import, pdf, json, picture'],
+  ['Roll dice', 'Character → Dice', '/characters#dice', 'roll, dice, d20'],
+  ['Import a PDF book', 'Library → Books', '/books', 'rulebook, pdf, books'],
+  ['Import a resource pack', 'Library → Resource packs', '/library#resource-packs', 'json, creatures, items, homebrew'],
+  [
+    'Import a map',
+    'Maps',
+    '/maps',
+    'add map, new map, upload map, delete map, battle map, fog of war, fog, tokens, grid',
+  ],
   [
     'Undo a purchase',
     'Review Reports → Full activity',
     '/features/reports#full-activity',
-    'reverse void mistake correct transaction',
+    'undo, reverse, void, mistake, correct, refund, transaction, ledger, history',
   ],
   [
     'Download the ledger as CSV',
     'Review Reports → Full activity',
     '/features/reports#full-activity',
-    'export spreadsheet table',
+    'export, csv, excel, spreadsheet',
   ],
   printSheet,
-  ['Print a shop’s goods', 'Market → a shop → Share as PDF', '/market', 'price list paper'],
-  ['Player display', 'Maps → Map settings → Players & display', '/maps', 'tv television second screen cast monitor'],
+  ['Print a shop’s goods', 'Market → a shop → Share as PDF', '/market', 'price list, paper'],
+  [
+    'Player display',
+    'Maps → Map settings → Players & display',
+    '/maps',
+    'tv, television, second screen, cast, monitor',
+  ],
   ['Light or dark look', 'Settings → Colors', '/settings#appearance', look],
+  ...everybodysTasks,
 ]
 
 const playerTasks: readonly Action[] = [
+  ['Treasure pool', 'Inventory → Pool', '/party?section=pool', 'hoard, loot, pool, treasure, need or greed'],
+  [
+    'Leave the room',
+    'Campaign → Room',
+    '/share?tab=room',
+    'leave, quit, leave campaign, other character, delete, remove',
+  ],
   backup,
   printSheet,
   ['Light or dark look', 'Settings & Management → Appearance', '/?view=home#management', look],
+  ...everybodysTasks,
 ]
 
 export function actionEntries(dm: boolean, isPlaying: boolean): PaletteEntry[] {
@@ -103,13 +208,13 @@ export function taskEntries(dm: boolean): PaletteEntry[] {
 }
 
 function toEntries(actions: readonly Action[]): PaletteEntry[] {
-  return actions.map(([label, hint, href, keywords, opens]) => ({
+  return actions.map(([label, hint, href, called, opens]) => ({
     id: `action:${label}`,
     group: 'Actions',
     label,
     hint,
     href,
-    keywords,
+    called,
     ...(opens && { opens }),
   }))
 }

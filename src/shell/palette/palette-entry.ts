@@ -8,8 +8,10 @@ export interface PaletteEntry {
   /** Stands small beside the label. */
   hint: string
   href: string
+  /** What else people call it, separated by commas. */
+  called?: string
   /** Further words that find it. */
-  keywords: string
+  keywords?: string
   /** Opens what lies over every screen. The DM stays where they are: another screen would close it again. */
   opens?: () => void
 }

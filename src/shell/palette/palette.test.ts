@@ -21,12 +21,12 @@ const table = campaign({
 const labels = (entries: readonly PaletteEntry[]) => entries.map(({ label }) => label)
 
 describe('searching', () => {
-  const entry = (label: string, hint = '', keywords = '', group: PaletteEntry['group'] = 'Screens'): PaletteEntry => ({
+  const entry = (label: string, hint = '', called = '', group: PaletteEntry['group'] = 'Screens'): PaletteEntry => ({
     id: label,
     group,
     label,
     hint,
-    keywords,
+    called,
     href: `/${label}`,
   })
   const entries = [
@@ -94,18 +94,63 @@ describe('what a seat finds', () => {
     expect(offered).toEqual(expect.arrayContaining(['Settings', 'Help', 'My account']))
   })
 
+  /** Where people expect to get with their own words. */
+  const ways: Record<'dm' | 'player', Record<string, string>> = {
+    dm: {
+      '/party#purse-new': 'add character, create a new character, add hero',
+      '/party?section=characters': 'remove, delete character, remove characters',
+      '/party?action=xp': 'xp, experience, give xp, milestone',
+      '/party?section=funds': 'gold, money, inventory, wallet',
+      '/party?section=pool': 'hoard, treasure pool',
+      '/party?action=add': 'add loot, loot, add gold',
+      '/party?action=split': 'split the loot, split, divide gold',
+      '/party?preview=1': 'preview, view as player',
+      '/characters': 'level up, hp, import, print, how do I level up',
+      '/settings#campaign': 'delete, delete campaign, rename the campaign, new campaign',
+      '/settings#backups': 'backup, back up, export, restore',
+      '/settings#appearance': 'dark mode, light look, font size',
+      '/account': 'sign out, log out, my account, sign in, login',
+      '/account#account-recovery': 'password, forgot my password',
+      '/privacy#deleting': 'delete my account',
+      '/features/downtime': 'calendar, date, pass days',
+      '/features/time?hours=8': 'long rest, rest',
+      '/features/reports#full-activity': 'undo, CSV, refund',
+      '/features/npcs': 'innkeeper, npc',
+      '/features/properties': 'ship, house',
+      '/features/music': 'music, playlist',
+      '/features/journal': 'notes, diary',
+      '/encounters': 'fight, combat, initiative, monsters',
+      '/maps': 'fog of war, map, tv',
+      '/market': 'shop, buy, sell',
+      '/share?tab=room': 'invite, invite players, join link',
+      '/account#bug-reports': 'bug, support',
+    },
+    player: {
+      '/?view=sheet': 'xp, experience, level up, hit points, long rest',
+      '/party': 'gold, money, inventory, backpack',
+      '/party?action=give': 'give, send gold',
+      '/party?section=pool': 'hoard, loot, treasure',
+      '/features/downtime': 'calendar, training',
+      '/features/bank': 'loan, debt',
+      '/features/journal': 'notes',
+      '/characters#dice': 'roll, d20',
+      '/settings#backups': 'backup',
+      '/share?tab=room': 'leave, leave campaign, delete',
+      '/share?chat=1': 'chat',
+      '/account': 'sign out, log in',
+      '/account#account-recovery': 'password',
+      '/market': 'buy, shop',
+    },
+  }
   test.each([
-    ['backup', '/settings#backups'],
-    ['import', '/characters'],
-    ['undo', '/features/reports#full-activity'],
-    ['print', '/characters'],
-    ['CSV', '/features/reports#full-activity'],
-    ['light look', '/settings#appearance'],
-    ['add loot', '/party?action=add'],
-    ['preview', '/party?preview=1'],
-  ])('the DM who looks for "%s" is led to %s', (query, href) =>
-    expect(rankPaletteEntries(paletteEntries(table, defaultSeat), query)[0]?.href).toBe(href),
-  )
+    ['DM', ways.dm, defaultSeat],
+    ['player', ways.player, player],
+  ])('a %s who looks for a thing in everyday words is led to it', (_, places, seat) => {
+    const entries = paletteEntries(table, seat)
+    const led = (words: string) => words.split(', ').map((word) => [word, rankPaletteEntries(entries, word)[0]?.href])
+    for (const [href, words] of Object.entries(places))
+      expect(led(words)).toEqual(words.split(', ').map((word) => [word, href]))
+  })
 
   test('the session that runs can be ended', () => {
     const playing = campaign({ journal: { sessions: [{ id: 's', name: 'Session 1', startedAt: 1 }] } })

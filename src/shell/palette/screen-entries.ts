@@ -1,51 +1,60 @@
 import { featureIds } from '../features/offered-features.ts'
 import { homePath } from '../links/app-paths.ts'
-import { featureTitle } from '../links/feature-registry.ts'
+import { featureRegistry, featureTitle } from '../links/feature-registry.ts'
 import { isOpenTo } from '../links/is-open-to.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 
-type Screen = [label: string, href: string, keywords: string]
+/** What else people call it is separated by commas. */
+type Screen = [label: string, href: string, called: string]
 
 const shared: Screen[] = [
-  ['Market', '/market', 'shops trade buy sell'],
-  ['Library', '/library', 'records catalog references'],
-  ['Maps', '/maps', 'map places'],
+  ['Market', '/market', 'shop, shops, store, merchant, buy, sell, trade, prices, new shop, add shop, delete shop'],
+  ['Library', '/library', 'records, references, rules, spells, creatures, monsters, handouts, books, names'],
+  ['Maps', '/maps', 'map, places, world map, battle map, fog of war, fog, tokens, tabletop, grid, vtt'],
 ]
 
 const dmScreens: Screen[] = [
-  ['Desk', homePath, 'home campaign control dashboard'],
-  ['Encounters', '/encounters', 'combat initiative tracker fight'],
-  ['Party', '/party', 'characters inventory funds purses'],
+  ['Desk', homePath, 'home, campaign control, dashboard, start page'],
+  [
+    'Encounters',
+    '/encounters',
+    'combat, fight, battle, initiative, initiative tracker, monster, monsters, enemies, turn order',
+  ],
+  ['Party', '/party', 'characters, players, heroes, group, permissions'],
   ...shared,
 ]
 
 const playerScreens: Screen[] = [
-  ['Home', homePath, 'character'],
-  ['Character sheet', '/?view=sheet', 'sheet hp stats'],
-  ['Party & inventory', '/party', 'inventory funds coins items'],
-  ['Campaign', '/share', 'room chat rolls alerts'],
+  ['Home', homePath, 'start page, dashboard, news'],
+  ['Character sheet', '/?view=sheet', 'character, my character, stats, spells, abilities, skills'],
+  [
+    'Party & inventory',
+    '/party',
+    'gold, money, coins, cash, wallet, purse, items, inventory, bag, backpack, equipment, gear, attune',
+  ],
+  ['Campaign', '/share', 'room, rolls, players, who is here'],
   ...shared,
 ]
 
 function furtherScreens(dm: boolean): Screen[] {
   return [
-    ['Multiplayer', '/share?tab=room', 'room invite join link online'],
-    ['Messages', '/share?chat=1', 'chat'],
-    ['Catalog', `/catalog?pane=${dm ? 'goods' : 'open5e'}`, 'items services'],
-    ['Settings', '/settings', 'options preferences theme'],
-    ['Help', '/help', 'guide manual how'],
-    ['My account', '/account', 'sign in profile'],
+    ['Multiplayer', '/share?tab=room', 'room, online, join, join code, connection, sync, kick, ban'],
+    ['Messages', '/share?chat=1', 'chat, whisper, message, write'],
+    ['Catalog', `/catalog?pane=${dm ? 'goods' : 'open5e'}`, 'services, item list, magic items, equipment list, open5e'],
+    ['Settings', '/settings', 'options, preferences, configuration, setup'],
+    ['Help', '/help', 'guide, manual, how to, tutorial, instructions, faq'],
+    ['My account', '/account', 'sign in, log in, login, profile, register, email, cloud'],
   ]
 }
 
 function featureScreens(dm: boolean): Screen[] {
   return featureIds
-    .map((id): Screen => [featureTitle(id, dm), `/features/${id}`, id === 'properties' ? 'house ship voyage' : id])
+    .map((id): Screen => [featureTitle(id, dm), `/features/${id}`, featureRegistry[id].called])
     .filter(([, href]) => isOpenTo(href, dm))
 }
 
 export function screenEntries(dm: boolean): PaletteEntry[] {
   return [...(dm ? dmScreens : playerScreens), ...featureScreens(dm), ...furtherScreens(dm)].map(
-    ([label, href, keywords]) => ({ id: `screen:${href}`, group: 'Screens', label, hint: 'Screen', href, keywords }),
+    ([label, href, called]) => ({ id: `screen:${href}`, group: 'Screens', label, hint: 'Screen', href, called }),
   )
 }

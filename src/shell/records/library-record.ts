@@ -1,5 +1,5 @@
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText, searchTerms } from '#model/base/plain-text.ts'
+import { bestFirst, plainMatcher, plainTextsOf } from '#model/base/search.ts'
 
 /** Something of the campaign, or of the DM's own books and goods, that can be found and looked at. */
 export interface LibraryRecord {
@@ -28,22 +28,14 @@ export function inRecordOrder(a: LibraryRecord, b: LibraryRecord): number {
   return compareNames(a.name, b.name) || compareNames(a.kind, b.kind) || compareNames(a.key, b.key)
 }
 
-const searchedTexts = new WeakMap<LibraryRecord, string>()
+const textsOf = plainTextsOf(({ name, kind, description, fields }: LibraryRecord) => {
+  // Everything has a "Price": only what the fields say tells one record from another.
+  const values = fields.map(([, value]) => value)
+  return [name, [kind, description, ...values].join('\n')] as const
+})
 
-function searchedText(record: LibraryRecord): string {
-  const known = searchedTexts.get(record)
-  if (known !== undefined) return known
-  const { name, kind, description, fields } = record
-  const text = plainText([name, kind, description, ...fields.flat()].join(' '))
-  searchedTexts.set(record, text)
-  return text
-}
-
-/** The records that have every word of the search somewhere, in the order given; an empty kind stands for all. */
+/** The records that answer a search, the best first; an empty kind stands for all. */
 export function searchLibraryRecords(records: readonly LibraryRecord[], query: string, kind = ''): LibraryRecord[] {
-  const terms = searchTerms(query)
-  return records.filter((record) => {
-    if (kind && record.kind !== kind) return false
-    return terms.every((term) => searchedText(record).includes(term))
-  })
+  const match = plainMatcher(query)
+  return bestFirst(records, (record) => (kind && record.kind !== kind ? 0 : match(...textsOf(record))))
 }

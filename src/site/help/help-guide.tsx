@@ -5,7 +5,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { goOnFrom } from '#ui/use-addressed.ts'
-import { type GuideKey, helpGuides, helpTopicMatches } from './help-guides.ts'
+import { type GuideKey, helpGuides, searchHelp } from './help-guides.ts'
 import type { HelpTopic } from './help-topic.ts'
 import './help.css'
 
@@ -30,9 +30,7 @@ export function HelpGuide({ guide, onGuide, prefix = '', addressed, onNavigate }
   const [query, setQuery] = useState('')
   const searchId = useId()
   const groups = helpGuides[guide]
-  const found = groups
-    .map((group) => ({ ...group, topics: group.topics.filter((topic) => helpTopicMatches(topic, query)) }))
-    .filter(({ topics }) => topics.length > 0)
+  const found = searchHelp(groups, query)
   const count = found.reduce((sum, { topics }) => sum + topics.length, 0)
   const isSearching = query !== ''
   useEffect(() => {

@@ -6,8 +6,8 @@ import {
   guideFromSearch,
   type GuideKey,
   helpGuides,
-  helpTopicMatches,
   mergeHelpGroups,
+  searchHelp,
 } from './help-guides.ts'
 import type { HelpGroup, HelpTopic } from './help-topic.ts'
 
@@ -67,15 +67,50 @@ test('lists come together without telling a topic twice', () => {
 })
 
 test('a search finds whatever a topic shows, and where it leads', () => {
-  const found = (query: string) => topicsOf('dm').flatMap((topic) => (helpTopicMatches(topic, query) ? topic.id : []))
+  const found = (query: string) => searchHelp(helpGuides.dm, query).flatMap(({ topics }) => topics.map(({ id }) => id))
   expect(found('  /FEATURES/bank ')).toEqual([])
   expect(found('/features/music')).toEqual(['appearance'])
   expect(found(roomSaveLimitLabel.toLowerCase())).toEqual(['online-tabletop', 'modes'])
   expect(found(largeCampaignNoticeLabel)).toEqual(['modes'])
   expect(found('help@coinreckoner.example')).toEqual(['contact-support'])
-  expect(found('dm approval')).toEqual(['loans', 'review-inbox'])
+  expect(found('dm approval').slice(0, 2)).toEqual(['loans', 'review-inbox'])
   expect(found('zzz')).toEqual([])
   expect(found(' ')).toHaveLength(49)
+})
+
+test.each([
+  [
+    'dm',
+    {
+      currency: 'gold, split the loot, hoard, undo',
+      'online-tabletop': 'fog of war, tokens',
+      'first-campaign': 'invite players, delete campaign',
+      characters: 'add character, xp, level up, remove character',
+      encounters: 'initiative, fight',
+      backups: 'backup, export',
+      permissions: 'password, sign out, kick',
+      'session-clock': 'long rest',
+      'contact-support': 'delete my account',
+      loans: 'loan',
+      modes: 'room',
+    },
+  ],
+  [
+    'player',
+    {
+      characters: 'experience, level up, long rest, sheet, import, torch',
+      currency: 'gold, coins',
+      encounters: 'split the loot, initiative',
+      recovery: 'backup, offline',
+      'contact-support': 'password, delete my account',
+      downtime: 'calendar, downtime',
+      shops: 'buy, discount',
+    },
+  ],
+] as const)('the guide for a %s answers everyday words with the topic that is meant', (guide, topics) => {
+  const first = (query: string) => searchHelp(helpGuides[guide], query)[0]?.topics[0]?.id
+  for (const [id, words] of Object.entries(topics))
+    expect(words.split(', ').map((word) => [word, first(word)])).toEqual(words.split(', ').map((word) => [word, id]))
 })
 
 /** Everything between marks of the language: texts, and much else that reads like no button's name. */

@@ -1,4 +1,4 @@
-import { plainText } from '#model/base/plain-text.ts'
+import { bestFirst, plainMatcher, plainTextsOf } from '#model/base/search.ts'
 import type { HelpGroup, HelpTopic } from './help-topic.ts'
 import { dmHelpGroups } from './topics/dm/dm-help-groups.ts'
 import { playerHelpGroups } from './topics/player/player-help-groups.ts'
@@ -38,8 +38,17 @@ export function guideFromHash(hash: string, guides: Record<GuideKey, readonly He
   return isPlayers ? 'player' : 'dm'
 }
 
-export function helpTopicMatches(topic: HelpTopic, query: string): boolean {
-  const { title, audience = '', paragraphs, links, email = '' } = topic
-  const text = [title, audience, ...paragraphs, ...links.flat(), email].join(' ')
-  return plainText(text).includes(plainText(query.trim()))
+const textsOf = plainTextsOf(({ title, called, audience = '', paragraphs, links, email = '' }: HelpTopic) => {
+  return [title, [audience, ...paragraphs, ...links.flat(), email].join('\n'), called] as const
+})
+
+export function helpTopicMatches(topic: HelpTopic, query: string): number {
+  return plainMatcher(query)(...textsOf(topic))
+}
+
+/** The groups with those of their topics that answer a search, both the best first. */
+export function searchHelp(groups: readonly HelpGroup[], query: string): readonly HelpGroup[] {
+  const rankOf = (topic: HelpTopic) => helpTopicMatches(topic, query)
+  const found = groups.map((group) => ({ ...group, topics: bestFirst(group.topics, rankOf) }))
+  return bestFirst(found, ({ topics: [best] }) => (best ? rankOf(best) : 0))
 }

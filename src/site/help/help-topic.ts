@@ -8,6 +8,8 @@ export interface HelpGroup {
 export interface HelpTopic {
   id: string
   title: string
+  /** What people call it when they look for it, separated by commas. */
+  called?: string
   /** Whom it concerns, where that isn't everybody. */
   audience?: string
   /** Names of buttons, menus and fields stand in “quotes”, and a test looks for each of them on the screens. */

@@ -1,4 +1,4 @@
-import { plainText } from '#model/base/plain-text.ts'
+import { bestFirst, matcher } from '#model/base/search.ts'
 import type { FeatureArea, MinorFeature } from './feature-area.ts'
 import { featureTourAreas } from './feature-areas.ts'
 
@@ -37,12 +37,9 @@ const mostResults = 12
 
 /** Undefined while too little is typed to look for. */
 export function searchFeatures(typed: string, audience: Audience): readonly FeatureSearchEntry[] | undefined {
-  const query = plainText(typed.trim())
-  if (query.length < 2) return undefined
-  return featureSearchIndex
-    .filter(
-      ({ title, text, area, dm }) =>
-        matchesAudience(audience, dm) && plainText(`${title} ${text} ${area.title}`).includes(query),
-    )
-    .slice(0, mostResults)
+  if (typed.trim().length < 2) return undefined
+  const match = matcher(typed)
+  return bestFirst(featureSearchIndex, ({ title, text, area, dm }) =>
+    matchesAudience(audience, dm) ? match(title, text, area.title) : 0,
+  ).slice(0, mostResults)
 }

@@ -47,12 +47,13 @@ test.each([
   for (const { title, details } of major) expect(details.length, title).toBeGreaterThan(1)
 })
 
-test('a search takes words as they stand together, and twelve features at most', () => {
+test('a search takes each word by itself, and twelve features at most', () => {
   expect(searchFeatures(' f ', 'all')).toBe(undefined)
   expect(searchFeatures('  FOG ', 'all')).toEqual(searchFeatures('fog', 'all'))
   expect(searchFeatures('fog', 'all')?.[0]?.title).toBe('Fog, walls and vision')
   expect(searchFeatures('the', 'all')).toHaveLength(12)
-  expect(searchFeatures('vision fog', 'all')).toEqual([])
+  expect(searchFeatures('vision fog', 'all')?.[0]?.title).toBe('Fog, walls and vision')
+  expect(searchFeatures('fog dragon', 'all')).toEqual([])
   expect(searchFeatures('economy health', 'players')).toHaveLength(1)
   expect(searchFeatures('economy health', 'dm')).toEqual([])
 })

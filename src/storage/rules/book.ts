@@ -1,5 +1,5 @@
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { answers, bestFirst, plainMatcher, plainText } from '#model/base/search.ts'
 import type { ArticleDraft } from '#platform/reading/build-articles.ts'
 
 /** A PDF that was read into this device's private library. */
@@ -54,21 +54,19 @@ export const leastQuery = 2
 const mostFound = 40
 
 /**
- * The best matches first: titles that begin with the words, titles that have them, then texts. The library is in the
- * order of its pages, so that common words are found without reading it to its end.
+ * The best matches first: titles, then texts that have the words as they were typed, then those that have each of them.
+ * The library is in the order of its pages, so that common words are found without reading it to its end.
  */
 export function findArticles(library: readonly SearchedArticle[], query: string): Article[] {
-  const words = plainText(query.trim())
-  if (words.length < leastQuery) return []
-  const [beginning, inTitle, inText]: [Article[], Article[], Article[]] = [[], [], []]
-  for (const { article, title } of library) {
-    const place = title.indexOf(words)
-    if (place >= 0) (place === 0 ? beginning : inTitle).push(article)
+  if (query.trim().length < leastQuery) return []
+  const match = plainMatcher(query)
+  const titled = bestFirst(library, ({ title }) => match(title)).slice(0, mostFound)
+  const [said, mentioned]: [SearchedArticle[], SearchedArticle[]] = [[], []]
+  for (const entry of library) {
+    if (titled.length + said.length >= mostFound) break
+    const rank = match(entry.title, entry.text)
+    if (rank === answers.said) said.push(entry)
+    else if (rank === answers.mentioned) mentioned.push(entry)
   }
-  const left = mostFound - beginning.length - inTitle.length
-  for (const { article, title, text } of library) {
-    if (inText.length >= left) break
-    if (text.includes(words) && !title.includes(words)) inText.push(article)
-  }
-  return [...beginning, ...inTitle, ...inText].slice(0, mostFound)
+  return [...titled, ...said, ...mentioned].slice(0, mostFound).map(({ article }) => article)
 }

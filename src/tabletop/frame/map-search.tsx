@@ -4,7 +4,7 @@ import { isComposing } from '#platform/is-enter.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { bestFirst, matcher } from '#model/base/search.ts'
 import type { TitleBarControl } from './use-title-bar.ts'
 
 export interface MapSearchResult {
@@ -21,13 +21,11 @@ export interface MapSearchResult {
 
 const mostResults = 40
 
-const textOf = ({ label, kind, context }: MapSearchResult) => plainText(`${label} ${kind} ${context}`)
-
 /** What holds the text that somebody typed; nothing for spaces. */
 export function findOnMaps(entries: readonly MapSearchResult[], query: string): MapSearchResult[] {
-  const wanted = plainText(query.trim())
-  if (wanted === '') return []
-  return entries.filter((entry) => textOf(entry).includes(wanted)).slice(0, mostResults)
+  if (query.trim() === '') return []
+  const match = matcher(query)
+  return bestFirst(entries, ({ label, kind, context }) => match(label, kind, context)).slice(0, mostResults)
 }
 
 interface MapSearchProps {

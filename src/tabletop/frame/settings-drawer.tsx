@@ -5,7 +5,7 @@ import { countOf } from '#model/base/text.ts'
 import { SoughtContext } from '#ui/controls/fold-section.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { closeOnEscape } from './side-panel.tsx'
 
 export interface MapSettingsGroup {
@@ -43,11 +43,12 @@ export function SettingsDrawer({ open, groups, onClose, jump }: SettingsDrawerPr
   const sections = () => Array.from(body.current?.querySelectorAll<HTMLElement>(':scope > section') ?? [])
   // What a group says is known to the page alone.
   const search = (next: string) => {
-    const wanted = plainText(next.trim())
-    const holds = ({ textContent }: HTMLElement) => plainText(textContent).includes(wanted)
+    const match = matcher(next)
     // The first letter brings what is folded onto the page.
     flushSync(() => setQuery(next))
-    setFound(wanted === '' ? undefined : sections().flatMap((section) => (holds(section) ? section.id : [])))
+    setFound(
+      next.trim() === '' ? undefined : sections().flatMap((section) => (match(section.textContent) ? section.id : [])),
+    )
   }
   // The search may have hidden where it leads.
   if (jump !== lastJump) {

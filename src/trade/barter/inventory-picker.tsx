@@ -13,7 +13,7 @@ import { CoinInput } from '#ui/money/money-input.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { BarterLotArt, LotTile } from '#world/counter/lot-tile.tsx'
 import { lay, type Tray, trayValue } from '#world/counter/tray.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { bestFirst, matcher } from '#model/base/search.ts'
 
 export const trayTitles = { offer: 'Offering', request: 'Requesting' } as const
 
@@ -123,17 +123,14 @@ function Inventory({ lots, tray, hidden, toggle, spoken }: InventoryProps) {
   const [category, setCategory] = useState('')
   const [count, setCount] = useState(firstShown)
   // Thousands of lots are searched beside the typing.
-  const wanted = useDeferredValue(plainText(query.trim()))
+  const wanted = useDeferredValue(query)
   const categories = useMemo(() => [...new Set(lots.map(categoryOf))].toSorted(), [lots])
-  const matching = useMemo(
-    () =>
-      lots.filter(
-        (lot) =>
-          (!category || categoryOf(lot) === category) &&
-          (!wanted || plainText(`${lot.name} ${categoryOf(lot)} ${lot.notes}`).includes(wanted)),
-      ),
-    [lots, category, wanted],
-  )
+  const matching = useMemo(() => {
+    const match = matcher(wanted)
+    return bestFirst(lots, (lot) =>
+      !category || categoryOf(lot) === category ? match(lot.name, categoryOf(lot), lot.notes) : 0,
+    )
+  }, [lots, category, wanted])
   const choose = (next: string) => {
     setCategory(next)
     setCount(firstShown)

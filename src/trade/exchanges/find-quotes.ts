@@ -3,7 +3,7 @@ import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import type { CommodityQuoteRow } from '#model/rules/trade/commodity-quote-rows.ts'
 import { compareNames } from '#platform/compare-names.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { plainMatcher, plainText } from '#model/base/search.ts'
 
 export type QuoteOrder = 'name' | 'ask' | 'stock' | 'change'
 
@@ -28,10 +28,10 @@ interface QuoteFilter {
   isTradable: boolean
 }
 
-/** All that a search finds a quote by. */
+/** All that a search finds a quote by, besides its name. */
 export function quoteText({ commodity, exchange }: CommodityQuoteRow, market: MarketState): string {
-  const { name, description, unit } = commodity
-  return plainText([name, description, unit, exchange.name, locationPathLabel(market, exchange.locationId)].join(' '))
+  const { description, unit } = commodity
+  return plainText([description, unit, exchange.name, locationPathLabel(market, exchange.locationId)].join(' '))
 }
 
 export function findQuotes(
@@ -39,12 +39,12 @@ export function findQuotes(
   { search, category, exchangeId, isTradable }: QuoteFilter,
   textOf: (row: CommodityQuoteRow) => string,
 ): CommodityQuoteRow[] {
-  const wanted = plainText(search.trim())
+  const match = plainMatcher(search)
   return rows.filter(
     (row) =>
       (!category || row.commodity.category === category) &&
       (!exchangeId || row.exchange.id === exchangeId) &&
       (!isTradable || (row.exchange.open && row.commodity.active)) &&
-      (!wanted || textOf(row).includes(wanted)),
+      match(plainText(row.commodity.name), textOf(row)),
   )
 }

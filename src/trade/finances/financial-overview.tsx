@@ -8,7 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { formatMoment } from '#platform/format-moment.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -53,10 +53,8 @@ interface SessionSummariesProps {
 
 function SessionSummaries({ sessions, ledger }: SessionSummariesProps) {
   const [query, setQuery] = useState('')
-  const wanted = plainText(query.trim())
-  const shown = sessions.filter(({ name, startedAt }) =>
-    plainText(`${name} ${formatMoment(startedAt)}`).includes(wanted),
-  )
+  const match = matcher(query)
+  const shown = sessions.filter(({ name, startedAt }) => match(name, formatMoment(startedAt)))
   const count = `${shown.length} of ${countOf(sessions.length, 'session summary', 'session summaries')}`
   return (
     <FoldSection title="Session financial summaries" hint={count}>
@@ -104,11 +102,9 @@ function BankDecisions({ loans }: Pick<CampaignTable, 'loans'>) {
   const [query, setQuery] = useState('')
   const [status, setStatus] = useState<Status>('all')
   const decided = loans.filter((loan) => loan.status !== 'pending')
-  const wanted = plainText(query.trim())
+  const match = matcher(query)
   const shown = decided.filter(
-    (loan) =>
-      (status === 'all' || loan.status === status) &&
-      plainText(`${loan.purseName} ${loan.note} ${loan.status}`).includes(wanted),
+    (loan) => (status === 'all' || loan.status === status) && match(loan.purseName, loan.note, loan.status),
   )
   const count = `${shown.length} of ${countOf(decided.length, 'decision')}. Pending loan applications remain in Bank.`
   return (

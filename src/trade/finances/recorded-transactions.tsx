@@ -29,7 +29,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { OriginalRecordDialog } from './original-record-dialog.tsx'
 
 const types = ['purchase', 'sale', 'transfer', 'loan', 'payment', 'adjustment', 'void'] as const
@@ -145,13 +145,11 @@ function ArchivedTransactions({ report, ...shown }: ShownProps & { report: Campa
 
 /** The newest first; of the same moment, by their ids. */
 function filterLedgerLines(lines: readonly LedgerLine[], { account, type, query }: Filter): LedgerLine[] {
-  const wanted = plainText(query.trim())
+  const match = matcher(query)
   return lines
     .filter(
       ({ purseId, transactionType, summary }) =>
-        (account === '' || purseId === account) &&
-        (type === '' || transactionType === type) &&
-        plainText(summary).includes(wanted),
+        (account === '' || purseId === account) && (type === '' || transactionType === type) && match(summary),
     )
     .toSorted((a, b) => b.at - a.at || byCodeUnit(a.id, b.id))
 }

@@ -10,7 +10,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { CommodityImportDialog } from './commodity-import-dialog.tsx'
 import { GoodsPager } from './goods-pager.tsx'
 import { useCommodityImport } from './use-commodity-import.ts'
@@ -61,11 +61,10 @@ function BuiltInGoods({ economy, goods }: BuiltInGoodsProps) {
   const present = new Set(economy.commodities.map(({ id }) => id))
   const missing = starterCommodities.filter(({ id }) => !present.has(id))
   const picked = missing.filter(({ id }) => selection.includes(id))
-  const wanted = plainText(filter.search.trim())
+  const match = matcher(filter.search)
   const passing = starterCommodities.filter(
     ({ name, unit, description, category }) =>
-      (filter.category === '' || category === filter.category) &&
-      plainText(`${name} ${unit} ${description}`).includes(wanted),
+      (filter.category === '' || category === filter.category) && match(name, unit, description),
   )
   const pages = Math.max(1, Math.ceil(passing.length / pageSize))
   const page = Math.min(filter.page, pages - 1)

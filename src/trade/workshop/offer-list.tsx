@@ -11,7 +11,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { Worth } from '#ui/money/worth.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { NumberField } from './economy-fields.tsx'
 
 interface OfferListProps {
@@ -27,9 +27,9 @@ interface OfferListProps {
 export function OfferList({ economy, offers, onChange, unfolded, onFold }: OfferListProps) {
   const { commodities, settings } = economy
   const [search, setSearch] = useState('')
-  const wanted = plainText(search.trim())
+  const match = matcher(search)
   const offered = new Map(offers.map((offer) => [offer.commodityId, offer]))
-  const shown = commodities.filter(({ name, unit }) => plainText(`${name} ${unit}`).includes(wanted))
+  const shown = commodities.filter(({ name, unit }) => match(name, unit))
   return (
     <section className="offers">
       <div className="section-head">

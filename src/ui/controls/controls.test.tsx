@@ -102,7 +102,7 @@ test('a choice among many is found by typing', async () => {
   await userEvent.click(screen.getByRole('combobox', { name: 'Town' }))
   expect(screen.getAllByRole('option')).toHaveLength(100)
   await userEvent.keyboard('29 town{ArrowDown}{Enter}')
-  expect(onChange).toHaveBeenCalledExactlyOnceWith('t129')
+  expect(onChange).toHaveBeenCalledExactlyOnceWith('t290')
   expect(screen.queryByRole('listbox')).toBeNull()
 })
 

@@ -1,6 +1,6 @@
 import { Popover } from 'radix-ui'
 import { type KeyboardEvent, useContext, useId, useRef, useState } from 'react'
-import { plainText, searchTerms } from '#model/base/plain-text.ts'
+import { bestFirst, matcher } from '#model/base/search.ts'
 import { isComposing } from '#platform/is-enter.ts'
 import { PortalContainerContext } from '../dialogs/portal-container.ts'
 import { notAvailable } from './select.tsx'
@@ -179,17 +179,10 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
   )
 }
 
-/** Every word typed must occur; what begins with the text comes first. */
 function matching<Value extends string>(options: readonly SearchOption<Value>[], query: string, value: Value | '') {
-  const words = searchTerms(query)
   // What is chosen must show, or Enter would choose something else.
-  if (words.length === 0 && options.slice(mostShown).some((option) => option.value === value))
+  if (query.trim() === '' && options.slice(mostShown).some((option) => option.value === value))
     return options.toSorted((a, b) => Number(b.value === value) - Number(a.value === value))
-  if (words.length === 0) return options
-  const found = options.filter(({ label, detail = '' }) => {
-    const text = plainText(`${label} ${detail}`)
-    return words.every((word) => text.includes(word))
-  })
-  const begins = (option: SearchOption<Value>) => plainText(option.label).startsWith(words.join(' '))
-  return [...found.filter(begins), ...found.filter((option) => !begins(option))]
+  const match = matcher(query)
+  return bestFirst(options, ({ label, detail = '' }) => match(label, detail))
 }

@@ -5,7 +5,7 @@ import { countOf } from '#model/base/text.ts'
 import { signedPercentText } from '#model/rules/prices/price-breakdown.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { RenownBar, standingText } from './renown-meter.tsx'
 import type { FactionView } from './use-faction-data.ts'
 
@@ -21,10 +21,8 @@ interface FactionBoardProps {
 /** All factions on one board, whose columns are the tiers. Those that ask for something come first. */
 export function FactionBoard({ views, openId, onOpen }: FactionBoardProps) {
   const [query, setQuery] = useState('')
-  const wanted = plainText(query.trim())
-  const found = views.filter(({ faction: { name, description } }) =>
-    plainText(`${name}\n${description}`).includes(wanted),
-  )
+  const match = matcher(query)
+  const found = views.filter(({ faction: { name, description } }) => match(name, description))
   const asking = found.filter(({ waiting }) => waiting > 0)
   const shown = [...asking, ...found.filter(({ waiting }) => waiting === 0)]
   const ends = new Set(views.map(({ faction: { tiers } }) => `${tiers[0]?.name}\n${tiers.at(-1)?.name}`))

@@ -14,7 +14,7 @@ import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { questsGivenBy } from '#model/rules/quests/quest-lists.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { matcher } from '#model/base/search.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { FoundCount } from '#ui/lists/found-count.tsx'
@@ -45,11 +45,10 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
     const purse = table.purses.find((each) => each.id === id) ?? { id }
     return characterPlacement(table, purse).inParty ? 'party' : (characterLocationId(table, purse) ?? '')
   }
-  const wanted = plainText(query.trim())
+  const match = matcher(query)
+  const isSearching = query.trim() !== ''
   const found = people.filter(({ npc, services }) =>
-    plainText([npc.name, npc.description, services, locationPathLabel(market, placeOf(npc))].join('\n')).includes(
-      wanted,
-    ),
+    match(npc.name, npc.description, services, locationPathLabel(market, placeOf(npc))),
   )
   const places = [...groupBy(found, ({ npc }) => placeOf(npc))]
     .map(([place, group]) => {
@@ -76,7 +75,7 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
         />
         <p className="small hint">
           <FoundCount>
-            {wanted ? `${found.length} found` : `${countOf(people.length, 'person', 'people')} · ${near} nearby`}
+            {isSearching ? `${found.length} found` : `${countOf(people.length, 'person', 'people')} · ${near} nearby`}
           </FoundCount>
         </p>
         <AppLink href="/features/trading" className="link">
@@ -87,10 +86,10 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
         {places.map(({ place, title, isNear, order, group }) => (
           <PersonGroup
             // A search shows whom it finds, whatever was folded.
-            key={`${place} ${wanted !== ''}`}
+            key={`${place} ${isSearching}`}
             title={title}
             count={isNear && order > 0 ? `Nearby · ${group.length}` : String(group.length)}
-            isOpen={isWide || order < 2 || wanted !== ''}
+            isOpen={isWide || order < 2 || isSearching}
           >
             {group.map(({ npc, services }) => (
               <li key={npc.id}>

@@ -1,21 +1,17 @@
-import { remembered } from '#model/base/remembered.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { formatMoment } from '#platform/format-moment.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { plainMatcher, plainTextsOf } from '#model/base/search.ts'
 
 export interface EntryFilter {
   query: string
   visibility: 'all' | JournalEntry['visibility']
 }
 
-const searchText = remembered(({ title, text, at }: JournalEntry) =>
-  plainText([title, text, formatMoment(at)].join(' ')),
-)
+const textsOf = plainTextsOf(({ title, text, at }: JournalEntry) => [title, `${text}\n${formatMoment(at)}`] as const)
 
 export function filterEntries(entries: readonly JournalEntry[], { query, visibility }: EntryFilter): JournalEntry[] {
-  const wanted = plainText(query.trim())
+  const match = plainMatcher(query)
   return entries.filter(
-    (entry) =>
-      (visibility === 'all' || entry.visibility === visibility) && (!wanted || searchText(entry).includes(wanted)),
+    (entry) => (visibility === 'all' || entry.visibility === visibility) && match(...textsOf(entry)) > 0,
   )
 }

@@ -1,6 +1,6 @@
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { coinNames } from '#model/base/money/coins.ts'
-import { plainText } from '#model/base/plain-text.ts'
+import { plainText } from '#model/base/search.ts'
 import { abilityKeys, abilityModifier, skillAbilities, skillNames } from '#model/records/characters/abilities.ts'
 import {
   type CharacterSheet,

@@ -23,6 +23,7 @@ export const install: HelpGroup = {
     {
       id: 'android',
       title: 'The Android app',
+      called: 'phone, install, apk, mobile',
       paragraphs: androidRelease
         ? [
             'Download the app from the downloads page and open the file. Android asks once whether your browser may install apps.',
@@ -40,6 +41,7 @@ export const install: HelpGroup = {
     {
       id: 'desktop',
       title: 'In a browser',
+      called: 'install, computer, iphone, ipad, offline, mobile',
       paragraphs: [
         'There is nothing to install: Coinreckoner runs in a current browser, on a computer, a tablet or a phone. Reload the page to get the newest version.',
         'Once it has been open, it also starts offline, but only on a secure (https) address. Your campaigns are all there then. In one that is online, what you do waits on this device, hit points and notes too, and is sent when you are back. Dice, encounters, bartering, seasons and handing out treasure need the connection.',

@@ -7,6 +7,7 @@ export const money: HelpGroup = {
     {
       id: 'npc-services',
       title: 'Temples, workshops and inns',
+      called: 'inn, temple, healing, courier, hireling, workshop',
       audience: 'DM',
       paragraphs: [
         'Open a shop and look for “Services”. “Add a service provider” turns the shop into an inn, a temple, a workshop, a teacher’s home, a courier’s office and more. Choose who works there and a price list to start from.',
@@ -23,6 +24,7 @@ export const money: HelpGroup = {
     {
       id: 'blacksmith-services',
       title: 'Made to order at the smithy',
+      called: 'craft, crafting, smith, armor, weapon, enchant',
       audience: 'DM',
       paragraphs: [
         'A smithy needs three things: a shop with a location, an NPC with “Offers blacksmith services” ticked, and the terms under “Configure blacksmith services” on the shop’s page.',
@@ -39,6 +41,8 @@ export const money: HelpGroup = {
     {
       id: 'currency',
       title: 'Coins and payments',
+      called:
+        'gold, money, coins, pay, split the loot, share the loot, hoard, treasure, loot, party fund, undo, refund, identify, mistake',
       paragraphs: [
         'Ten copper make a silver, ten silver a gold, ten gold a platinum. Electrum is half a gold.',
         'To pay, open “Party → Funds & inventory” and choose “Payment”. The smallest coins go first, and the change is exact. “Receive funds” in the same place puts money in.',
@@ -61,6 +65,7 @@ export const money: HelpGroup = {
     {
       id: 'economy',
       title: 'Shops and prices',
+      called: 'prices, discount, inflation, add shop, new shop, stock, buy, sell',
       audience: 'DM',
       paragraphs: [
         'On the Market, “New stocked shop” fills a shop from your catalog: choose its type, its wealth and how much it has. “New shop” begins an empty one, closed until you open it.',
@@ -109,6 +114,7 @@ export const money: HelpGroup = {
     {
       id: 'dm-feature-screens',
       title: 'Finance, schedules, reports and time',
+      called: 'reports, wages, taxes, history, spreadsheet, csv',
       audience: 'DM',
       paragraphs: [
         'Four screens are yours alone. “Financial Settings” has agreements that repeat, such as wages and dues, and the rules behind prices.',
@@ -126,6 +132,7 @@ export const money: HelpGroup = {
     {
       id: 'loans',
       title: 'Loans and recurring payments',
+      called: 'loan, debt, interest, bank, rent, wages',
       audience: 'DM approval required',
       paragraphs: [
         'Players ask for a loan in the Bank. “Approve loan” in the “Review Inbox” pays it out at once and keeps the debt in the Bank.',
@@ -142,6 +149,7 @@ export const money: HelpGroup = {
     {
       id: 'review-inbox',
       title: 'Review Inbox',
+      called: 'approve, requests, deny',
       audience: 'DM approval required',
       paragraphs: [
         'Everything that players ask of you comes together here: payments, loans, services, journeys, property work, token moves, treasure claims, imported characters. The number beside “Desk” in the menu says how many wait.',
@@ -157,6 +165,7 @@ export const money: HelpGroup = {
     {
       id: 'downtime',
       title: 'Downtime',
+      called: 'calendar, pass days, days, recap, training, week',
       audience: 'DM',
       paragraphs: [
         'Between two evenings, days can pass. In “Time & downtime”, enter how many and press “Preview downtime”. You see every wage, rent, installment, journey and piece of work those days would settle.',
@@ -173,6 +182,7 @@ export const money: HelpGroup = {
     {
       id: 'ships',
       title: 'Ships and voyages',
+      called: 'ship, boat, sail, sea',
       audience: 'DM / Players',
       paragraphs: [
         'A ship is a property with a location. Whoever buys one from a listing with the template “Owned ship” can sail it at once. To make a ship of what somebody owns already, the DM opens it in “Property Management”, chooses “Configure this property as a ship” under “Deed” and saves its figures.',
@@ -189,6 +199,7 @@ export const money: HelpGroup = {
     {
       id: 'property-operations',
       title: 'Properties',
+      called: 'house, castle, stronghold, base, deed, staff',
       paragraphs: [
         '“Property Management” has a list of what the party owns, and one of what is “For sale”. Buying gives the owner a deed.',
         'A property can store goods, be built on, employ people, earn rent and send letters. The DM switches this on once for each one, under “Deed”, in its “Property settings & permissions”.',

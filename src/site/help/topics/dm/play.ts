@@ -7,6 +7,8 @@ export const play: HelpGroup = {
     {
       id: 'characters',
       title: 'Character sheets and inventory',
+      called:
+        'character, add character, new character, remove character, delete character, remove, xp, experience, level up, hp, hit points, heal, attune, charges',
       paragraphs: [
         'Every character of the campaign has a sheet: press the name under “Party → Characters”. “All character sheets” in the menu there has those of NPCs, too. “Play sheet” is for the table, “Edit sheet” for changes. “Add character” under “Funds & inventory” makes a new one.',
         'Players can always roll, lose hit points, use spell slots and equip things. They can edit the rest only while “Allow character editing” is on in the character’s menu on the Party screen. “Permissions…” beside it opens single parts instead.',
@@ -24,6 +26,7 @@ export const play: HelpGroup = {
     {
       id: 'rolls',
       title: 'Dice and rolls',
+      called: 'roll, dice, d20',
       paragraphs: [
         'Press a die beside an attack, a skill or a save to roll it. “Dice tray” on the sheet takes any formula, such as 2d6+3.',
         '“Roll mode” in the settings says whether the application rolls or you type what your own dice show. Type the final total: bonuses aren’t added again. Each device has its own choice, also of “Show 3D dice”.',
@@ -39,6 +42,7 @@ export const play: HelpGroup = {
     {
       id: 'encounters',
       title: 'Encounters',
+      called: 'fight, combat, battle, initiative, monsters, turn order',
       audience: 'DM tools; account drafts optional',
       paragraphs: [
         '“New encounter” begins one. “Builder & generator” finds monsters by name, kind or difficulty and estimates how hard the fight is for your party.',
@@ -55,6 +59,7 @@ export const play: HelpGroup = {
     {
       id: 'references',
       title: 'Rules, books and handouts',
+      called: 'spells, monsters, rulebook, pdf, handouts',
       paragraphs: [
         'The Library searches your own campaign: people, places, shops, items. The “Catalog” has the goods that shops stock, and “Open5e” looks up spells, creatures and items in the open rules. That needs a connection.',
         'Under “Books” you can add PDFs that you own, with “Import PDF”. They stay in this browser on this device and don’t travel with online campaigns.',

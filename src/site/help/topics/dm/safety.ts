@@ -8,6 +8,7 @@ export const safety: HelpGroup = {
     {
       id: 'backups',
       title: 'Backups',
+      called: 'backup, save, restore, export, import, copy, lost campaign',
       paragraphs: [
         'A campaign without a room is only in this browser, and only at this web address. Clearing the browser’s data deletes it. So keep a file: “Settings → Device backups → Download backup”.',
         '“Save” there keeps a copy on this device. “Import” adds a file to the list and changes nothing else. “Load” replaces the open campaign with a copy, after showing you what is in it.',
@@ -22,6 +23,7 @@ export const safety: HelpGroup = {
     {
       id: 'recovery',
       title: 'Connection and recovery',
+      called: 'offline, no connection, sync, wifi, internet, stuck, forgot password, recovery key',
       paragraphs: [
         'If the connection breaks, go on playing. What you do waits on this device and is sent when you are back. “Connection & recovery” in the room shows what is waiting.',
         'Something stuck? Press “Retry” there. If it is refused again, “Export pending actions” keeps a file before you discard anything.',
@@ -38,6 +40,7 @@ export const safety: HelpGroup = {
     {
       id: 'appearance',
       title: 'Looks, reading size and motion',
+      called: 'dark mode, font size, text size, theme, music, sound',
       paragraphs: [
         '“Settings & Management → Appearance & notifications” has dark mode, light mode and the reading size. Colours of your own are in the settings, under “Colors”.',
         'Motion follows your device: if it asks for less, things stay still here as well.',
@@ -52,6 +55,7 @@ export const safety: HelpGroup = {
     {
       id: 'bugs',
       title: 'Report a bug',
+      called: 'bug, problem, error, feedback',
       paragraphs: [
         'Sign in and open “Report a bug” in your account. Say what you did, what happened and what you expected. You can follow the answer in the same place.',
         'Device details go along only if you tick the box, and you can read them first. Nothing of your campaign is sent.',
@@ -65,13 +69,18 @@ export const safety: HelpGroup = {
     {
       id: 'contact-support',
       title: 'Write to support',
+      called: 'support, email, contact, delete my account, delete account, close account, privacy',
       paragraphs: [
         supportAddress
           ? `Can’t sign in, or have a question that no topic answers? Write to ${supportAddress}.`
           : 'A question that no topic answers? Send it as a bug report: people read those, too.',
+        'Do you want to have your account deleted? The privacy page says how, and what goes with it.',
         'Never send passwords, recovery keys or invitation links. Nobody needs them to help you.',
       ],
-      links: [['Bug reports', '/account#bug-reports']],
+      links: [
+        ['Bug reports', '/account#bug-reports'],
+        ['Delete an account', '/privacy#deleting'],
+      ],
       email: supportAddress,
     },
   ],

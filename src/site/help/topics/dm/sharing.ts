@@ -8,6 +8,7 @@ export const sharing: HelpGroup = {
     {
       id: 'modes',
       title: 'Local, Live and Turn-based',
+      called: 'online, multiplayer, host, room, turn-based, invite, share campaign',
       paragraphs: [
         'Without a room, the campaign lives on this device and needs no connection. “Start a room” puts it online, so that players join from their own devices: you find it on the Desk under “Multiplayer settings”. Hosting needs an account, joining doesn’t.',
         'In a “Live” room everybody can act at the same time. In a “Turn-based” room one person acts, then presses “Submit changes & end turn”. Until then, a notice above your screens says whose turn it is, and “Take the turn” gives it to you. You can change over at any time under “Session mode”.',
@@ -24,6 +25,7 @@ export const sharing: HelpGroup = {
     {
       id: 'permissions',
       title: 'Permissions and roles',
+      called: 'password, kick, ban, remove player, roles, player rights, forgot password, sign out',
       paragraphs: [
         'What players may do stands under “Settings & Management → Players & permissions”: which parts of a sheet they may change, and which references they may search.',
         'Who is in the room, and whether they may spend the party fund, stands in the room under “Room settings”. “Dismiss player” only frees the character. After “Kick” or “Ban” there is a new join link, and the old one stops working.',
@@ -41,6 +43,7 @@ export const sharing: HelpGroup = {
     {
       id: 'notifications',
       title: 'Chat and alerts',
+      called: 'chat, messages, alerts, whisper',
       paragraphs: [
         'A shared room has a party chat and private conversations. You can write during anybody’s turn. As the DM you can read all of them, those between players included.',
         '“Alerts while the app is open” tells you of messages and turns while you look at another window. Your browser asks for permission first, and only on a secure (https) address.',
@@ -55,6 +58,7 @@ export const sharing: HelpGroup = {
     {
       id: 'find-a-group',
       title: 'Find players or a group',
+      called: 'looking for group, lfg, find a dm',
       paragraphs: [
         'The directory lists members who look for players or for a table. Anybody can search it by game, role and time zone.',
         'To be found, fill in your community profile under “My account → Profile”. Nobody sees it until you choose who may: signed-in members or everybody.',

@@ -7,6 +7,8 @@ export const start: HelpGroup = {
     {
       id: 'first-campaign',
       title: 'Your first campaign',
+      called:
+        'getting started, new campaign, delete campaign, delete, rename campaign, invite players, begin, tutorial',
       paragraphs: [
         'The Desk has a short list, “Set up your campaign”: add characters, a first place, a shop and a map, then invite your players. Take the steps in any order, or hide the list.',
         'Write down what everybody owns under “Party → Funds & inventory”. A party fund holds what belongs to all.',
@@ -23,6 +25,7 @@ export const start: HelpGroup = {
     {
       id: 'menus',
       title: 'Where everything is',
+      called: 'search, navigation, settings, keyboard shortcuts, find',
       paragraphs: [
         'The menu has six places: Desk, Encounters, Party, Market, Library and Maps. On a phone it stands at the bottom.',
         'All else, from quests to loans, is below them in a wide window, and always on the Desk under “Campaign tools”. Press “Pin to Desk” on such a screen to have it at the top of the Desk.',

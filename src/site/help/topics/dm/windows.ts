@@ -7,6 +7,7 @@ export const windows: HelpGroup = {
     {
       id: 'multiple-displays',
       title: 'Tabs, windows and monitors',
+      called: 'second screen, second window, new tab',
       audience: 'DM / Players',
       paragraphs: [
         'Every screen has an address of its own, so you can keep several open at once: a shop in one tab, the party in another. What you change in one shows in the others.',
@@ -21,6 +22,7 @@ export const windows: HelpGroup = {
     {
       id: 'split-view',
       title: 'Two screens side by side',
+      called: 'side by side, split screen',
       audience: 'DM / Players',
       paragraphs: [
         'On a window at least 1,024 pixels wide, “Open beside” in the header lists your main screens. The one you choose opens on the right. Drag the divider to give one side more room.',
@@ -35,6 +37,7 @@ export const windows: HelpGroup = {
     {
       id: 'player-display',
       title: 'The map on a TV',
+      called: 'tv, television, projector, cast, second screen',
       audience: 'DM',
       paragraphs: [
         'A TV or a second screen can show your table a map, the turn order and the loot. It is off at first: open a map, then “Map settings → Players & display”, and choose “Enable optional TV / player display”.',
@@ -51,6 +54,7 @@ export const windows: HelpGroup = {
     {
       id: 'preview-as-player',
       title: 'See it as a player',
+      called: 'player view, see as player',
       audience: 'DM',
       paragraphs: [
         'Open “Party”, choose “Preview as player” and pick a character. You now see what that player sees, and can check that a hidden person, objective or item really is hidden.',
@@ -65,6 +69,7 @@ export const windows: HelpGroup = {
     {
       id: 'visibility-center',
       title: 'What players can see',
+      called: 'hide, hidden, secrets, reveal',
       audience: 'DM',
       paragraphs: [
         'One screen gathers every setting that decides what players see: items, maps, shops, people, quests and reference books.',

@@ -8,6 +8,7 @@ export const world: HelpGroup = {
     {
       id: 'campaign-maps',
       title: 'Maps and places',
+      called: 'add map, import map, new map, world map, battle map, markers, pins, travel',
       audience: 'DM / Players',
       paragraphs: [
         'To add a map, open Maps, then “Map settings”, and choose “Import map”. For the very first one, press “Choose a map image”. It takes pictures and short videos up to 20 MB. A Universal VTT file also brings its grid, walls and lights.',
@@ -26,6 +27,7 @@ export const world: HelpGroup = {
     {
       id: 'online-tabletop',
       title: 'Play on the map',
+      called: 'fog of war, fog, tokens, vtt, line of sight, vision, walls, grid',
       audience: 'DM',
       paragraphs: [
         'Players see shared maps on their own devices once they have joined your room. “Activate for players”, under “Map settings → Players & display”, brings everybody to the map you have open.',
@@ -42,6 +44,7 @@ export const world: HelpGroup = {
     {
       id: 'location-npcs',
       title: 'People and NPCs',
+      called: 'npc, add npc, villagers, innkeeper, shopkeeper',
       audience: 'DM / Players',
       paragraphs: [
         'In “People & NPCs”, choose “Create non-party NPC”. Everybody stands at a location, so make a first place before: on the Market, under “Manage regions, cities, towns and areas”.',
@@ -56,6 +59,7 @@ export const world: HelpGroup = {
     {
       id: 'barter',
       title: 'Barter between characters',
+      called: 'trade, swap, exchange items',
       audience: 'DM / Players',
       paragraphs: [
         'In “Trading & Barter”, choose “New barter offer” and the two sides. Tap goods to put them into the offer, and add coins if you like.',
@@ -71,6 +75,7 @@ export const world: HelpGroup = {
     {
       id: 'npc-barter',
       title: 'Barter with an NPC',
+      called: 'haggle, persuasion, discount',
       audience: 'DM / Players',
       paragraphs: [
         'Players haggle in conversation: “People & NPCs”, the NPC’s name, then the reply about making an offer. They see how fair the NPC finds the offer, and the odds of a roll, before they say it.',
@@ -86,6 +91,7 @@ export const world: HelpGroup = {
     {
       id: 'black-market',
       title: 'Black markets',
+      called: 'smugglers, thieves guild, fence',
       audience: 'DM',
       paragraphs: [
         'A black-market vendor is an ordinary shop with a secret: open the shop’s “Edit” side, then “Black-market vendor rules”, and tick “Normally hidden black-market vendor”. Its stock, hours and place work as in every other shop.',
@@ -97,6 +103,7 @@ export const world: HelpGroup = {
     {
       id: 'session-clock',
       title: 'The campaign clock',
+      called: 'calendar, date, time, rest, long rest, short rest, sleep',
       audience: 'DM',
       paragraphs: [
         'Time in the campaign passes only when you let it. “Session Time” is for hours during an evening, “Time & downtime” for the days between two evenings.',
@@ -112,6 +119,7 @@ export const world: HelpGroup = {
     {
       id: 'split-party',
       title: 'Split the party',
+      called: 'groups, separate',
       audience: 'DM',
       paragraphs: [
         '“Split the party into groups” on the Party screen makes up to six groups. Each group has its own place, with the shops, services and people there.',
@@ -127,6 +135,7 @@ export const world: HelpGroup = {
     {
       id: 'split-party-travel',
       title: 'Groups on the road and at sea',
+      called: 'travel, journey, rations, caravan',
       audience: 'DM',
       paragraphs: [
         'Each group has a marker of its own on the maps. With “Plan journey” you draw a route for one of them. The review turns it into days, with rations, fares and animals if you want them.',
@@ -139,6 +148,7 @@ export const world: HelpGroup = {
     {
       id: 'quests',
       title: 'Quests',
+      called: 'quest, mission, objectives, adventure',
       audience: 'DM',
       paragraphs: [
         '“New quest” begins a draft that only you can read. “Reveal…” chooses who knows of it: the whole party, or some of the characters.',
@@ -169,6 +179,7 @@ export const world: HelpGroup = {
     {
       id: 'factions',
       title: 'Factions, renown and Favor',
+      called: 'reputation, guild, standing',
       audience: 'DM',
       paragraphs: [
         '“Add a faction” and tick the places and shops it controls. Players don’t know of it until you choose “Reveal to players”. Each character has renown with it. The middle score of the party’s characters decides what everybody pays in its shops.',

@@ -7,6 +7,7 @@ export const money: HelpGroup = {
     {
       id: 'currency',
       title: 'Your coins',
+      called: 'gold, money, coins, pay, give gold, split, wallet, loan, undo',
       paragraphs: [
         'Ten copper make a silver, ten silver a gold, ten gold a platinum. Electrum is half a gold. When you pay, the smallest coins go first, and the change is exact.',
         '“Give” under “Party & inventory” hands coins or things to another character, and “Split” shares your coins out evenly. Both happen at once, without an undo: if something went wrong, ask for it back.',
@@ -22,6 +23,7 @@ export const money: HelpGroup = {
     {
       id: 'shops',
       title: 'Shops near you',
+      called: 'shop, buy, sell, prices, discount',
       paragraphs: [
         'The Market shows the shops where your character is. Is one missing? It is somewhere else, or closed to you for now.',
         'Open a shop, look who pays under “Paying from”, and press “Buy”. “Why this price?” tells how a price came about. A high Charisma can lower it.',
@@ -33,6 +35,7 @@ export const money: HelpGroup = {
     {
       id: 'ships',
       title: 'Ships and voyages',
+      called: 'ship, boat, sail',
       paragraphs: [
         'If a ship is yours, you find it in “Property Management” with its crew, hold and hit points. “Request boarding / disembarking” asks the DM to let your character aboard or ashore.',
         '“Propose downtime voyage” sends your plan to the DM. The ship sails while downtime passes, with everybody and everything aboard.',
@@ -46,6 +49,7 @@ export const money: HelpGroup = {
     {
       id: 'property-operations',
       title: 'Properties',
+      called: 'house, castle, land, deed',
       paragraphs: [
         '“Property Management” shows what you own, and under “For sale” houses and land to buy. “Review property purchase” shows the sum before you buy.',
         'At a property of yours you can store things, plan building work and hire people. Your DM has to set it up first, and approves most plans.',
@@ -59,6 +63,7 @@ export const money: HelpGroup = {
     {
       id: 'downtime',
       title: 'Downtime',
+      called: 'calendar, date, days, training, rent',
       paragraphs: [
         'Days in the campaign pass when your DM lets them. Then wages, rents, loans and building work are settled, and ships and travellers move on.',
         'In “Time & downtime” you can use the hours of those days: train somebody, or take lessons that you agreed on. Your DM reviews what you enter.',

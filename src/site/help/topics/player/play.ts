@@ -7,12 +7,14 @@ export const play: HelpGroup = {
     {
       id: 'characters',
       title: 'Your character',
+      called:
+        'character, sheet, xp, experience, level up, hp, hit points, heal, rest, long rest, short rest, sleep, attune, charges, torch, import, pdf',
       paragraphs: [
         '“Open character sheet” on your home page opens it. “Play sheet” is for the table: hit points, attacks, spells, dice. Hit points save at once.',
         'Under “Edit sheet” you can change what your DM allows. If a field is locked, ask: it is a switch on the DM’s side.',
         'After a rest, press “Long rest” under “Edit sheet → Combat”: hit points, spell slots and resources come back. If the button is missing, your DM gives the rest.',
         'Your coins and items are the campaign’s. They change when you buy, sell or give, not by typing another number.',
-        'In your inventory, an item with charges has “Use” in its menu, and some magic items have “Attune”. If you use up anything else, such as a torch, your DM takes it off the list.',
+        'In your inventory, an item with charges has “Use” in its menu, and some magic items have “Attune”. For torches, potions and the like, ask your DM once to switch on “Track uses”: then you use them up yourself.',
         'When enough experience has come together, the sheet says that you are “Ready to level up”. Your level doesn’t rise by itself.',
       ],
       links: [
@@ -23,6 +25,7 @@ export const play: HelpGroup = {
     {
       id: 'rolls',
       title: 'Dice and rolls',
+      called: 'roll, dice, d20',
       paragraphs: [
         'Press the die beside an attack, a skill or a save. For anything else, open the “Dice tray” on your sheet and write what you roll, such as 1d20+5.',
         'You like your own dice? Choose “Pen & Paper mode” under “Roll mode” and type the final total, with all bonuses. Your DM can turn this off for the campaign.',
@@ -36,6 +39,7 @@ export const play: HelpGroup = {
     {
       id: 'references',
       title: 'Rules, books and handouts',
+      called: 'spells, monsters, rules, books',
       paragraphs: [
         'The Library finds the people, places and shops that your character knows of, and the “Handouts” that your DM shared.',
         'You can also look up spells, creatures and items of the open rules. That needs a connection, and your DM decides which of them are open to you.',
@@ -52,6 +56,7 @@ export const play: HelpGroup = {
     {
       id: 'encounters',
       title: 'In a fight',
+      called: 'fight, combat, battle, initiative, loot, share the loot, split the loot, treasure, hoard',
       paragraphs: [
         'Your DM runs the fight. Keep your sheet open: roll from it, change your hit points, use up spell slots and resources.',
         'If the fight is on a map, the initiative order shows there, and your token moves when it is your turn.',

@@ -7,6 +7,7 @@ export const sharing: HelpGroup = {
     {
       id: 'modes',
       title: 'Live and Turn-based',
+      called: 'turn, live, room',
       paragraphs: [
         'In a “Live” room you can act at any time. In a “Turn-based” room you act when it is your turn, then press “Submit changes & end turn”. Until you do, the others don’t see what you did.',
         'Between sessions the room is there to look at. You can read your sheet, but not buy, roll or write until your DM resumes play.',
@@ -16,6 +17,7 @@ export const sharing: HelpGroup = {
     {
       id: 'notifications',
       title: 'Chat and alerts',
+      called: 'chat, messages, notes, diary, whisper',
       paragraphs: [
         'The chat has one conversation for the whole party and private ones with the DM and with each character. Your DM can read all of them.',
         '“Alerts while the app is open” tells you when somebody writes or your turn comes, only on a secure (https) address. Nothing reaches you once the page is closed.',
@@ -30,6 +32,7 @@ export const sharing: HelpGroup = {
     {
       id: 'quest-log',
       title: 'Quest log',
+      called: 'quest, quests, mission',
       paragraphs: [
         'The quest log lists what your character knows of. New steps are marked until you have read them.',
         '“Follow this quest” keeps one in sight. “Show on map” leads to its place, if there is one that you know.',
@@ -40,6 +43,7 @@ export const sharing: HelpGroup = {
     {
       id: 'factions',
       title: 'Factions, renown and Favor',
+      called: 'reputation, guild, standing',
       paragraphs: [
         'Renown is what a faction thinks of your character. What it thinks of the party as a whole changes prices in the shops it controls.',
         'When your renown rises, you earn Favor. Spend it in the “Favor market” of that faction: choose “Ask for this”, and your DM answers.',
@@ -50,6 +54,7 @@ export const sharing: HelpGroup = {
     {
       id: 'find-a-group',
       title: 'Find players or a group',
+      called: 'looking for group, lfg, find a dm, find players',
       paragraphs: [
         'The directory lists DMs who look for players, and players who look for a table. Search it by game, role and time zone.',
         'To be found yourself, fill in your community profile under “My account → Profile” and choose who may see it. Your e-mail address is never shown.',
@@ -62,6 +67,7 @@ export const sharing: HelpGroup = {
     {
       id: 'permissions',
       title: 'Your character and access',
+      called: 'leave, leave campaign, other character, new character, remove, rights',
       paragraphs: [
         'You play the character that you chose when you joined. For another one, choose “Leave room” and join again with the current invitation.',
         'Your DM decides whether you may change your sheet, spend the party’s money or look up rules.',

@@ -20,6 +20,7 @@ export const start: HelpGroup = {
     {
       id: 'first-campaign',
       title: 'Join your party',
+      called: 'join, join code, invitation, start',
       paragraphs: [
         'Your DM sends you a link or a code. Open the link, or choose “Join a room” and type the code. Then choose your character, write your name and press “Join room”. You don’t need an account.',
         'No character to choose? Ask your DM to add one for you or to free one, then try again.',
@@ -34,6 +35,7 @@ export const start: HelpGroup = {
     {
       id: 'multiple-windows',
       title: 'Tabs and windows',
+      called: 'second device, phone and computer, new tab',
       paragraphs: [
         'Your seat belongs to one tab. If you go on in a new one, the old one gives it up. To see two screens at once, use “Open beside” in the header.',
         'With an account you can have more: open My account in another tab or on another device, and press “Resume” beside the campaign. Both then play the same character.',
@@ -46,6 +48,7 @@ export const start: HelpGroup = {
     {
       id: 'split-view',
       title: 'Two screens side by side',
+      called: 'side by side',
       paragraphs: [
         'On a window at least 1,024 pixels wide, “Open beside” in the header puts a second screen on the right: your sheet beside the shop, say. Drag the divider to give one side more room.',
         '“Single screen” closes the right side. Phones show one screen at a time.',
@@ -58,6 +61,7 @@ export const start: HelpGroup = {
     {
       id: 'menus',
       title: 'Where everything is',
+      called: 'settings, navigation, where is',
       paragraphs: [
         '“Home” has your character, what happened while you were away, and under “Your services” the ways to bank, quests and the rest.',
         'The menu leads to “Party & inventory”, “Campaign” with the chat, the Market, the Library and the Maps. On a phone it stands at the bottom.',

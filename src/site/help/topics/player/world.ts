@@ -7,6 +7,7 @@ export const world: HelpGroup = {
     {
       id: 'campaign-maps',
       title: 'Maps and places',
+      called: 'map, places, pins',
       paragraphs: [
         'Maps shows what your DM has shared. Drag to move, pinch or scroll to come closer, and tap a pin to see what it is.',
         '“Here” lists the shops, people and services that your character can use right now. Everything else on the map is to look at.',
@@ -20,6 +21,7 @@ export const world: HelpGroup = {
     {
       id: 'online-tabletop',
       title: 'Play on the map',
+      called: 'fog of war, fog, tokens, token, move, black map',
       paragraphs: [
         'Drag your token to move it. If it doesn’t move, it isn’t your turn in the fight, or your DM moves the tokens on this map. Your move may also wait for the DM’s approval.',
         '“Ping” shows everybody a spot for a few seconds. “Measure” tells how far it is.',
@@ -33,6 +35,7 @@ export const world: HelpGroup = {
     {
       id: 'location-npcs',
       title: 'People and NPCs',
+      called: 'npc, talk, innkeeper',
       paragraphs: [
         '“People & NPCs” lists who is where your character is. Choose somebody to talk.',
         'The replies are numbered: press the number or the text. Depending on who it is, you can barter, order a service or ask a question. Your DM answers questions, so that may take a while.',
@@ -43,6 +46,7 @@ export const world: HelpGroup = {
     {
       id: 'barter',
       title: 'Barter between characters',
+      called: 'trade, swap, exchange items',
       paragraphs: [
         'In “Trading & Barter”, choose “New barter offer” and whom it is for. Tap goods or deeds to put them in, and add coins if you like.',
         'Nothing moves before the other side accepts. If they answer with a “Counteroffer”, it is up to you again.',
@@ -53,6 +57,7 @@ export const world: HelpGroup = {
     {
       id: 'npc-barter',
       title: 'Barter with an NPC',
+      called: 'haggle, persuasion',
       paragraphs: [
         'Talk to somebody who trades and say that you would like to make an offer. Put together what you give and what you want.',
         'Before you say it, each reply shows what it will take: no roll, a Persuasion roll with its odds, or the DM’s word. Adding coins makes it easier.',
@@ -66,6 +71,7 @@ export const world: HelpGroup = {
     {
       id: 'split-party',
       title: 'Split the party',
+      called: 'groups, travel',
       paragraphs: [
         'When your DM splits the party, you find “Your group” under “Party & inventory”: who is with you, and where you are.',
         'Shops, people and services are those of your group’s place. The party’s money, its treasure and the chat stay common.',

@@ -1,0 +1,113 @@
+import { groupBy } from './group-by.ts'
+
+/**
+ * A text as searches compare it: without accents and capitals, and with straight quotes, since books print curly ones and
+ * phones type them. Most texts are plain already, and asking is quicker than taking them apart.
+ */
+export function plainText(text: string): string {
+  if (/^[\n -~]*$/.test(text)) return text.toLowerCase()
+  return text
+    .normalize('NFKD')
+    .replaceAll(/\p{M}/gu, '')
+    .replaceAll(/[‘’‚]/g, "'")
+    .replaceAll(/[“”„]/g, '"')
+    .toLowerCase()
+}
+
+/** How well something answers a search: the more, the better, and 0 when it doesn't. */
+export const answers = {
+  name: 100,
+  called: 90,
+  begins: 60,
+  calledLike: 50,
+  words: 30,
+  within: 15,
+  said: 10,
+  mentioned: 5,
+}
+
+/** People ask in sentences: "how do I split the loot". */
+const fillers = new Set('a an and as can do for from how i in is it me my of on the to what where with'.split(' '))
+
+/** The words that a search asks for, without an "s" at their end: who looks for "potions" means each of them. */
+export function searchTerms(query: string): string[] {
+  const words = plainText(query)
+    .split(/[\s,-]+/)
+    .filter(Boolean)
+  // The last one may be the beginning of another word.
+  const asked = words.filter((word, index) => index === words.length - 1 || !fillers.has(word))
+  return asked.map((word) => (word.length > 3 ? word.replace(/([^s])s$/, '$1') : word))
+}
+
+/** Scripts that write their words apart and without joined articles. In all others, a word may begin anywhere. */
+const wordScripts = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{N}]/u
+
+function isInWord(text: string, at: number): boolean {
+  const code = text.charCodeAt(at)
+  // Nearly all letters are these, and asking for a script takes ten times as long.
+  if (code < 128) return (code > 96 && code < 123) || (code > 47 && code < 58)
+  return wordScripts.test(text.charAt(at))
+}
+
+/** Where a word of a plain text begins like this one, or -1: "ice" is in "ice storm", and not in "price". */
+export function wordAt(text: string, term: string): number {
+  let at = text.indexOf(term)
+  while (at > 0 && isInWord(text, at - 1)) at = text.indexOf(term, at + 1)
+  return at
+}
+
+/** Whether a name has a word anywhere: a longsword is a sword. Two letters are in every other name. */
+const isNamed = (name: string, term: string) => (term.length > 2 ? name.includes(term) : wordAt(name, term) >= 0)
+
+/**
+ * The one way to search, for texts that are plain already. Each word counts by itself: anywhere in a name, and
+ * elsewhere from its beginning. `called` is what else people call it, separated by commas.
+ */
+export function plainMatcher(query: string): (name: string, more?: string, called?: string) => number {
+  const whole = plainText(query).trim().replaceAll(/\s+/g, ' ')
+  const terms = searchTerms(query)
+  return (name, more = '', called = '') => {
+    if (name === whole || whole === '') return answers.name
+    if (called && `, ${called},`.includes(`, ${whole},`)) return answers.called
+    if (name.startsWith(whole)) return answers.begins
+    if (called && `, ${called}`.includes(`, ${whole}`)) return answers.calledLike
+    if (terms.every((term) => isNamed(name, term)))
+      return terms.every((term) => wordAt(name, term) >= 0) ? answers.words : answers.within
+    if (!terms.every((term) => isNamed(name, term) || wordAt(called, term) >= 0 || wordAt(more, term) >= 0)) return 0
+    return more.includes(whole) ? answers.said : answers.mentioned
+  }
+}
+
+type PlainTexts = readonly [name: string, more: string, called: string]
+
+/** For things that never change: their texts are made plain once, and compared with each letter typed. */
+export function plainTextsOf<Item extends object>(
+  read: (item: Item) => readonly [name: string, more: string, called?: string | undefined],
+): (item: Item) => PlainTexts {
+  const known = new WeakMap<Item, PlainTexts>()
+  return (item) => {
+    const before = known.get(item)
+    if (before) return before
+    const [name, more, called = ''] = read(item)
+    const texts = [plainText(name), plainText(more), plainText(called)] as const
+    known.set(item, texts)
+    return texts
+  }
+}
+
+/** The same for texts as people wrote them. */
+export function matcher(query: string): (name: string, ...more: (string | undefined)[]) => number {
+  const match = plainMatcher(query)
+  return (name, ...more) => {
+    const plain = plainText(name)
+    return match(plain) || (more.length > 0 ? match(plain, plainText(more.join('\n'))) : 0)
+  }
+}
+
+/** What answers a search, the best first, and what answers it equally well in the order given. */
+export function bestFirst<Item>(items: readonly Item[], rankOf: (item: Item) => number): Item[] {
+  return [...groupBy(items, rankOf)]
+    .filter(([rank]) => rank > 0)
+    .toSorted(([a], [b]) => b - a)
+    .flatMap(([, found]) => found)
+}
