@@ -6,6 +6,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { attempt, must, refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { zoneVoterLeft } from '#model/commands/groups/zone-requests.ts'
+import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
 import { runCommand } from '../campaign-work.ts'
 import type { Schema } from '../database/schema.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
@@ -39,7 +40,11 @@ const dmActions = {
     return { ...left, turn: room.turn + 1, turnSeatId: seat.id }
   },
   permission: (room, seat, _, { allowParty }) => withSeat(room, { ...seat, allowParty: allowParty ? 1 : 0 }),
-  release: (room, seat, transaction) => withoutPlayer(transaction, room, seat, 'released'),
+  async release(room, seat, transaction, { isSamePlayer }) {
+    const left = await withoutPlayer(transaction, room, seat, 'released')
+    const released = findById(left.seats, seat.id)
+    return left !== room && released && isSamePlayer ? withSeat(left, { ...released, invited: 1 }) : left
+  },
   kick: async (room, seat, transaction) => withNewLink(room, await withoutPlayer(transaction, room, seat, 'kicked')),
   async ban(room, seat, transaction) {
     const left = await setDraftAside(transaction, room, seat)
@@ -73,7 +78,8 @@ export async function withoutPlayer(
   must(seat.role === 'player', 'The DM keeps this seat for as long as the room is open.')
   if (seat.status !== 'seated') return room
   assertNoDrafts(room, [seat])
-  const left = withoutVoter(withSeat(room, { ...seat, status, version: seat.version + 1 }), seat)
+  const table = withTalkOf(room.table, seat)
+  const left = withoutVoter(withSeat({ ...room, table }, { ...seat, status, version: seat.version + 1 }), seat)
   return room.live || room.turnSeatId !== seat.id ? left : passTurn(transaction, left)
 }
 

@@ -76,13 +76,21 @@ describe.each(testDatabases)('a full campaign on %s', (database) => {
 
   test('can be ended, played on, made smaller and closed', async () => {
     const { server } = running
-    const { dm, ana, ben } = await sit()
+    const { dm, ben, ...others } = await sit()
+    let { ana } = others
     await send(server, dm, [{ kind: 'session', name: 'One', end: false }])
+    await send(
+      server,
+      ana,
+      Array.from({ length: 40 }, () => ({ kind: 'message', to: 'dm', purseId: 'ana', text: 'Psst!' })),
+    )
     await send(server, ana, [privateNote])
     await fill(dm)
     await expect(send(server, ana, [privateNote])).rejects.toThrow('has room for 4 MB')
     const message = { kind: 'message', to: 'party', purseId: 'ben', text: 'x'.repeat(500) }
     await expect(send(server, ben, [message])).rejects.toThrow('This campaign is nearly full. Ask the DM')
+    await server.call('actOnCloudSeat', { ...dm, action: 'release', seatId: ana.seatId })
+    ana = await join(server, dm, 'ana')
     expect((await read(server, dm)).nearlyFull?.bytes).toBeGreaterThan(3_990_000)
     expect((await read(server, ana)).nearlyFull).toBeUndefined()
 

@@ -5,6 +5,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { isCharacterVisible, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
 import { listedByName } from '#model/view/listed-by-name.ts'
 import { type Account, assertStillSignedIn } from '../accounts/read-account.ts'
 import { HttpRefusal } from '../http-refusal.ts'
@@ -61,7 +62,7 @@ export async function joinRoom(
     seatId = seat.id
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
     const others = player && player.id !== seat.id ? withSeat(before, { ...player, status: 'ended' }) : before
-    return withSeat(await withoutIdleSeats(transaction, others), seat)
+    return withSeat(await withoutIdleSeats(transaction, withEarlierTalk(others, seat)), seat)
   })
   const seat = findById(room.seats, seatId) ?? refuseStranger()
   return {
@@ -117,7 +118,7 @@ function isFree(player: Seat | undefined, asker: Asker): boolean {
   return !player?.called || player.userId === asker?.id
 }
 
-/** The seat that somebody gets: the own one, one that was lost on its way, the one that an invitation is for, or a new one. */
+/** The seat that somebody gets: the own one, one that was lost on its way, the one that an invitation is for, or a new one. A seat is one person's with one character: what was written to them privately is found by it. */
 function seatFor(
   room: Room,
   asker: Asker,
@@ -129,11 +130,33 @@ function seatFor(
   if (player && player.userId === asker?.id) return { ...player, since }
   const isLost = !player?.called && (player?.name === chosen.name || since - (player?.since ?? 0) > lostAnswerTime)
   must(isLost, 'Somebody else has just taken this character. Choose another one.')
-  const known = invited ?? player
+  const lost = player?.name === chosen.name ? player : undefined
+  const known = invited ?? lost ?? earlierSeat(room, asker, chosen.purseId)
   // An account has one seat in a room; with others it plays as a guest.
   const isPlaying = seated(room).some(({ id, userId }) => userId === asker?.id && id !== known?.id)
   const userId = asker && !isPlaying ? asker.id : null
   const place = Math.max(...room.seats.map((seat) => seat.place)) + 1
   const { id, version } = known ?? { id: randomUUID(), version: 0 }
   return newSeat({ ...chosen, id, code: room.code, role: 'player', version: version + 1, place, userId, since })
+}
+
+/** The seat that somebody had with a character: an account proves that, and for a guest the DM has said so. */
+function earlierSeat(room: Room, asker: Asker, purseId: string): Seat | undefined {
+  const earlier = earlierPlayers(room, purseId)
+  const last = earlier.at(-1)
+  const isAwaited = last?.userId === null && last.status === 'released' && last.invited === 1
+  return earlier.findLast(({ userId }) => userId !== null && userId === asker?.id) ?? (isAwaited ? last : undefined)
+}
+
+function earlierPlayers({ seats }: Room, purseId: string): Seat[] {
+  return seats.filter((seat) => seat.role === 'player' && seat.status !== 'seated' && seat.purseId === purseId)
+}
+
+/** Whoever left before seats kept what was written to them privately keeps it once somebody else comes. */
+function withEarlierTalk(room: Room, { id, purseId }: Seat): Room {
+  const last = earlierPlayers(room, purseId).at(-1)
+  const isOpen = room.table.notes.some(
+    (note) => note.from === 'player' && note.purseId === purseId && note.to !== 'party' && !note.seatId,
+  )
+  return last && last.id !== id && isOpen ? { ...room, table: withTalkOf(room.table, last) } : room
 }

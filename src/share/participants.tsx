@@ -12,10 +12,10 @@ import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { PreviewAsPlayerDialog } from '#shell/preview/preview-as-player-dialog.tsx'
 import type { SeatEntry } from '#storage/state/room-state.ts'
-import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { Initial } from '#ui/icons/person.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { ReleaseButton } from './release-button.tsx'
 import { useRoomActions } from './room-action.tsx'
 
 /** What a seat's holder is called. */
@@ -60,23 +60,10 @@ function ShutOutPlayers({ characters }: { characters: readonly Purse[] }) {
   )
 }
 
-/** Frees the character that somebody plays, when the DM is sure. */
-export function useRelease(): (seatId: string) => Promise<void> {
-  const { changeWhenSure } = useRoomActions()
-  const question = {
-    title: 'Release this character?',
-    body: 'Their old connection will stop working. They can join again with a current session invitation. Pending actions must be resolved first.',
-    confirmLabel: 'Release character',
-  }
-  return (seatId) => changeWhenSure(question, (room) => room.seatAction('release', seatId))
-}
-
 /** Everybody who has a seat in the room. */
 export function Participants() {
   const { seats, seatId, live, viewOnly, who, role } = useRoomState()
   const table = useLedgerValue((campaign) => campaign)
-  const { isLocked } = useRoomActions()
-  const release = useRelease()
   // The room tells whose turn it is by name: of two who share one, nobody knows.
   const [atTurn, another] = live || viewOnly ? [] : seatsCalled(who, seats)
   return (
@@ -114,14 +101,9 @@ export function Participants() {
                 </span>
               )}
               {role === 'dm' && seat.role === 'player' && (
-                <Button
-                  variant="ghost"
-                  aria-label={`Release ${character ?? seatName(seat)}`}
-                  disabled={isLocked}
-                  onClick={() => void release(seat.id)}
-                >
+                <ReleaseButton seatId={seat.id} label={`Release ${character ?? seatName(seat)}`}>
                   Release
-                </Button>
+                </ReleaseButton>
               )}
               {seat.role === 'dm' && <Crown className="ico" role="img" aria-label="Host" />}
             </li>

@@ -5,7 +5,8 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { copyFreshInvitation } from './hand-out.ts'
-import { seatName, useRelease } from './participants.tsx'
+import { seatName } from './participants.tsx'
+import { ReleaseButton } from './release-button.tsx'
 import { useRoomActions } from './room-action.tsx'
 
 const linkChanged = ({ viewOnly }: RoomState) =>
@@ -83,10 +84,9 @@ function SeatRights({ seat }: { seat: SeatEntry }) {
   const [wished, setWished] = useState<boolean>()
   const allow = async (checked: boolean) => {
     setWished(checked)
-    await changeRoom((tools) => tools.seatAction('permission', id, checked))
+    await changeRoom((tools) => tools.seatAction('permission', id, { allowParty: checked }))
     setWished(undefined)
   }
-  const release = useRelease()
   const kick = () =>
     changeWhenSure(
       {
@@ -128,9 +128,7 @@ function SeatRights({ seat }: { seat: SeatEntry }) {
             onChange={(checked) => void allow(checked)}
           />
           <div className="actions">
-            <Button variant="ghost" disabled={isLocked} onClick={() => void release(id)}>
-              Dismiss player
-            </Button>
+            <ReleaseButton seatId={id}>Dismiss player</ReleaseButton>
             <Button variant="ghost" aria-label={`Kick ${name}`} disabled={isLocked} onClick={() => void kick()}>
               Kick
             </Button>

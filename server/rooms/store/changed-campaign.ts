@@ -36,8 +36,12 @@ interface ChangedCampaign {
   dropsTexts: boolean
 }
 
-/** What has to be written when a campaign becomes this one. */
-export function changedCampaign(before: StoredCampaign | undefined, table: CampaignTable): ChangedCampaign {
+/** What has to be written when a campaign becomes this one. Whoever comes or goes may do so in a full one, too. */
+export function changedCampaign(
+  before: StoredCampaign | undefined,
+  table: CampaignTable,
+  movesSeats = false,
+): ChangedCampaign {
   if (before?.table === table) {
     const { stores, texts, bytes } = before
     return { campaign: { table, stores, texts, bytes }, rows: [], newTexts: new Map(), dropsTexts: false }
@@ -68,7 +72,7 @@ export function changedCampaign(before: StoredCampaign | undefined, table: Campa
   // What ends a session empties its ledger, its messages and its history: it is the way out of a full campaign.
   const endsSession = (table.journal.reports?.length ?? 0) > (before?.table.journal.reports?.length ?? 0)
   must(
-    bytes <= mostCampaignBytes || (before && (bytes <= before.bytes || endsSession)),
+    bytes <= mostCampaignBytes || (before && (bytes <= before.bytes || endsSession || movesSeats)),
     `A shared campaign has room for 4 MB besides pictures and archived sessions. ${before ? 'On the Desk, the DM sees what takes it and can make room' : 'Remove something first'}; nothing was changed.`,
   )
   const texts = new Map([...(before?.texts ?? []), ...newTexts])

@@ -38,7 +38,7 @@ export function changeOf(before: StoredRoom | undefined, next: Room) {
   return briefly(() => {
     const { value, images } = withoutImages(next.table)
     const { table, snapshots } = withoutSnapshots(deepFreeze(value))
-    return { images, snapshots, ...changedCampaign(before, table) }
+    return { images, snapshots, ...changedCampaign(before, table, next.seats !== before?.seats) }
   })
 }
 

@@ -97,6 +97,8 @@ export const roomInputs = {
     action: z.enum(['invite', 'start', 'permission', 'kick', 'ban', 'release', 'discard', 'leave']),
     seatId: id,
     allowParty: z.boolean().optional(),
+    /** Whoever takes a released character next is the one who played it until now. */
+    isSamePlayer: z.boolean().optional(),
   }),
   skip: asked,
   /** Rolls since the one with that number. */

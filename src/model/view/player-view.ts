@@ -4,6 +4,7 @@ import { settledWhole } from '../base/settled.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { CampaignReport } from '../records/journal/campaign-report.ts'
 import { type Journal, readJournal } from '../records/journal/journal.ts'
+import type { ChatNote } from '../records/notes/chat-note.ts'
 import { canSeeNote } from '../rules/journal/can-see-note.ts'
 import { isCharacterVisible } from '../rules/party/character-placement.ts'
 import { anyOf } from './any-of.ts'
@@ -29,6 +30,17 @@ import { seatKey, type Viewer, type Viewing, type ViewOptions, viewPart, viewing
 const shownNotes = viewPart(
   (viewing) => [viewing.table.notes, seat(viewing)],
   (notes, actor) => notes.filter((note) => canSeeNote(note, actor)),
+)
+
+/** Whose seat it was is the DM's to know. A device looks at what it got once more, and then nothing hides it. */
+const withoutSeats = remembered((note: ChatNote): ChatNote => {
+  const { seatId, recipientSeatId, ...told } = note
+  return seatId || recipientSeatId ? told : note
+})
+
+const toldNotes = viewPart(
+  (viewing) => [shownNotes(viewing)],
+  (notes) => notes.map(withoutSeats),
 )
 
 const ownLoans = viewPart(
@@ -82,7 +94,7 @@ const playerTable = assemble<CampaignTable>({
   // Written for whoever reads them: nothing in them is the DM's alone.
   sheets: ownSheets,
   handouts: wholeStores.handouts,
-  notes: shownNotes,
+  notes: toldNotes,
   journal: assemble<Journal>({
     ...forPlayers(coveredEach(playerSections)),
     reports: (viewing) => anyOf(archives.shown(viewing)),

@@ -47,11 +47,16 @@ const lostRoom =
 
 type SeatAction = 'invite' | 'start' | 'permission' | 'kick' | 'ban' | 'release'
 
-/** `permission`: whether the seat's player may spend what the party owns together. */
-export function seatAction(action: SeatAction, seatId: string, allowParty?: boolean): Promise<void> {
+interface SeatChoice {
+  /** With `permission`: whether the seat's player may spend what the party owns together. */
+  allowParty?: boolean
+  /** With `release`: whether the one who had the character until now goes on with it. */
+  isSamePlayer?: boolean
+}
+
+export function seatAction(action: SeatAction, seatId: string, choice: SeatChoice = {}): Promise<void> {
   return withRoomWriteLock(async () => {
-    const question = { ...roomCredentials(), action, seatId, ...(allowParty !== undefined && { allowParty }) }
-    await applyChange(await sectionedSeatAction(question))
+    await applyChange(await sectionedSeatAction({ ...roomCredentials(), action, seatId, ...choice }))
   })
 }
 

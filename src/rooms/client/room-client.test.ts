@@ -484,7 +484,7 @@ test('in turns, an action that is refused doesn’t hold up the others', async (
   const dm = await openRoom('turns', { ...table, purses: [...table.purses, fund] })
   const ana = await join(dm, 'ana')
   const { seatId } = state(ana)
-  const allow = (allowParty: boolean) => dm.run(({ seatAction }) => seatAction('permission', seatId, allowParty))
+  const allow = (allowParty: boolean) => dm.run(({ seatAction }) => seatAction('permission', seatId, { allowParty }))
   await allow(true)
   await dm.run(({ endTurn }) => endTurn())
   await refresh(ana)
@@ -508,7 +508,7 @@ test('in turns, the room keeps what it has when the next action is refused', asy
   const dm = await openRoom('turns', { ...table, purses: [...table.purses, fund] })
   const ana = await join(dm, 'ana')
   const allow = (allowParty: boolean) =>
-    dm.run(({ seatAction }) => seatAction('permission', state(ana).seatId, allowParty))
+    dm.run(({ seatAction }) => seatAction('permission', state(ana).seatId, { allowParty }))
   await allow(true)
   await dm.run(({ endTurn }) => endTurn())
   await refresh(ana)

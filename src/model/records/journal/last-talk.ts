@@ -1,5 +1,6 @@
 import { recordReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { id } from '../fields.ts'
 import { inTalkOrder, type ChatNote, type NoteHead } from '../notes/chat-note.ts'
 
@@ -18,6 +19,8 @@ export const lastTalkSchema = z.object({
       to: z.enum(['party', 'dm', 'player']),
       purseId: z.string(),
       recipientId: z.string().optional(),
+      seatId: dmOnly(z.string().optional()),
+      recipientSeatId: dmOnly(z.string().optional()),
     }),
   ),
 })

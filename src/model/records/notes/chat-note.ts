@@ -11,6 +11,10 @@ export interface ChatNote {
   recipientId?: string
   /** The character whose thread it belongs to; empty only when the DM writes to the party. */
   purseId: string
+  /** The seat that played `purseId` then, or got the message for it, where somebody else may play the character by now. */
+  seatId?: string
+  /** The same of `recipientId`. */
+  recipientSeatId?: string
   text: string
 }
 
@@ -24,7 +28,9 @@ export function normalizeMessage(value: unknown): ChatNote | null {
   const [id, purseId, recipientId] = [textOf(stored['id']), textOf(stored['purseId']), textOf(stored['recipientId'])]
   const text = cutText(trimmedText(stored['text']), 500)
   if (!id || !text || (from !== 'dm' && from !== 'player')) return null
-  const note: Omit<ChatNote, 'to'> = { id, at: timeOf(stored['at']), from, purseId, text }
+  const [seatId, recipientSeatId] = [textOf(stored['seatId']), textOf(stored['recipientSeatId'])]
+  const seats = { ...(seatId && { seatId }), ...(recipientSeatId && { recipientSeatId }) }
+  const note: Omit<ChatNote, 'to'> = { id, at: timeOf(stored['at']), from, purseId, ...seats, text }
   if (to === 'player') return from === 'player' && purseId && recipientId ? { ...note, to, recipientId } : null
   if (to === 'party') return from === 'dm' || purseId ? { ...note, to } : null
   return purseId ? { ...note, to: 'dm' } : null

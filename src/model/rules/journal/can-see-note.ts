@@ -1,11 +1,17 @@
 import type { Actor } from '../../records/actor.ts'
-import type { ChatNote } from '../../records/notes/chat-note.ts'
+import type { NoteHead } from '../../records/notes/chat-note.ts'
 
-/** Whether somebody may read a message: the party's all; a private one the DM, and whose characters wrote or got it. */
+type Address = Pick<NoteHead, 'to' | 'purseId' | 'recipientId' | 'seatId' | 'recipientSeatId'>
+
+/**
+ * Whether somebody may read a message: the party's all; a private one the DM, and whoever played the characters that
+ * wrote or got it.
+ */
 export function canSeeNote(
-  { to, purseId, recipientId }: Pick<ChatNote, 'to' | 'purseId' | 'recipientId'>,
-  seat: Pick<Actor, 'role' | 'purseIds'>,
+  { to, purseId, recipientId, seatId, recipientSeatId }: Address,
+  { id, role, purseIds }: Pick<Actor, 'role' | 'purseIds'> & Partial<Pick<Actor, 'id'>>,
 ): boolean {
-  if (to === 'party' || seat.role === 'dm') return true
-  return seat.purseIds.includes(purseId) || (recipientId !== undefined && seat.purseIds.includes(recipientId))
+  const plays = (character: string | undefined, seat = id) =>
+    character !== undefined && purseIds.includes(character) && seat === id
+  return to === 'party' || role === 'dm' || plays(purseId, seatId) || plays(recipientId, recipientSeatId)
 }

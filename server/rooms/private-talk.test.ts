@@ -1,0 +1,68 @@
+import { randomUUID } from 'node:crypto'
+import { expect, test } from 'vitest'
+import { inTalkOrder } from '#model/records/notes/chat-note.ts'
+import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { host, join, read, send, signUp, type TestSeat } from '../testing/play.ts'
+import { runTestServer } from '../testing/run-test-server.ts'
+
+const running = runTestServer()
+
+/** What a seat reads of private messages. */
+async function privately(seat: TestSeat): Promise<string[]> {
+  const { notes } = (await read(running.server, seat)).table as CampaignTable
+  return inTalkOrder(notes.filter(({ to }) => to !== 'party')).map(({ text }) => text)
+}
+
+const say = (seat: TestSeat, text: string, to: object = { to: 'dm', purseId: 'ana' }) =>
+  send(running.server, seat, [{ kind: 'message', id: randomUUID(), text, ...to }])
+
+const toBen = { to: 'player', purseId: 'ana', recipientId: 'ben' }
+
+type Leaving = (dm: TestSeat, seat: TestSeat) => Promise<unknown>
+const release =
+  (isSamePlayer: boolean): Leaving =>
+  (dm, { seatId }) =>
+    running.server.call('actOnCloudSeat', { ...dm, action: 'release', seatId, isSamePlayer })
+const leave: Leaving = (_, seat) => running.server.call('actOnCloudSeat', { ...seat, action: 'leave' })
+
+test.each([
+  ['a guest, and the DM says that it is the same player', false, release(true), false, true],
+  ['a guest, and the DM says that it is somebody else', false, release(false), false, false],
+  ['a guest who left', false, leave, false, false],
+  ['the same account', true, release(false), true, true],
+  ['the same account after it left', true, leave, true, true],
+  ['a guest after an account', true, release(false), false, false],
+] as const)('who takes a character over reads what was private: %s', async (_, isMember, goes, comesBack, reads) => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const token = isMember ? await signUp(server) : undefined
+  const ben = await join(server, dm, 'ben')
+  const ana = await join(server, dm, 'ana', {}, token)
+  await say(ana, 'I can’t stand Ben any more.')
+  await say(ana, 'I am leaving.', toBen)
+  await say(dm, 'Oh no!')
+  const before = await privately(ana)
+  expect(before).toHaveLength(3)
+
+  await goes(dm, ana)
+  await say(dm, 'Welcome!')
+  const next = await join(server, dm, 'ana', { name: 'Next' }, comesBack ? token : undefined)
+  expect(await privately(next)).toEqual([...(reads ? before : []), 'Welcome!'])
+  expect(await privately(ben)).toEqual(['I am leaving.'])
+  expect(await privately(dm)).toContain('Oh no!')
+})
+
+test('whoever comes back after a substitute reads what is theirs, and nothing of the substitute’s', async () => {
+  const { server } = running
+  const dm = await host(server, randomCampaign())
+  const token = await signUp(server)
+  const first = await join(server, dm, 'ana', {}, token)
+  await say(first, 'Back next week.')
+  await leave(dm, first)
+  const substitute = await join(server, dm, 'ana')
+  await say(substitute, 'Who plays Ana, really?')
+  await release(false)(dm, substitute)
+  const back = await join(server, dm, 'ana', {}, token)
+  expect(await privately(back)).toEqual(['Back next week.'])
+})
