@@ -22,8 +22,8 @@ export function LentAccount() {
   return (
     <LentScreen>
       <p>
-        Forgotten the campaign password? Sign out, then sign in with your account’s own password: My account opens
-        again, and “Switch to dungeon master” lets you set a new one. Until then the campaign stays with its player.
+        Forgotten the campaign password? Sign out, then sign in with your account’s own password and go on as the DM:
+        Settings let you set a new one. Until then the campaign stays with its player.
       </p>
       <Button variant="secondary" className="justify-self-start" disabled={isBusy} onClick={() => void signOut()}>
         Sign out

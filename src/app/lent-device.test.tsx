@@ -1,18 +1,19 @@
-import { act, cleanup, screen } from '@testing-library/react'
+import { act, cleanup, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
+import { setCampaignPassword } from '#ledger/backups/campaign-password.ts'
 import { createDraft, finishDraft } from '#model/base/draft.ts'
 import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { secrets } from '#model/testing/secrets/secrets.ts'
 import { playerView } from '#model/view/player-view.ts'
-import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { saveBook } from '#storage/db/library.ts'
 import { defaultSeat, localActor, readStoredSeat, type Seat, setSeat } from '#storage/device/seat.ts'
+import { checkSeatPassword, readSeatLock } from '#storage/lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { openApp, readEveryAddress } from './testing/read-every-address.tsx'
@@ -69,22 +70,38 @@ test('on a lent device, no address shows what is the DM’s, and nothing is aske
   expect(asDm).toEqual([])
 })
 
-test('a DM who forgot the campaign’s password gets the account back by signing in again, and no more', async () => {
+test.each([
+  ['The player', 'This device is lent to a player', { role: 'player', handedOver: true }],
+  ['I do, as the DM', 'My account', { role: 'dm' }],
+])('whoever signs in on a lent device says who goes on there: %s', async (answer, heading, seat) => {
   await lendDevice()
-  let isIn = true
+  await setCampaignPassword('Speak, friend', 'Speak, friend')
+  let isIn = false
   vi.stubGlobal('fetch', async (address: string) => {
-    if (address.endsWith('/auth/sign-out')) isIn = false
     if (address.endsWith('/auth/sign-in/email')) isIn = true
     const user = { id: 'dana', name: 'Dana', email: 'dana@example.org', role: 'member' }
-    return Response.json({ notices: [], members: [], characters: [], backups: [], profile: {}, ...(isIn && { user }) })
+    const library = { notices: [], members: [], characters: [], backups: [], profile: {}, hosting: {} }
+    return Response.json({ ...library, ...(isIn && { user }) })
   })
   clearAccountSessionCache()
   const router = await openApp()
-  act(() => router.history.push('/account'))
-  await userEvent.click(await screen.findByRole('button', { name: 'Sign out' }))
-  await answerQuestion('Sign the dungeon master out?', true)
+  const goTo = (address: string) => act(() => router.history.push(address))
+  goTo('/account')
+  await userEvent.click((await screen.findAllByRole('button', { name: 'Sign in' }))[0] as HTMLElement)
   await userEvent.type(await screen.findByLabelText('Email'), 'dana@example.org')
   await userEvent.type(screen.getByLabelText('Password'), 'x{Enter}')
-  await screen.findByRole('heading', { name: 'My account' })
-  expect(readStoredSeat()).toMatchObject({ role: 'player', handedOver: true })
+  await userEvent.click(await screen.findByRole('button', { name: answer }))
+  goTo('/account')
+  await screen.findByRole('heading', { name: heading })
+  expect(readStoredSeat()).toMatchObject(seat)
+  if (seat.role === 'player') return
+  // A forgotten password has a way out, too.
+  goTo('/settings#password')
+  await userEvent.type(await screen.findByLabelText('New password'), 'and enter')
+  await userEvent.type(screen.getByLabelText('Confirm new password'), 'and enter')
+  await userEvent.click(screen.getByRole('button', { name: 'Change password' }))
+  await waitFor(async () => {
+    const lock = await readSeatLock()
+    expect(lock && (await checkSeatPassword('and enter', lock))).toBe(true)
+  })
 })

@@ -3,7 +3,7 @@ import { keepValue, readValue } from '#platform/device-values.ts'
 import { activeAccountKey } from '#rooms/account-service/account-markers.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
-import { readLending } from '#storage/state/verified-account.ts'
+import { isLent } from '#storage/device/whose.ts'
 
 const checkedKey = 'coinreckon.activity.checked.v1'
 const pause = 240_000
@@ -26,7 +26,7 @@ function tellActivity(): void {
   const now = Date.now()
   const last = Number(readValue(checkedKey, 'sessionStorage'))
   // A player who was lent the device isn't its DM.
-  const isAbsent = document.visibilityState !== 'visible' || readValue(activeAccountKey) !== 'yes' || readLending()
+  const isAbsent = document.visibilityState !== 'visible' || readValue(activeAccountKey) !== 'yes' || isLent()
   if (isAbsent || now - last < pause) return
   keepValue(checkedKey, String(now), 'sessionStorage')
   // Whoever is offline is simply not seen.

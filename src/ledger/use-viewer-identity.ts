@@ -1,7 +1,7 @@
 import { useMemo, useSyncExternalStore } from 'react'
 import { subscribeCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
+import { ownsOpenCampaign } from '#storage/device/whose.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { useRoomLink } from './use-ledger.ts'
 

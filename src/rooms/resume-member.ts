@@ -1,6 +1,6 @@
 import type { LibraryMember } from '#contract/accounts/account-operations.ts'
 import { createStore } from '#platform/store.ts'
-import { untilVerified } from '#storage/state/verified-account.ts'
+import { untilVerified } from '#storage/device/whose.ts'
 import { accountRequest } from './account-service/account-request.ts'
 import { loadRoomTools } from './resume-room.ts'
 

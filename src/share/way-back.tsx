@@ -5,7 +5,7 @@ import { toast } from '#platform/toasts.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { failureText } from '#ledger/run.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
-import { type LastSeat, listLastSeats, readLastSeat } from '#storage/device/room/last-seats.ts'
+import { type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -21,7 +21,7 @@ export interface LostSeat {
 
 /** The seat that this browser had in the room of an invitation, unless that one is meant for something else. */
 export function seatFor({ code, character, invitation }: Invitation): LastSeat | undefined {
-  const seat = readLastSeat(code)
+  const seat = listLastSeats().find((last) => last.code === code)
   const isForOther = invitation !== '' || (character !== '' && !seat?.purseIds.includes(character))
   return isForOther ? undefined : seat
 }

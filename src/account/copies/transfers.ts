@@ -24,7 +24,7 @@ import { missingOriginal, readCachedMapAsset } from '#storage/map-assets/kept-ma
 import { campaignDatabaseName, getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { roomLink } from '#storage/state/room-link.ts'
-import { untilVerified, verifiedAccountId } from '#storage/state/verified-account.ts'
+import { untilVerified, verifiedAccountId } from '#storage/device/whose.ts'
 import { downloadArchivedMapAsset, LostOriginal, uploadBackupMapAsset } from './archived-media.ts'
 import { askCopy } from './ask-copy.ts'
 import type { FetchedCopy } from './copy-tasks.ts'

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { refreshRecoveryState } from '#storage/device/room/recovery-copies.ts'
-import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
+import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { DeviceRecoveryCopies } from './device-recovery-copies.tsx'
 
 const saved = vi.hoisted(() => vi.fn(async () => true))

@@ -14,7 +14,7 @@ import { isArchivedCopy, readDeviceCopy } from '#storage/device/room/device-copi
 import { readRecoveryCopy } from '#storage/device/room/recovery-copies.ts'
 import { readRoomSeatOf } from '#storage/device/room/room-seat.ts'
 import { type RecoveryPreview, recoveryPreview } from '#storage/device/room/recovery-preview.ts'
-import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
+import { isShut } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -168,9 +168,7 @@ interface EntryProps {
 }
 
 function Entry({ code, title, preview, children }: EntryProps) {
-  const campaign = getCampaignRegistry().campaigns.find(
-    ({ id }) => !belongsToSomebodyElse(id) && readRoomSeatOf(id)?.code === code,
-  )
+  const campaign = getCampaignRegistry().campaigns.find(({ id }) => !isShut(id) && readRoomSeatOf(id)?.code === code)
   return (
     <li className="flex flex-wrap items-center justify-between gap-x-4 border-b border-line py-2">
       <div className="flex-[1_1_14rem]">

@@ -1,9 +1,7 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
-import { accountRequest } from '#rooms/account-service/account-request.ts'
-import { deviceOwners } from '#storage/state/campaign-owner.ts'
+import { AccountError, accountRequest } from '#rooms/account-service/account-request.ts'
+import { type AccountCheck, deviceOwners, findLenders } from '#storage/device/whose.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
-import { readLending } from '#storage/state/verified-account.ts'
-import { type AccountCheck, accountCheckFromError } from './campaign-ownership.ts'
 
 interface AccountAnswer {
   check: AccountCheck
@@ -48,13 +46,13 @@ export function askAccount(isOwnerKnown: boolean, onLate?: () => void): Promise<
     setTimeout(
       () => {
         isLate = true
-        done({ check: { result: 'unknown' } })
+        done({ check: undefined })
       },
       isOwnerKnown ? shortPatience : patience,
     )
   })
   void answer.then(({ check }) => {
-    if (!isLate || !onLate || check.result === 'unknown') return
+    if (!isLate || !onLate || check === undefined) return
     keepForNext(answer)
     onLate()
   })
@@ -64,13 +62,15 @@ export function askAccount(isOwnerKnown: boolean, onLate?: () => void): Promise<
 async function ask(): Promise<AccountAnswer> {
   try {
     const { user } = await accountRequest('auth/get-session')
-    if (!user) return { check: { result: 'signed-out' } }
+    if (!user) return { check: null }
     // On a lent device, the DM's library stays shut.
-    if (user.id === readLending()?.lenderId) return { check: { result: 'signed-in', userId: user.id } }
+    if (findLenders().has(user.id)) return { check: user.id }
     const [library, lostAccounts] = await Promise.all([accountRequest('library?brief=1'), findLostAccounts(user.id)])
-    return { check: { result: 'signed-in', userId: library.user.id }, library, lostAccounts }
+    return { check: library.user.id, library, lostAccounts }
   } catch (error) {
-    return { check: accountCheckFromError(error) }
+    // Whatever else went wrong tells nothing of who is signed in.
+    const isRefused = error instanceof AccountError && [401, 403].includes(error.status)
+    return { check: isRefused ? null : undefined }
   }
 }
 

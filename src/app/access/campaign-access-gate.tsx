@@ -1,7 +1,8 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
-import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { CampaignContext } from '#shell/frame/campaign-context.ts'
+import { isWhoseTurnAsked, subscribeVerifiedAccount } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { isOpenToAll, pageKindAt } from '../page-kind.ts'
 import { useCampaignAccess } from './use-campaign-access.ts'
@@ -9,6 +10,7 @@ import { useCampaignAccess } from './use-campaign-access.ts'
 /** Who has a campaign here seldom stands before the gate. */
 const loadChooser = () => import('./campaign-chooser.tsx')
 const CampaignChooser = lazy(async () => ({ default: (await loadChooser()).CampaignChooser }))
+const WhoGoesOn = lazy(async () => ({ default: (await loadChooser()).WhoGoesOn }))
 const ShutGate = lazy(async () => ({ default: (await loadChooser()).ShutGate }))
 
 interface CampaignAccessGateProps {
@@ -23,6 +25,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   const path = useLocation({ select: ({ pathname }) => pathname })
   const kind = pageKindAt(path)
   const { access, mayProceed, isSeated, hasChangedHands, recheck, own } = useCampaignAccess()
+  const isTurnAsked = useSyncExternalStore(subscribeVerifiedAccount, isWhoseTurnAsked)
   const exact = path.replace(/\/$/, '')
   const isHub = exact === '/share'
   // What players keep with their account needs no campaign.
@@ -36,6 +39,12 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
 
   if (isVisit) return publicPage
   if (hasChangedHands) return <ChangedHands />
+  if (isTurnAsked)
+    return (
+      <Suspense fallback={<CheckingLine />}>
+        <WhoGoesOn onDm={recheck} />
+      </Suspense>
+    )
   const passes = access && (kind !== 'campaign' || mayProceed || isHub || isOwnSheet || isLeaving)
   if (!passes)
     return (

@@ -1,6 +1,8 @@
+import { useNavigate } from '@tanstack/react-router'
 import { useState } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { listLastSeats } from '#storage/device/room/last-seats.ts'
+import { noteProof, takeDeviceBack } from '#storage/device/whose.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { CampaignAccess } from './check-campaign-access.ts'
@@ -58,6 +60,35 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
         Join with a current session invitation
       </AppLink>
       {trouble}
+    </GatePage>
+  )
+}
+
+/** On a device that its DM had lent to a player, and signed in on again: often only so that the player can go on. */
+export function WhoGoesOn({ onDm }: { onDm: () => void }) {
+  const navigate = useNavigate()
+  return (
+    <GatePage title="Who goes on here?" text="You lent this device to a player, and are signed in again.">
+      <Button
+        onClick={() => {
+          noteProof(false)
+          void navigate({ to: '/', replace: true })
+        }}
+      >
+        The player
+      </Button>
+      <Button
+        variant="secondary"
+        onClick={() => {
+          takeDeviceBack()
+          onDm()
+        }}
+      >
+        I do, as the DM
+      </Button>
+      <p className="small hint">
+        Have you forgotten the campaign’s password? Go on as the DM, and set a new one in Settings.
+      </p>
     </GatePage>
   )
 }

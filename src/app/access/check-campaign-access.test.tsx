@@ -4,7 +4,7 @@ import { defaultSeat, getSeat, resetSeat, setSeat, startPlayerPreview } from '#s
 import { getActiveCampaignId, setActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
-import { verifiedAccountId } from '#storage/state/verified-account.ts'
+import { verifiedAccountId } from '#storage/device/whose.ts'
 import { checkCampaignAccess } from './check-campaign-access.ts'
 import { leaveGuestSession } from './guest-seat.ts'
 
@@ -64,6 +64,8 @@ test('an answer that comes late counts after all', async () => {
 test('on a lent device, a window that showed another campaign goes over to the one that is played', async () => {
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['b'], handedOver: true })
   localStorage.setItem('velto.owner.next', 'ann')
+  const campaigns = ['main', 'next'].map((id) => ({ id, name: id, db: `velto-${id}` }))
+  localStorage.setItem('velto.campaigns.v1', JSON.stringify(campaigns))
   setActiveCampaignId('next')
   resetSeat()
   expect(getSeat().role).toBe('dm')

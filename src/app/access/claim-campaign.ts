@@ -6,7 +6,7 @@ import { askToKeepStorage } from '#platform/kept-storage.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
-import { ownerKey, ownerOf } from '#storage/state/campaign-owner.ts'
+import { ownerKey, whoseCampaign } from '#storage/device/whose.ts'
 import { defaultSeat, isPlayerCopy, readSeatOf, setSeat } from '#storage/device/seat.ts'
 import { isCampaignStored } from '#storage/db/campaign-db.ts'
 import { getActiveCampaign, getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -19,8 +19,7 @@ export function hasDeviceCampaign(): Promise<boolean> {
 
 /** Whether the device's open campaign may become this account's. */
 export function isClaimable(userId: string): boolean {
-  const owner = ownerOf(getActiveCampaignId())
-  return owner === null || owner === userId
+  return whoseCampaign(getActiveCampaignId(), userId) !== 'else'
 }
 
 /** Whether a player has the device's open campaign: out of a file, or since its DM handed it over. */
@@ -28,15 +27,14 @@ export function isWithPlayer(): boolean {
   return readSeatOf(getActiveCampaignId()).role === 'player'
 }
 
-export function isHandedOver(): boolean {
-  return readSeatOf(getActiveCampaignId()).handedOver === true
-}
-
 type Claimant = Pick<AccountLibrary['user'], 'id' | 'role'>
 
-/** The site's owner was named at the server's terminal: at home, by somebody of the same table. */
-export function isVouchedFor({ role }: Pick<Claimant, 'role'>): boolean {
-  return role === 'owner'
+/**
+ * Whether the open campaign opens to this account with its password alone. The site's owner was named at the server's
+ * terminal: at home, by somebody of the same table.
+ */
+export function asksPassword({ id, role }: Claimant): boolean {
+  return whoseCampaign(getActiveCampaignId(), id) === 'locked' && role !== 'owner'
 }
 
 /**
@@ -49,7 +47,7 @@ export async function claimDeviceCampaign(user: Claimant, password = ''): Promis
     !isPlayerCopy(readSeatOf(getActiveCampaignId())),
     'This is a player copy. Resume a campaign you own from My account.',
   )
-  if (isHandedOver() && !isVouchedFor(user)) await assertKnown(password)
+  if (asksPassword(user)) await assertKnown(password)
   if (isClaimable(userId)) await linkRoom()
   must(
     isClaimable(userId) && keepValue(ownerKey(getActiveCampaignId()), userId),
@@ -89,7 +87,9 @@ async function linkRoom(): Promise<void> {
 
 /** The one of the account's campaigns on this device that was open last. */
 export function findOwnCampaign(userId: string): CampaignEntry | undefined {
-  return sortByRecent(getCampaignRegistry().campaigns, readRecents()).find(({ id }) => ownerOf(id) === userId)
+  return sortByRecent(getCampaignRegistry().campaigns, readRecents()).find(
+    ({ id }) => whoseCampaign(id, userId) === 'own',
+  )
 }
 
 /** On a device whose open campaign is somebody else's: goes over to one of the account's own, a new one if need be. */

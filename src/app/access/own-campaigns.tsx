@@ -11,11 +11,10 @@ import { PasswordField } from '#ui/controls/password-field.tsx'
 import { OpeningStatus } from '#account/campaigns/opening-status.tsx'
 import { DeviceRecoveryCopies, useDeviceRecovery } from '#account/recovery/device-recovery-copies.tsx'
 import {
+  asksPassword,
   claimDeviceCampaign,
   findOwnCampaign,
   isClaimable,
-  isHandedOver,
-  isVouchedFor,
   isWithPlayer,
   openOwnCampaign,
 } from './claim-campaign.ts'
@@ -208,7 +207,7 @@ function DeviceCampaign({ user, variant, canResume, isNewDevice, isBusy, take, o
 /** Nobody is left who could open what is here: whoever comes may have it, except from a player. */
 function ClaimCampaign({ user, variant, isBusy, take }: ClaimCampaignProps) {
   const [password, setPassword] = useState('')
-  const asksPassword = isHandedOver() && !isVouchedFor(user)
+  const isLocked = asksPassword(user)
   const claim = (event: SubmitEvent) => {
     event.preventDefault()
     take(() => claimDeviceCampaign(user, password))
@@ -216,7 +215,7 @@ function ClaimCampaign({ user, variant, isBusy, take }: ClaimCampaignProps) {
   return (
     <>
       <form className="grid justify-items-center gap-3" onSubmit={claim}>
-        {asksPassword && (
+        {isLocked && (
           <PasswordField
             label="Campaign password"
             autoComplete="current-password"
@@ -228,7 +227,7 @@ function ClaimCampaign({ user, variant, isBusy, take }: ClaimCampaignProps) {
           Claim this device’s existing DM campaign
         </Button>
       </form>
-      {asksPassword && (
+      {isLocked && (
         <p className="small hint">
           A player has had this campaign, so it asks for its password. Forgot it? Whoever runs this server can help:{' '}
           <AppLink href="/help#lost-account" className="link">

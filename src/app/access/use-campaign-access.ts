@@ -9,10 +9,11 @@ import {
 } from 'react'
 import { accountChangedEvent, clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
+import { tellsOfHandOver } from '#storage/device/seat.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { subscribeRoomLink } from '#storage/state/room-link.ts'
-import { keepVerifiedAccount, lendingKey } from '#storage/state/verified-account.ts'
+import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { type CampaignAccess, checkCampaignAccess, isReconnecting } from './check-campaign-access.ts'
 
 /** Between two checks that nothing but a return to the window, or the time, asked for. */
@@ -63,10 +64,10 @@ export function useCampaignAccess(): CurrentAccess {
     }
     const unsubscribe = subscribeWorkspaceEvents(({ kind }) => kind === 'account' && startOver())
     // Another window's message can be here before what it stored: the check that follows it still used the old token.
-    const onStorage = ({ key }: StorageEvent) => {
-      if (key === accountTokenKey) startOver()
+    const onStorage = (event: StorageEvent) => {
+      if (event.key === accountTokenKey) startOver()
       // A guest's window has nothing of the DM's, and perhaps something that its room doesn't have yet.
-      if (key === lendingKey && !isGuestSession()) setChangedHands(true)
+      if (tellsOfHandOver(event) && !isGuestSession()) setChangedHands(true)
     }
     window.addEventListener('storage', onStorage)
     window.addEventListener(accountChangedEvent, recheck)

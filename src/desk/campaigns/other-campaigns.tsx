@@ -2,9 +2,8 @@ import { openedAgoText, readRecents, type RecentCampaign, sortByRecent } from '#
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { claimCampaign, openCampaign } from '#storage/device/campaign-registry.ts'
-import { readSeatOf } from '#storage/device/seat.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
-import { isUnclaimed } from '#storage/state/campaign-owner.ts'
+import { ownerOf, whoseCampaign } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { askToDelete } from './ask-to-delete.ts'
 import { tellRefusal } from './tell-refusal.ts'
@@ -67,14 +66,15 @@ interface TakeUpProps {
 }
 
 function claim(id: string): void {
+  const isLocked = whoseCampaign(id) === 'locked'
   claimCampaign(id)
   // The gate asks for its password.
-  if (readSeatOf(id).handedOver) reloadHomeWithResume()
+  if (isLocked) reloadHomeWithResume()
 }
 
 /** Nobody has signed in yet for a campaign that is claimed. */
 function TakeUp({ campaign, open }: TakeUpProps) {
-  const [verb, how] = isUnclaimed(campaign.id) ? (['Claim', claim] as const) : (['Open', openCampaign] as const)
+  const [verb, how] = ownerOf(campaign.id) === null ? (['Claim', claim] as const) : (['Open', openCampaign] as const)
   return (
     <Button variant="secondary" aria-label={`${verb} ${campaign.name}`} onClick={() => open(campaign, how)}>
       {verb}

@@ -7,7 +7,7 @@ import {
 } from '#storage/device/campaign-registry.ts'
 import type { ActiveCampaign } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
-import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
+import { whoseCampaign } from '#storage/device/whose.ts'
 
 interface Campaigns {
   open: ActiveCampaign
@@ -22,6 +22,6 @@ export function useCampaigns(): Campaigns {
   const { campaigns, active: open } = useSyncExternalStore(subscribeCampaignRegistry, getCampaignRegistry)
   const isDeleting = useSyncExternalStore(subscribeCampaignRegistry, isDeletingCampaign)
   const hasFailed = useSyncExternalStore(subscribeCampaignRegistry, campaignDeletionFailed)
-  const others = campaigns.filter((entry) => entry.db !== open.db && !belongsToSomebodyElse(entry.id))
+  const others = campaigns.filter((entry) => entry.db !== open.db && whoseCampaign(entry.id) !== 'else')
   return { open, others, isDeleting, hasFailed }
 }

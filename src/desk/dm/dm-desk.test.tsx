@@ -14,7 +14,7 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { openCampaignDb } from '#storage/db/campaign-db.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
-import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
+import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { DmDesk } from './dm-desk.tsx'
 import { useCampaignEncounters } from './use-campaign-encounters.ts'

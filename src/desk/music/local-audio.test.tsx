@@ -1,8 +1,7 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test } from 'vitest'
 import { setSeat } from '#storage/device/seat.ts'
-import { ownerKey } from '#storage/state/campaign-owner.ts'
-import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
+import { keepVerifiedAccount, ownerKey } from '#storage/device/whose.ts'
 import { localAudio } from './local-audio.ts'
 
 beforeEach(() => {

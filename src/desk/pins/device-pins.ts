@@ -1,6 +1,5 @@
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
-import { ownerOf } from '#storage/state/campaign-owner.ts'
-import { verifiedAccountId } from '#storage/state/verified-account.ts'
+import { verifiedAccountId, whoseCampaign } from '#storage/device/whose.ts'
 import { type DeskPin, normalizeDeskPins } from './desk-pins.ts'
 
 const copyKey = (account: string) => `coinreckon.account-shortcuts.v1.${account}.dm`
@@ -33,7 +32,7 @@ export function keptAccountPins(): readonly unknown[] {
 /** The pins without the account service: only for the campaign's owner, whom this window has verified before. */
 export function offlinePins(campaignId: string): DeskPin[] | undefined {
   const account = verifiedAccountId()
-  if (!account || ownerOf(campaignId) !== account) return undefined
+  if (!account || whoseCampaign(campaignId) !== 'own') return undefined
   const copy = parseValue(readValue(copyKey(account)))
   return copy === undefined ? olderPins(campaignId) : normalizeDeskPins(copy, 'dm')
 }

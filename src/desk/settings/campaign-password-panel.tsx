@@ -1,13 +1,15 @@
-import { type ReactNode, type SubmitEvent, useEffect, useState } from 'react'
+import { type ReactNode, type SubmitEvent, useEffect, useState, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
 import {
   changeCampaignPassword,
   protectSaves,
   removeCampaignPassword,
+  renewCampaignPassword,
   setCampaignPassword,
 } from '#ledger/backups/campaign-password.ts'
 import { failureText, reportFailure } from '#ledger/run.ts'
 import { useRoleChange } from '#shell/role/use-role-change.ts'
+import { hasProvedOwnership, subscribeVerifiedAccount } from '#storage/device/whose.ts'
 import { readSeatLock, type SeatLock } from '#storage/lock/seat-lock.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
@@ -132,11 +134,21 @@ function NewPassword({ onLock }: PasswordProps) {
 
 function KnownPassword({ lock, onLock }: PasswordProps & { lock: SeatLock }) {
   const { fault, isBusy, attempt, field } = usePasswordForm()
+  const isProved = useSyncExternalStore(subscribeVerifiedAccount, hasProvedOwnership)
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
     void attempt(async ({ current, password, confirmation }) => {
-      onLock(await changeCampaignPassword(lock, current, password, confirmation))
-      toast.success('Password changed. Locked saves use the new one.')
+      const isForgotten = isProved && current === ''
+      onLock(
+        isForgotten
+          ? await renewCampaignPassword(lock, password, confirmation)
+          : await changeCampaignPassword(lock, current, password, confirmation),
+      )
+      toast.success(
+        isForgotten
+          ? 'Password changed. Saves that the old one locked still ask for that.'
+          : 'Password changed. Locked saves use the new one.',
+      )
     }, 'That password could not be changed.')
   }
   const remove = () =>
@@ -163,6 +175,11 @@ function KnownPassword({ lock, onLock }: PasswordProps & { lock: SeatLock }) {
         {field('New password', 'password')}
         {field('Confirm new password', 'confirmation')}
       </div>
+      <p className="small hint">
+        {isProved
+          ? 'Forgotten the current one? You have just signed in: leave it empty.'
+          : 'Forgotten the current one? Sign out of My account and in again: then it isn’t asked for here.'}
+      </p>
       <ErrorLine>{fault}</ErrorLine>
       <div className="flex flex-wrap gap-2">
         <Button type="submit" variant="secondary" disabled={isBusy}>

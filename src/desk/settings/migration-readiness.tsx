@@ -12,7 +12,7 @@ import {
   subscribeCampaignRegistry,
 } from '#storage/device/campaign-registry.ts'
 import { pendingWorkByCampaign } from '#storage/device/room/pending-work.ts'
-import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
+import { isShut } from '#storage/device/whose.ts'
 import type { RoomState } from '#storage/state/room-state.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 
@@ -90,7 +90,7 @@ function UnfinishedWork() {
         <ul aria-label="Other campaigns with unfinished work" className="list-disc pl-5">
           {unfinished.map(({ id, name, pending }) => (
             <li key={id}>
-              {belongsToSomebodyElse(id) ? 'A campaign of another account' : name}:{' '}
+              {isShut(id) ? 'A campaign of another account' : name}:{' '}
               {pending < 0 ? 'open this campaign to check its pending work' : countOf(pending, 'pending change')}
             </li>
           ))}

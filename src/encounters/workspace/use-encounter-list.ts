@@ -8,7 +8,7 @@ import { settled } from '#model/base/settled.ts'
 import { createSharedPoller } from '#platform/poller.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { listEncounterDrafts } from '#storage/ops/encounter-drafts.ts'
-import { verifiedAccountId } from '#storage/state/verified-account.ts'
+import { verifiedAccountId } from '#storage/device/whose.ts'
 
 type Kept = EncounterRequests['encounters']['answer']
 

@@ -34,9 +34,11 @@ export async function renewCampaignPassword(
   { protectSaves: isOn }: SeatLock,
   password: string,
   confirmation: string,
-): Promise<void> {
+): Promise<SeatLock> {
   assertUsable(password, confirmation)
-  await writeSeatLock(await createSeatLock(password, isOn))
+  const lock = await createSeatLock(password, isOn)
+  await writeSeatLock(lock)
+  return lock
 }
 
 /** The copies that the old password locked are locked with the new one, or nothing changes. */

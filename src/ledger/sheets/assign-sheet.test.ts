@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
+import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'

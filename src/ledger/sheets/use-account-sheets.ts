@@ -4,7 +4,7 @@ import { Refusal } from '#model/base/refusal.ts'
 import { whileSeen } from '#platform/while-seen.ts'
 import { AccountError } from '#rooms/account-service/account-request.ts'
 import { isPreviewing, subscribePlayerPreview } from '#storage/state/preview.ts'
-import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
+import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { failureText } from '../run.ts'
 import { SheetRouter } from './sheet-router.ts'
 

@@ -11,7 +11,7 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
-import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
+import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CharacterWorkspace } from './character-workspace.tsx'
 

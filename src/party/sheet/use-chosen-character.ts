@@ -5,7 +5,7 @@ import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { verifiedAccountId } from '#storage/state/verified-account.ts'
+import { verifiedAccountId } from '#storage/device/whose.ts'
 import type { CharacterChoice, SheetLibrary } from './use-sheet-library.ts'
 
 /**

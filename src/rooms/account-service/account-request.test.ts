@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
-import { keepVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
+import { keepVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { accountTokenKey, activeAccountKey, tokenInstallKey } from './account-markers.ts'
 import {

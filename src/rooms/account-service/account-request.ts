@@ -3,7 +3,7 @@ import { noteSave } from '#platform/saves.ts'
 import type { AnswerAt, AnswerTo, ReadPath, SentPath, SentTo } from '#contract/accounts/account-operations.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
-import { endLending, keepVerifiedAccount, readLending, verifiedAccountId } from '#storage/state/verified-account.ts'
+import { findLenders, keepVerifiedAccount, noteProof, verifiedAccountId } from '#storage/device/whose.ts'
 import { accountTokenKey, activeAccountKey } from './account-markers.ts'
 import { notifyCharacterSheetChange } from './character-sheet-change.ts'
 import { ensureInstallCheck, installCheckDone } from './install-check.ts'
@@ -177,22 +177,22 @@ async function send<Answer>(
     clearAccountSessionCache()
     notifyCharacterSheetChange()
   }
-  if (changes) announceAccountChange()
+  if (changes) announceAccountChange(operation === 'auth/sign-in/email')
   return answer as Answer
 }
 
 /** On a device that its DM lent to a player, only the question who is signed in still goes out in the DM's name. */
 async function usableToken(operation: string): Promise<string | null> {
   const token = readValue(accountTokenKey)
-  const lending = readLending()
-  if (token === null || !lending?.lenderId || operation.startsWith('auth/')) return token
+  const lenders = findLenders()
+  if (token === null || lenders.size === 0 || operation.startsWith('auth/')) return token
   const { user } = await sharedSession()
-  return user?.id === lending.lenderId ? null : token
+  return user && lenders.has(user.id) ? null : token
 }
 
-function announceAccountChange(): void {
+function announceAccountChange(hasSignedIn: boolean): void {
   keepVerifiedAccount(null)
-  endLending()
+  noteProof(hasSignedIn)
   window.dispatchEvent(new Event(accountChangedEvent))
   broadcastWorkspaceEvent('account')
 }

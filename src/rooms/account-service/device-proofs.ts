@@ -1,5 +1,5 @@
 import { keepValue, readValue, valueKeys } from '#platform/device-values.ts'
-import { ownerKey } from '#storage/state/campaign-owner.ts'
+import { ownerKey } from '#storage/device/whose.ts'
 
 const proofsKey = 'coinreckon.account.device-proofs.v1'
 

@@ -1,6 +1,6 @@
 import { readValue } from '#platform/device-values.ts'
 import { nativeApiOrigin } from '#platform/app-origins.ts'
-import { isLent } from '#storage/state/verified-account.ts'
+import { isLent } from '#storage/device/whose.ts'
 import { accountTokenKey } from './account-markers.ts'
 import { ensureInstallCheck, installCheckDone } from './install-check.ts'
 

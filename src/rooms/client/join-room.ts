@@ -12,7 +12,7 @@ import { forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#stor
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
+import { ownsOpenCampaign } from '#storage/device/whose.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { hasPendingCommands, markAttention, publishNoRoom, publishSeat } from '../room-state-store.ts'

@@ -17,7 +17,7 @@ import {
 } from '#storage/device/room/recovery-copies.ts'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import type { RoomSeat } from '#storage/device/room/room-seat.ts'
-import { verifiedAccountId } from '#storage/state/verified-account.ts'
+import { verifiedAccountId } from '#storage/device/whose.ts'
 import { getRoomState, publishRoomState, republishRoomState } from '../room-state-store.ts'
 import { guardLeaving } from './poll-loop.ts'
 

@@ -24,9 +24,8 @@ import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { defaultSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { belongsToSomebodyElse, ownerKey } from '#storage/state/campaign-owner.ts'
+import { isShut, ownerKey, verifiedAccountId } from '#storage/device/whose.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
-import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { libraryCampaignName } from '../campaign-names.ts'
 import { opening } from '../resume-member.ts'
 import { sectionedRoomRead } from './ask-room.ts'
@@ -99,7 +98,7 @@ async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): P
  * the one that is played there, or that has left it and wasn't changed since. Only without one, the room gets its own.
  */
 async function findRoomCampaign(code: string, ownId: string): Promise<string> {
-  const campaigns = getCampaignRegistry().campaigns.filter(({ id }) => !belongsToSomebodyElse(id))
+  const campaigns = getCampaignRegistry().campaigns.filter(({ id }) => !isShut(id))
   if (campaigns.some(({ id }) => id === ownId)) return ownId
   for (const { id, db } of campaigns) {
     const seat = readRoomSeatOf(id)
@@ -123,7 +122,7 @@ async function keepOwnChanges(campaignId: string, code: string): Promise<string 
   for (const campaign of campaigns) {
     const { id, db } = campaign
     const isCopy = id === campaignId
-    if (belongsToSomebodyElse(id) || readRoomSeatOf(id) || !(await isCampaignStored(db))) continue
+    if (isShut(id) || readRoomSeatOf(id) || !(await isCampaignStored(db))) continue
     const state = await stateSinceRoom(db, code, isCopy)
     if (!state || (isCopy && state === 'same')) continue
     if (isCopy || (isNew && database === undefined)) {

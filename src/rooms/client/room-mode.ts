@@ -13,7 +13,7 @@ import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { type ActionContext, captureActionContext } from '#storage/state/action-context.ts'
 import { getActiveCampaign, getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
-import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
+import { isShut } from '#storage/device/whose.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { accountRequest } from '../account-service/account-request.ts'
 import { cleanCampaignName } from '../campaign-names.ts'
@@ -113,7 +113,7 @@ async function enterRoom(created: CreatedRoom, { id, name }: CampaignEntry): Pro
 /** Somebody may have removed the campaign, or signed out. */
 function expectOwn(campaignId: string): CampaignEntry {
   const campaign = getCampaignRegistry().campaigns.find(({ id }) => id === campaignId)
-  const isOwn = campaign && !isGuestSession() && !belongsToSomebodyElse(campaignId)
+  const isOwn = campaign && !isGuestSession() && !isShut(campaignId)
   return isOwn ? campaign : refuse(leftToAccount)
 }
 

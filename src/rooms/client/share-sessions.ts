@@ -7,7 +7,7 @@ import { readCampaign } from '#storage/db/change-table.ts'
 import { readSnapshotIn, wholeReport } from '#storage/db/report-snapshots.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
-import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
+import { isShut } from '#storage/device/whose.ts'
 import { type History, historyOf, tellHistory } from '../history/held-history.ts'
 import { sendSession } from './ask-room.ts'
 import { shareMaps } from './share-maps.ts'
@@ -145,7 +145,7 @@ async function findSnapshot({ id, at }: Lacking): Promise<string | undefined> {
   if (own?.snapshot.startsWith('{') && own.error === undefined) return own.snapshot
   const { campaigns, active } = getCampaignRegistry()
   for (const { id: campaignId, db } of campaigns) {
-    if (campaignId === active.id || belongsToSomebodyElse(campaignId)) continue
+    if (campaignId === active.id || isShut(campaignId)) continue
     // One that can't be opened is no reason to keep back what others have.
     const snapshot = await readSnapshotIn(db, isWanted).catch(() => undefined)
     if (snapshot?.startsWith('{')) return snapshot

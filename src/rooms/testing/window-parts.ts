@@ -39,7 +39,7 @@ export { forgetRoomSeat, readRoomSeat, saveRoomSeat } from '#storage/device/room
 export { recoveryState } from '#storage/device/room/recovery-copies.ts'
 export { getSeat } from '#storage/device/seat.ts'
 export { getActiveCampaignId, setActiveCampaignId } from '#storage/state/active-campaign.ts'
-export { keepVerifiedAccount } from '#storage/state/verified-account.ts'
+export { keepVerifiedAccount } from '#storage/device/whose.ts'
 export { beginPreview, stopPlayerPreview } from '#storage/state/preview.ts'
 export { setGuestSession } from '#storage/state/guest-session.ts'
 export { loadMapAsset, uploadMapAsset } from '../map-assets.ts'

@@ -3,7 +3,7 @@ import { toast } from '#platform/toasts.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { type ChatScope, loadStoredOutbox, migrateChatScopes, restoreAccountOutboxes } from '#rooms/chat/chat-outbox.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
-import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
+import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { confirmShown, resumeSending } from './send-message.ts'
 
 export function useChatScope(): ChatScope {

@@ -3,7 +3,8 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { handBack } from '#rooms/hand-back.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
-import { campaignDraftPlace, claimDraft, keptTopics } from '#storage/device/kept-drafts.ts'
+import { campaignDraftPlace } from '#storage/device/whose.ts'
+import { claimDraft, keptTopics } from '#storage/device/kept-drafts.ts'
 
 /** A form whose record goes takes a moment to close, and may hand back its text itself, in milliseconds. */
 const closing = 1000

@@ -3,7 +3,8 @@ import { toast } from '#platform/toasts.ts'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
 import { playerView } from '#model/view/player-view.ts'
-import { localActor, type Seat, setSeat } from '#storage/device/seat.ts'
+import { localActor, type Seat } from '#storage/device/seat.ts'
+import { lendDevice } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -29,9 +30,9 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
   const handOver = (event: SubmitEvent) => {
     event.preventDefault()
     if (!table || purseIds.length === 0) return
-    const player: Seat = { ...seat, role: 'player', purseIds, handedOver: true }
+    const player: Seat = { ...seat, role: 'player', purseIds }
     const { shops } = playerView(table, localActor(player), { directory: true })
-    setSeat({ ...player, shopIds: shops.map(({ id }) => id) })
+    lendDevice({ ...player, shopIds: shops.map(({ id }) => id) })
     // What the DM just did, with its receipt, is none of the player's business.
     toast.dismiss()
     onClose()

@@ -30,7 +30,7 @@ export async function startRoleChange(seat: Seat, onClose: () => void): Promise<
   // A campaign whose password can't be read has none that could be asked for.
   const lock = await readSeatLock().catch(() => null)
   if (isDm && lock) return <HandOverDialog seat={seat} inRoom={inRoom} onClose={onClose} />
-  if (lock) return <RoleSwitchDialog seat={seat} lock={lock} onClose={onClose} />
+  if (lock) return <RoleSwitchDialog lock={lock} onClose={onClose} />
   if (!isDm) return <RoleChangeBlocked reason={reasons.noPassword} onClose={onClose} />
   return (
     <RoleChangeBlocked reason="Set a password in Settings before changing roles." onClose={onClose}>

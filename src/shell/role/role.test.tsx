@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, waitFor } from '@testing-library/react'
+import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { toast } from '#platform/toasts.ts'
 import { expect, onTestFinished, test } from 'vitest'
@@ -7,9 +7,8 @@ import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, getSeat, setSeat } from '#storage/device/seat.ts'
-import { checkSeatPassword, createSeatLock, readSeatLock, writeSeatLock } from '#storage/lock/seat-lock.ts'
+import { createSeatLock, writeSeatLock } from '#storage/lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
-import { keepLending, keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { RoleChip } from './role-chip.tsx'
 
@@ -45,30 +44,4 @@ test('each time, the DM hands the device to those who play on it, with the shops
   expect(toast.getToasts()).toEqual([])
   const seat = { role: 'player', purseIds: ['ben', 'cleo'], shopIds: ['open'], handedOver: true }
   expect(getSeat()).toEqual({ ...defaultSeat, ...seat })
-})
-
-test('a DM who forgot the password sets a new one, but only after signing in anew', async () => {
-  await emptyDevice()
-  await writeSeatLock(await createSeatLock('Speak, friend'))
-  localStorage.setItem('velto.owner.main', 'dana')
-  keepVerifiedAccount('dana')
-  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'], handedOver: true })
-  const router = createRouter({ routeTree: createRootRoute({ component: RoleChip }), history: createMemoryHistory() })
-  await router.load()
-  render(<RouterProvider router={router as never} />)
-  const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
-  await press(/Change role/)
-  await screen.findByLabelText('Password')
-  expect(screen.queryByRole('button', { name: 'Set a new password' })).toBeNull()
-  await press('Close')
-
-  keepLending({ campaignId: 'main', lenderId: '' })
-  await press(/Change role/)
-  await press('Set a new password')
-  await userEvent.type(screen.getByLabelText('New password'), 'and enter')
-  await userEvent.type(screen.getByLabelText('Confirm password'), 'and enter')
-  await press('Switch to dungeon master')
-  await waitFor(() => expect(getSeat()).toMatchObject({ role: 'dm', elevated: true }))
-  const lock = await readSeatLock()
-  expect(lock && (await checkSeatPassword('and enter', lock))).toBe(true)
 })

@@ -2,7 +2,7 @@ import { must } from '#model/base/refusal.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { endWhenLeft, idbRequest, idbTransaction } from '../db/idb.ts'
 import type { LockedSave } from '../lock/locked-save.ts'
-import { belongsToSomebodyElse } from '../state/campaign-owner.ts'
+import { isShut } from '../device/whose.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 import { normalizeBackupName } from './backup-names.ts'
@@ -74,7 +74,7 @@ export async function listDeviceBackups(campaignId?: string): Promise<DeviceBack
     const saves = endWhenLeft(db.transaction('saves')).objectStore('saves')
     const found = campaignId === undefined ? saves.getAll() : saves.index('campaignId').getAll(campaignId)
     const backups = await idbRequest<DeviceBackup[]>(found, 'Could not open saved backups.')
-    const own = backups.filter((backup) => !belongsToSomebodyElse(backup.campaignId))
+    const own = backups.filter((backup) => !isShut(backup.campaignId))
     return own.toSorted((a, b) => b.savedAt - a.savedAt)
   } finally {
     db.close()

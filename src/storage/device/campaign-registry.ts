@@ -29,8 +29,7 @@ import {
 import { isGuestSession } from '../state/guest-session.ts'
 import { sameValue } from '../state/room-state.ts'
 import { roomLink } from '../state/room-link.ts'
-import { belongsToSomebodyElse, isUnclaimed, ownerKey, ownerOf } from '../state/campaign-owner.ts'
-import { verifiedAccountId } from '../state/verified-account.ts'
+import { ownerKey, ownerOf, verifiedAccountId, whoseCampaign } from './whose.ts'
 import { markSafe } from './backup-keys.ts'
 import { forgetDrafts } from './kept-drafts.ts'
 import { getSeat, isPlayerCopy, readSeatOf, resetSeat, seatKey, type Seat } from './seat.ts'
@@ -190,8 +189,7 @@ function guard({ strict = false, leaving = true } = {}): void {
 
 /** Whoever has the device of another DM's player may still have campaigns of their own. */
 function isBeforeForeignCampaign(): boolean {
-  const account = verifiedAccountId()
-  return !isGuestSession() && account !== null && ownerOf(registry.active.id) !== account
+  return !isGuestSession() && verifiedAccountId() !== null && whoseCampaign(registry.active.id) !== 'own'
 }
 
 function newCampaign(name: string): CampaignEntry {
@@ -241,7 +239,9 @@ function findCampaign(id: string): CampaignEntry | undefined {
 }
 
 function assertOwn(id: string): void {
-  must(!belongsToSomebodyElse(id), 'Sign in to the account that owns this campaign.')
+  const whose = whoseCampaign(id)
+  must(whose !== 'else', 'Sign in to the account that owns this campaign.')
+  must(whose !== 'locked', 'A player has had this campaign. Claim it first, with its password.')
 }
 
 export function renameCampaign(id: string, name: string): void {
@@ -278,7 +278,7 @@ export function openCampaign(id: string): void {
   guard()
   const campaign = findCampaign(id)
   if (!campaign || campaign.db === registry.active.db) return
-  must(!isUnclaimed(id), 'Claim this device campaign after signing in before opening it.')
+  must(ownerOf(id) !== null, 'Claim this device campaign after signing in before opening it.')
   assertOwn(id)
   showCampaign(id)
 }
@@ -289,10 +289,9 @@ export function openCampaign(id: string): void {
  */
 export function claimCampaign(id: string): void {
   const account = assertMayCreate()
-  must(isUnclaimed(id), 'Sign in to the account that owns this campaign.')
-  const seat = readSeatOf(id)
-  must(!isPlayerCopy(seat), 'This is a player copy. Resume a campaign you own from My account.')
-  if (seat.handedOver) return showCampaign(id)
+  must(ownerOf(id) === null, 'Sign in to the account that owns this campaign.')
+  must(!isPlayerCopy(readSeatOf(id)), 'This is a player copy. Resume a campaign you own from My account.')
+  if (whoseCampaign(id) === 'locked') return showCampaign(id)
   must(keepValue(ownerKey(id), account), noRoom)
   openCampaign(id)
 }
@@ -332,7 +331,7 @@ export async function deleteCampaign(id: string): Promise<void> {
   const next =
     others.find(({ db }) => db === registry.active.db) ??
     // Where only other people's campaigns are left, none of them may open in its place.
-    others.find((entry) => ownerOf(entry.id) === account) ??
+    others.find((entry) => whoseCampaign(entry.id) === 'own') ??
     newCampaign('')
   const campaigns = others.includes(next) ? others : [...others, next]
   if (campaigns !== others && account) keepValue(ownerKey(next.id), account)

@@ -3,12 +3,6 @@ import { isRecord } from '#model/base/is-record.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { isDiscarding } from '#platform/dialogs.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
-import { getActiveCampaign } from '../state/active-campaign.ts'
-import { isGuestSession } from '../state/guest-session.ts'
-import { isPreviewing } from '../state/preview.ts'
-import { roomLink } from '../state/room-link.ts'
-import { signedInAccountId } from '../state/verified-account.ts'
-import { readStoredSeat } from './seat.ts'
 
 /*
  * What somebody writes in a form stays on the device until it is saved or taken back: phones end a page in the background
@@ -16,24 +10,6 @@ import { readStoredSeat } from './seat.ts'
  */
 
 const prefix = 'coinreckon.draft.v1.'
-
-/** Whoever has the open campaign here: its DM, a player in a room, or one whom the device was lent to; nobody in a preview. */
-export function campaignDraftPlace(): string | undefined {
-  const { db, isRemoved } = getActiveCampaign()
-  if (isPreviewing() || isRemoved) return undefined
-  const { role, purseIds, handedOver } = readStoredSeat()
-  if (role === 'player' && !handedOver) {
-    const { code, seatId } = roomLink()
-    if (code && seatId) return `${code}/${seatId}`
-  }
-  if (isGuestSession()) return undefined
-  return `${db}/${role === 'dm' ? 'dm' : purseIds.toSorted().join('+')}`
-}
-
-/** Whoever is signed in, for what belongs to no campaign. */
-export function accountDraftPlace(id = signedInAccountId()): string | undefined {
-  return id ? `account/${id}` : undefined
-}
 
 /** All that was written in a campaign whose database is removed, or with a seat that is given up: `db/`, `code/seat/`. */
 export function forgetDrafts(place: string): void {

@@ -5,7 +5,6 @@ import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { getActiveCampaignId } from '../state/active-campaign.ts'
 import { mainCampaign } from '../state/campaign-entries.ts'
-import { ownerKey } from '../state/campaign-owner.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import {
   assertNotPreviewing,
@@ -14,7 +13,6 @@ import {
   stopPlayerPreview,
   subscribePlayerPreview,
 } from '../state/preview.ts'
-import { keepLending, readLending } from '../state/verified-account.ts'
 
 /** What this device may do in the open campaign. Without a player's seat, it is the DM's. */
 export interface Seat {
@@ -68,6 +66,12 @@ export function readSeatOf(campaignId: string): Seat {
   return normalizeSeat(parseValue(readValue(seatKey(campaignId))))
 }
 
+/** Whether another window gave a campaign to a player with the device, or took it back. */
+export function tellsOfHandOver({ key, oldValue, newValue }: StorageEvent): boolean {
+  const [was, is] = [oldValue, newValue].map((text) => normalizeSeat(parseValue(text)).handedOver)
+  return was !== is && key !== null && key.startsWith(seatKey(mainCampaign.id))
+}
+
 /** The seat that the campaign's store keeps, whatever is being previewed. Read once, until the campaign changes. */
 export function readStoredSeat(): Seat {
   if (stored) return stored
@@ -107,10 +111,7 @@ export function setPreviewShops(shopIds: readonly string[]): void {
 export function setSeat(seat: Seat): void {
   assertNotPreviewing()
   stored = normalizeSeat(seat)
-  if (!isGuestSession()) {
-    keepValue(seatKey(getActiveCampaignId()), JSON.stringify(stored))
-    noteLending()
-  }
+  if (!isGuestSession()) keepValue(seatKey(getActiveCampaignId()), JSON.stringify(stored))
   listeners.notify()
 }
 
@@ -133,15 +134,6 @@ export function subscribeSeat(listener: () => void): () => void {
 export function startPlayerPreview(player: { name: string; purseIds: readonly string[] }): void {
   must(readStoredSeat().role === 'dm', 'Only the DM can preview as a player.')
   beginPreview(player)
-}
-
-/** Shuts the account of a DM whose seat says that a player has the device, and opens it when the DM is back. */
-export function noteLending(): void {
-  const campaignId = getActiveCampaignId()
-  const { role, handedOver } = readSeatOf(campaignId)
-  const lenderId = role === 'player' && handedOver ? readValue(ownerKey(campaignId)) : null
-  const isNoted = readLending()?.campaignId === campaignId
-  if (isNoted !== (lenderId !== null)) keepLending(lenderId === null ? null : { campaignId, lenderId })
 }
 
 /** Whether a player brought their part of a campaign along, as a file: where the DM hands the device over, all of it is there. */

@@ -1,7 +1,7 @@
 import { must } from '#model/base/refusal.ts'
 import { campaignDatabaseName, getActiveCampaignId } from './active-campaign.ts'
 import { isGuestSession } from './guest-session.ts'
-import { verifiedAccountId } from './verified-account.ts'
+import { verifiedAccountId } from '../device/whose.ts'
 
 /** The campaign and account that an action began in; a long one must not end in another. */
 export interface ActionContext {

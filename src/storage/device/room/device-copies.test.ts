@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
-import { keepVerifiedAccount } from '../../state/verified-account.ts'
+import { keepVerifiedAccount } from '../whose.ts'
 import { deviceCopyKeys, forgetAccountSeats, readDeviceCopy } from './device-copies.ts'
 
 test('whoever signs out takes the seats off the device, and finds their unsent work there again', () => {

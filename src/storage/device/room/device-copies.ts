@@ -2,9 +2,9 @@ import { randomId } from '#contract/cryptography.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
-import { verifiedAccountId } from '../../state/verified-account.ts'
+import { verifiedAccountId } from '../whose.ts'
 import { accountRecoveryPrefix } from './recovery-copies.ts'
-import { forgetLastSeat, listLastSeats } from './last-seats.ts'
+import { allLastSeats, forgetLastSeat } from './last-seats.ts'
 import { readRoomSeatOf, type RoomSeat, roomSeatKey } from './room-seat.ts'
 
 /** What an account's DM did, and what lies on this device alone. */
@@ -33,7 +33,7 @@ export function archivedTurn(
 
 /** Takes the seats of all accounts off this device: whoever uses it next would get in with them. */
 export function forgetAccountSeats(): void {
-  for (const seat of listLastSeats()) {
+  for (const seat of allLastSeats()) {
     const { code, userId, waiting: pending = [] } = seat
     if (!userId) continue
     forgetLastSeat(seat)

@@ -1,6 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
+import { isOwnSeat } from '../whose.ts'
 import type { RoomSeat } from './room-seat.ts'
 
 /*
@@ -34,10 +35,16 @@ export function readLastSeat(code: string): LastSeat | undefined {
   return seat.token && seat.character ? (seat as LastSeat) : undefined
 }
 
-/** Those of all rooms, the latest first. */
+/** Those of all rooms and people. */
+export function allLastSeats(): LastSeat[] {
+  return valueKeys(keyStart).flatMap((key) => readLastSeat(key.slice(keyStart.length)) ?? [])
+}
+
+/** Those that whoever is here may go on in, the latest first. */
 export function listLastSeats(): LastSeat[] {
-  const seats = valueKeys(keyStart).flatMap((key) => readLastSeat(key.slice(keyStart.length)) ?? [])
-  return seats.toSorted((one, other) => other.at - one.at)
+  return allLastSeats()
+    .filter(isOwnSeat)
+    .toSorted((one, other) => other.at - one.at)
 }
 
 /** Makes this tab the one that plays in the seat, with what waits of earlier ones. */

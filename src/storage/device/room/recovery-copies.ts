@@ -2,7 +2,7 @@ import { refuse } from '#model/base/refusal.ts'
 import { byCodeUnit } from '#model/base/text.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
-import { verifiedAccountId } from '../../state/verified-account.ts'
+import { verifiedAccountId } from '../whose.ts'
 
 /*
  * What a seat did and the room never took is kept when the seat loses its access. Nobody but its owner sees it, and

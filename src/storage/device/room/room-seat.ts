@@ -5,7 +5,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { getActiveCampaignId } from '../../state/active-campaign.ts'
 import { isGuestSession } from '../../state/guest-session.ts'
-import { ownerOf } from '../../state/campaign-owner.ts'
+import { ownerOf } from '../whose.ts'
 import { keepWaiting } from './last-seats.ts'
 
 /** This device's place in a shared room. */
