@@ -16,11 +16,22 @@ export function countOf(count: number | string, thing: string, things = `${thing
   return `${count} ${Number(count) === 1 ? thing : things}`
 }
 
+/** "a unicorn", "an innkeeper", "an hour": as it is spoken, as far as letters tell. */
+export function withArticle(thing: string): string {
+  const isOpen = /^(?:[aeio]|u(?!ni[cfoqtv]|ran|s[eu]|t[eo])|honest|honou?r|hour|heir)/i.test(thing)
+  return `${isOpen && !/^(?:eu|ewe|once\b|one\b)/i.test(thing) ? 'an' : 'a'} ${thing}`
+}
+
 /** "a Rope", "an Orb", "3 × Torch"; what comes in pairs or has an article of its own takes none. */
 export function piecesText(quantity: number, name: string): string {
   if (quantity > 1) return `${quantity} × ${name}`
   if (/s$|^(?:the|an?|some) |^[^a-z]/i.test(name)) return name
-  return `${/^[aeiou]/i.test(name) ? 'an' : 'a'} ${name}`
+  return withArticle(name)
+}
+
+/** Of one of a campaign's lists: "The purses contain duplicate IDs.", "The ledger contains …". */
+export function listContains(list: string, what: string): string {
+  return `The ${list} ${list.endsWith('s') ? 'contain' : 'contains'} ${what}.`
 }
 
 /** "day", "7 days": after "per" or "every". */

@@ -3,6 +3,7 @@ import { indexOfId } from '../base/index-of-id.ts'
 import { refuse } from '../base/refusal.ts'
 import { remembered } from '../base/remembered.ts'
 import type { z } from '../base/schema.ts'
+import { listContains } from '../base/text.ts'
 import { type Purse, purseSchema } from '../records/characters/purse.ts'
 import { type Holding, holdingSchema } from '../records/items/holding.ts'
 import { ledgerLineSchema } from '../records/ledger/ledger-line.ts'
@@ -44,7 +45,7 @@ function checkedList<S extends z.ZodType<{ id: string }>>(
   faultOf?: (record: z.output<S>) => string | undefined,
 ): (list: RecordList, before?: RecordList) => string | undefined {
   const sound = new WeakSet<RecordList>()
-  const invalid = `The ${name} contain invalid or missing data.`
+  const invalid = listContains(name, 'invalid or missing data')
   const inspect = remembered((record: object): string | undefined => {
     const read = schema.safeParse(record)
     return read.success ? faultOf?.(record as z.output<S>) : invalid
@@ -58,7 +59,7 @@ function checkedList<S extends z.ZodType<{ id: string }>>(
       typeof record === 'object' && record !== null ? inspect(record) : invalid,
     )
     if (faults.includes(invalid)) return invalid
-    return hasDuplicate(list, changed, removed) ? `The ${name} contain duplicate IDs.` : faults.find(Boolean)
+    return hasDuplicate(list, changed, removed) ? listContains(name, 'duplicate IDs') : faults.find(Boolean)
   }
 
   return (list, before) => {

@@ -1,6 +1,7 @@
 import { deepFreeze } from '#model/base/frozen.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { must } from '#model/base/refusal.ts'
+import { listContains } from '#model/base/text.ts'
 import { z } from '#model/base/schema.ts'
 import { readJournalChecked } from '#model/checks/archive/parse-archived-snapshot.ts'
 import { checkBackupLibrary } from '#model/checks/backup/check-backup-library.ts'
@@ -118,7 +119,7 @@ function readWhole<T>(file: CampaignBackup, name: keyof CampaignBackup, read: (s
   const list = read({ [name]: given })
   must(
     given === undefined || (Array.isArray(given) && given.length === list.length),
-    `The ${name} contain invalid or duplicate data. The current campaign was not changed.`,
+    `${listContains(name, 'invalid or duplicate data')} The current campaign was not changed.`,
   )
   return list
 }

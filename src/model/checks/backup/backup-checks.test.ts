@@ -18,7 +18,7 @@ test('a library may lack its newer lists, and keep fields that nobody knows', ()
 test.each([
   ['an article before its book', { articles: [{ ...article, pageStart: -1 }] }, 'The articles contain invalid'],
   ['the same book twice', { books: [book, book] }, 'The books contain duplicate IDs.'],
-  ['a catalog that is no list', { catalog: {} }, 'The catalog contain invalid'],
+  ['a catalog that is no list', { catalog: {} }, 'The catalog contains invalid'],
   ['no books at all', { books: undefined }, 'The books contain invalid'],
 ])('a library with %s is refused', (_, fields, sentence) =>
   expect(() => checkBackupLibrary({ books: [book], articles: [article], ...fields })).toThrow(sentence),
@@ -27,7 +27,7 @@ test.each([
 test.each([
   ['an invalid purse', { purses: [{ ...purse(), coins: {} }] }, 'The purses contain invalid or missing data.'],
   ['the same item twice', { holdings: [holding(), holding()] }, 'The holdings contain duplicate IDs.'],
-  ['a missing store', { ledger: undefined }, 'The ledger contain invalid or missing data.'],
+  ['a missing store', { ledger: undefined }, 'The ledger contains invalid or missing data.'],
 ])('a table with %s is refused', (_, stores, sentence) =>
   expect(() => checkBackupRecords({ ...campaign(), ...stores } as never)).toThrow(sentence),
 )

@@ -1,4 +1,5 @@
 import { must } from '../../base/refusal.ts'
+import { listContains } from '../../base/text.ts'
 import { z } from '../../base/schema.ts'
 import { allDistinct, storedId } from '../../records/fields.ts'
 
@@ -51,10 +52,10 @@ export function checkBackupLibrary(backup: LibraryLists): void {
     const list = backup[name as keyof LibraryLists]
     if (list === undefined && (name === 'catalog' || name === 'lexicon')) continue
     const records = z.array(schema).safeParse(list)
-    must(records.success, `The ${name} contain invalid or missing data. The current campaign was not changed.`)
+    must(records.success, `${listContains(name, 'invalid or missing data')} The current campaign was not changed.`)
     must(
       allDistinct(records.data.map((record) => record.id)),
-      `The ${name} contain duplicate IDs. The current campaign was not changed.`,
+      `${listContains(name, 'duplicate IDs')} The current campaign was not changed.`,
     )
   }
 }

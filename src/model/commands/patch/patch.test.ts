@@ -97,7 +97,7 @@ describe('a change by hand', () => {
     expect(changed.purses[0]).toMatchObject({ name: 'Anna', sheet: { xp: 900 } })
   })
 
-  const unreadable = 'contain invalid or missing data. The current campaign was not changed.'
+  const unreadable = 'invalid or missing data. The current campaign was not changed.'
   test.each([
     ['sheets', { purseId: 'ana', edition: '1974' }, unreadable],
     ['loans', { id: 'new', copper: 5 }, unreadable],

@@ -1,6 +1,7 @@
 import { isAsSeen } from '../../base/as-seen.ts'
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import { listContains } from '../../base/text.ts'
 import type { CampaignTable, FrozenLists, TableRecords } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -57,7 +58,8 @@ function read(name: PatchedList, after: unknown): Entry {
   const reader = readers[name]
   if (!reader) return after as Entry
   return (
-    reader([after])[0] ?? refuse(`The ${name} contain invalid or missing data. The current campaign was not changed.`)
+    reader([after])[0] ??
+    refuse(`${listContains(name, 'invalid or missing data')} The current campaign was not changed.`)
   )
 }
 

@@ -1,7 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must } from '../../base/refusal.ts'
-import { cutText } from '../../base/text.ts'
+import { cutText, withArticle } from '../../base/text.ts'
 import { allDistinct } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { ServiceComponent } from '../../records/places/service-offer.ts'
@@ -79,11 +79,11 @@ function contributedHolding(
   holdingId: string,
 ): Holding {
   const stored = findById(table.holdings, holdingId)
-  must(matchesMaterial(stored && toldHolding(stored), materialKey), `Offer a ${label}, not another item.`)
+  must(matchesMaterial(stored && toldHolding(stored), materialKey), `Offer ${withArticle(label)}, not another item.`)
   const worth = minCopper > 0 ? `, worth at least ${formatCopper(minCopper)}` : ''
   const lot = contributedLot(table, holdingId, payer.id, {
     minCopper,
-    mismatch: `Offer a ${label} owned by the paying character${worth}.`,
+    mismatch: `Offer ${withArticle(label)} owned by the paying character${worth}.`,
     equipped: `Unequip the ${label} before handing it over.`,
   })
   return toldHolding(lot)

@@ -1,5 +1,5 @@
 import { findById } from '#model/base/index-of-id.ts'
-import { cutText } from '#model/base/text.ts'
+import { cutText, withArticle } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
@@ -48,7 +48,7 @@ export function roleReplies({ table, provider, payerId }: Customer, isDm: boolea
   const closed = serviceUnavailableReason(table, provider, payerId)
   return [
     ...(provider.link?.roles ?? []).map((role): Reply => {
-      const text = `I need a ${role.name.toLowerCase()}.`
+      const text = `I need ${withArticle(role.name.toLowerCase())}.`
       const tag = `Hire · ${role.name}`
       return {
         tag: `${tag} · ${wageLabel(role)} ↗`,
