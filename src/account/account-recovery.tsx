@@ -24,6 +24,7 @@ export function AccountRecovery({ library, account, onKey }: AccountRecoveryProp
         title: 'Replace your current recovery key?',
         body: 'The old key will stop working.',
         tone: 'danger',
+        copy: null,
         confirmLabel: 'Replace recovery key',
       }))
     if (!isSure) return

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AccountLibrary, SentTo } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#ledger/run.ts'
-import { askConfirm } from '#platform/dialogs.ts'
+import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { AccountError, accountRequest, isTold, sessionEndedEvent } from '#rooms/account-service/account-request.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { showChange } from './lost-answer.ts'
@@ -33,7 +33,7 @@ export interface Account {
   /** The same without the pictures: those that are here stay. */
   refresh: () => Promise<AccountLibrary>
   /** Asks before it takes something out of the library. A membership goes by its room's code. */
-  removeFromLibrary: (kind: SentTo<'remove'>['kind'], id: string) => Promise<void>
+  removeFromLibrary: (kind: SentTo<'remove'>['kind'], id: string, copy?: SaveCopy) => Promise<void>
   selectTab: (tab: AccountTab) => void
   forget: () => void
   showError: (text: string) => void
@@ -146,11 +146,12 @@ export function useAccount() {
   }, [read])
 
   const removeFromLibrary: Account['removeFromLibrary'] = useCallback(
-    async (kind, id) => {
+    async (kind, id, copy) => {
       const isSure = await askConfirm({
         title: `Remove this ${kind} from your account library?`,
         body: 'Device copies and shared rooms will remain.',
         tone: 'danger',
+        copy: copy ?? null,
         confirmLabel: `Remove ${kind}`,
       })
       if (!isSure) return

@@ -11,7 +11,7 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { isHeldUpByTime } from '#model/rules/finance/pending-downtime.ts'
-import { countShownCampaigns, followCampaign, subscribeSnapshot } from '#ledger/snapshot.ts'
+import { countShownCampaigns, followCampaign, isUnreadable, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
@@ -154,6 +154,11 @@ function Messages({ isDrawn }: { isDrawn: boolean }) {
 
 const screens = Object.entries(featureRegistry).map(([id, { title }]) => ({ label: title, href: `/features/${id}` }))
 
+const deviceBackups = { label: 'Device backups', href: '/settings', hash: 'backups' }
+
+/** A campaign that can't be read may come back from a copy. */
+const wayOutOfFault = (fault: string) => (isUnreadable(fault) ? deviceBackups : undefined)
+
 /**
  * Prepared days and seasons keep much from being done, and only the DM can decide on them. Any other refusal leads to the
  * screen that it names: “… in Bank”.
@@ -161,8 +166,7 @@ const screens = Object.entries(featureRegistry).map(([id, { title }]) => ({ labe
 const wayOutOf = (refusal: string) =>
   isHeldUpByTime(refusal)
     ? { label: 'Review Inbox', href: '/features/review' }
-    : screens.find(({ label }) => refusal.includes(` in ${label}`))
-const toNowhere = () => undefined
+    : (wayOutOfFault(refusal) ?? screens.find(({ label }) => refusal.includes(` in ${label}`)))
 
 /** Everything that campaign screens find above them. */
 export function CampaignProviders({ children }: { children: ReactNode }) {
@@ -174,7 +178,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   useEffect(() => dismissToastsToPress, [campaign])
   const { ready } = useLedgerState()
   const { role, handedOver, purseIds } = useSeat()
-  const wayOut = role === 'dm' ? wayOutOf : toNowhere
+  const wayOut = role === 'dm' ? wayOutOf : wayOutOfFault
   const shown = useSyncExternalStore(subscribeSnapshot, countShownCampaigns)
   const [isDrawn, setDrawn] = useState(false)
   useEffect(() => {

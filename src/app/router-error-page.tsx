@@ -11,7 +11,7 @@ const loadFaults = new WeakSet<Error>()
 globalThis.window?.addEventListener('vite:preloadError', ({ payload }) => loadFaults.add(payload))
 
 const unexpected =
-  'This screen failed. Try again. If it still does, Settings has a diagnostic report for whoever helps you.'
+  'This screen failed. Try again. If it still does, a copy of the campaign can be loaded from Device backups. Settings also has a diagnostic report for whoever helps you.'
 
 /** Stands in for any screen that fails to load or to draw. */
 export function RouterErrorPage({ error, reset }: ErrorComponentProps) {
@@ -35,8 +35,11 @@ export function RouterErrorPage({ error, reset }: ErrorComponentProps) {
       <TriangleAlert aria-hidden="true" size={40} className="text-alarm" />
       <h1 className="title">Something went wrong</h1>
       <p className="wrap-anywhere">{reason}</p>
-      <p className="flex gap-2">
+      <p className="flex flex-wrap justify-center gap-2">
         <Button onClick={() => void tryAgain()}>Try again</Button>
+        <a href="/settings#backups" className={buttonClass('secondary')}>
+          Device backups
+        </a>
         <a href="/" className={buttonClass('secondary')}>
           Home
         </a>

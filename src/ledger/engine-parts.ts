@@ -2,7 +2,7 @@
 export { applyCommand } from '#model/engine/apply-command.ts'
 export { commandDefinition } from '#model/engine/vocabulary.ts'
 export { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
-export { newPurseTemplate, removePurse, savePurse, storeNewPurse } from '#storage/ops/purse-edits.ts'
+export { newPurseTemplate, removePurse, savePurse, settleSample, storeNewPurse } from '#storage/ops/purse-edits.ts'
 export {
   addCampaignCharacter,
   detachAccountProfile,
@@ -26,4 +26,5 @@ export {
   saveShop,
 } from '#storage/ops/shop-edits.ts'
 export * as stock from '#storage/ops/stock-edits.ts'
+export { applyEdit } from '#storage/rules/apply-edit.ts'
 export { resetDeviceCampaign } from '#storage/ops/whole-campaign.ts'

@@ -112,13 +112,18 @@ export async function showNewest(): Promise<void> {
   await present(await readCampaign())
 }
 
+const unreadable = 'The ledger on this device could not be opened.'
+
+/** Whether a copy of the campaign would help. */
+export const isUnreadable = (fault: string) => fault.startsWith(unreadable)
+
 /** A campaign that shows already goes on showing; without one, its place tells what is wrong. */
 function tellFault(error: unknown): void {
   const fault = failureText(error, '')
   if (snapshot.ready) {
     toast.error(fault || 'This window could not refresh. Your draft is retained.')
     show({ ...snapshot, isStale: true })
-  } else show({ ready: false, fault: `The ledger on this device could not be opened. ${fault}`.trim() })
+  } else show({ ready: false, fault: `${unreadable} ${fault}`.trim() })
 }
 
 /** Few devices have characters that are linked to an account's: only those load what looks after them. */

@@ -1,17 +1,25 @@
 import { joinNames } from '#model/base/text.ts'
 import { createListeners } from './listeners.ts'
 
-type Tone = 'default' | 'danger' | 'discard'
-
-export interface ConfirmOptions {
+interface Asked {
   title: string
   body?: string
-  tone?: Tone
   confirmLabel?: string
   cancelLabel?: string
 }
 
-export interface PromptOptions extends ConfirmOptions {
+/** Something goes for good. Whoever asks says how it is saved as a file first; null: nobody could want it back. */
+interface Loss {
+  tone: 'danger'
+  copy: SaveCopy | null
+}
+
+/** Gives false when the user kept no file after all, and throws with a sentence when there is none. */
+export type SaveCopy = () => Promise<unknown>
+
+export type ConfirmOptions = Asked & (Loss | { tone?: 'default' | 'discard' })
+
+export type PromptOptions = ConfirmOptions & {
   /** Names the field. */
   label: string
   defaultValue?: string

@@ -136,7 +136,7 @@ const partTexts: Readonly<Record<FilledShare['part'], (count: number) => string>
 
 function PlayerShares({ shares, onRemoved }: { shares: readonly FilledShare[]; onRemoved: () => Promise<void> }) {
   const names = useLedgerValue(({ purses }) => purses)
-  const { command } = useLedgerActions()
+  const { command, download } = useLedgerActions()
   const { isLocked, changeWhenSure } = useRoomActions()
   if (shares.length === 0) return null
   return (
@@ -155,6 +155,7 @@ function PlayerShares({ shares, onRemoved }: { shares: readonly FilledShare[]; o
                 title: `Remove ${what}?`,
                 body: `This can’t be undone. Sessions that have ended keep theirs in the archive.${owner ? ' The player is told.' : ''}`,
                 confirmLabel: 'Remove',
+                copy: download,
               },
               async () => {
                 await command({ kind: 'share-clear', purseId, part })

@@ -2,13 +2,16 @@ import { createContext, type ReactNode, useContext, useRef, useState, useSyncExt
 import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { askConfirm, type ConfirmOptions } from '#platform/dialogs.ts'
+import { askConfirm, type ConfirmOptions, type SaveCopy } from '#platform/dialogs.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { useTakesLong } from '#platform/use-takes-long.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 
 type RoomChange = (room: RoomTools) => unknown
+interface RoomQuestion extends Pick<ConfirmOptions, 'title' | 'body' | 'confirmLabel'> {
+  copy?: SaveCopy
+}
 
 interface RoomActions {
   /** Something is being done in the room: nothing else begins meanwhile. */
@@ -21,7 +24,7 @@ interface RoomActions {
   /** The same with all that can be done in a room. */
   changeRoom: (change: RoomChange, doneText?: string) => Promise<void>
   /** The same for what others feel: it is asked first. */
-  changeWhenSure: (question: ConfirmOptions, change: RoomChange, doneText?: string) => Promise<void>
+  changeWhenSure: (question: RoomQuestion, change: RoomChange, doneText?: string) => Promise<void>
 }
 
 const RoomActionContext = createContext<RoomActions | undefined>(undefined)
@@ -57,7 +60,7 @@ export function RoomActionProvider({ children }: { children: ReactNode }) {
       await room.askIfLost(() => change(room))
     }, doneText)
   const changeWhenSure: RoomActions['changeWhenSure'] = async (question, change, doneText) => {
-    if (await askConfirm({ tone: 'danger', ...question })) await changeRoom(change, doneText)
+    if (await askConfirm({ tone: 'danger', copy: null, ...question })) await changeRoom(change, doneText)
   }
   const isLocked = isBusy || !isOnline || (joined && lastSync === 0)
   return (

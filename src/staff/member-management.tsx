@@ -142,12 +142,13 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
     const until = banEnd(days)
     const { summary, effects } = memberActionText(action, name, days, newRole)
     const expiry = action === 'ban' && until !== null ? [`Scheduled expiry: ${formatMoment(until)}.`] : []
+    const danger = ['ban', 'revoke', 'clear-profile'].includes(action) ? ({ tone: 'danger', copy: null } as const) : {}
     const isConfirmed = await askConfirm({
       title: 'Apply this member action?',
       body: [summary, '', ...effects, ...expiry, '', 'This action and reason are recorded in the moderation log.'].join(
         '\n',
       ),
-      tone: action === 'ban' || action === 'revoke' || action === 'clear-profile' ? 'danger' : 'default',
+      ...danger,
       confirmLabel: 'Apply member action',
     })
     if (!isConfirmed) return

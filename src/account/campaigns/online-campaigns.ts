@@ -102,6 +102,7 @@ export async function confirmCampaignDelete(member: LibraryMember, account: Acco
     body: `A private cloud backup of its saved state will be kept. Device copies remain.${note}`,
     label: `Type ${code} to confirm`,
     tone: 'danger',
+    copy: () => exportOnlineCampaign(member, account),
     confirmLabel: 'Delete campaign',
     validate: (text) => (text === code ? undefined : `Type ${code} exactly to delete.`),
   })

@@ -236,7 +236,11 @@ function Copy({
         <IconButton
           label={`Delete backup ${name}`}
           disabled={busy}
-          onClick={() => void run(() => removeFromLibrary('backup', id))}
+          onClick={() =>
+            void run(() =>
+              removeFromLibrary('backup', id, async () => (await loadTransfers()).downloadCloudBackup({ id })),
+            )
+          }
         >
           <Trash2 className="ico" aria-hidden />
         </IconButton>

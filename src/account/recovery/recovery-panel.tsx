@@ -3,7 +3,7 @@ import { failureText } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { must } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
-import { askConfirm } from '#platform/dialogs.ts'
+import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
@@ -86,6 +86,7 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
               <ExportButton onExport={() => run(() => exportDeviceCopy(key, userId))} />
               {isArchived && (
                 <DiscardButton
+                  onExport={async () => exportDeviceCopy(key, userId)}
                   onDiscard={async () => {
                     keepValue(key, null)
                     onDiscard()
@@ -103,7 +104,10 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
             preview={previewOf(id)}
           >
             <ExportButton onExport={() => run(async () => (await loadRoomTools()).exportRecoveryCopy(id))} />
-            <DiscardButton onDiscard={() => run(async () => (await loadRoomTools()).discardRecoveryCopy(id))} />
+            <DiscardButton
+              onExport={async () => (await loadRoomTools()).exportRecoveryCopy(id)}
+              onDiscard={() => run(async () => (await loadRoomTools()).discardRecoveryCopy(id))}
+            />
           </Entry>
         ))}
       </ul>
@@ -189,12 +193,18 @@ function ExportButton({ onExport }: { onExport: () => Promise<void> }) {
   )
 }
 
-function DiscardButton({ onDiscard }: { onDiscard: () => Promise<void> }) {
+interface DiscardButtonProps {
+  onExport: SaveCopy
+  onDiscard: () => Promise<void>
+}
+
+function DiscardButton({ onExport, onDiscard }: DiscardButtonProps) {
   const discard = async () => {
     const isSure = await askConfirm({
       title: 'Discard this recovery copy?',
-      body: "Export it first if you need to keep these unsent actions. This removes only this account's selected device copy.",
+      body: "These unsent actions are gone for good. This removes only this account's selected device copy.",
       tone: 'danger',
+      copy: onExport,
       confirmLabel: 'Discard',
     })
     if (isSure) await onDiscard()

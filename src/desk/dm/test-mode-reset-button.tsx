@@ -17,6 +17,7 @@ export function TestModeResetButton() {
       title: 'Reset this Test campaign?',
       body: 'All its simulated data is cleared.',
       tone: 'danger',
+      copy: null,
       confirmLabel: 'Reset Test campaign',
     } as const
     if (!(await askConfirm(question))) return

@@ -2,15 +2,14 @@ import { useState } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
-import { askConfirm } from '#platform/dialogs.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { confirmInOtherWindows } from '#shell/drafts/context-guard.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
+import { askToLoseCampaign } from '../campaigns/ask-to-lose-campaign.ts'
 import { CampaignManager } from '../campaigns/campaign-manager.tsx'
 
 /** What is set up seldom: how money is shown, copies of the campaign, and which one is open. */
@@ -56,14 +55,12 @@ function CampaignCopies() {
     setBusy(false)
   }
   const restore = async (file: File) => {
-    const isSure = await askConfirm({
+    const isSure = await askToLoseCampaign(getActiveCampaign(), {
       title: 'Replace this campaign?',
       body: `${file.name} replaces the open campaign in this browser on this device.`,
       confirmLabel: 'Restore',
-      tone: 'danger',
     })
-    if (isSure && (await confirmInOtherWindows(getActiveCampaign().db)))
-      await run(() => restoreFile(file), 'That copy could not be restored.')
+    if (isSure) await run(() => restoreFile(file), 'That copy could not be restored.')
   }
   return (
     <>

@@ -31,7 +31,8 @@ export function BackupList({ backups, isBusy, onAction, onRemoved }: BackupListP
   const remove = async (save: DeviceBackup) => {
     const body =
       'The copy is deleted from this device. The campaign that is open is not changed. Export it first if you still want the file.'
-    const question = { title: 'Remove this save?', body, tone: 'danger', confirmLabel: 'Remove' } as const
+    // Its menu exports it, which may ask for a password.
+    const question = { title: 'Remove this save?', body, tone: 'danger', copy: null, confirmLabel: 'Remove' } as const
     if (!(await askConfirm(question))) return
     await reportFailure(async () => {
       await removeDeviceBackup(save.id)

@@ -1,10 +1,9 @@
 import { toast } from '#platform/toasts.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { askConfirm } from '#platform/dialogs.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
-import { confirmInOtherWindows } from '#shell/drafts/context-guard.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { askToLoseCampaign } from '../campaigns/ask-to-lose-campaign.ts'
 import { ResetPriceModifiers } from './economy/reset-price-modifiers.tsx'
 
 export function StartOverSettings() {
@@ -14,10 +13,9 @@ export function StartOverSettings() {
     const question = {
       title: 'Reset everything?',
       body: "This campaign's shops, accounts, ledger, catalog, names, and imported PDFs are deleted. Other campaigns are not changed. Display settings and this campaign's price modifiers return to their defaults.",
-      tone: 'danger',
       confirmLabel: 'Reset everything',
-    } as const
-    if (!(await askConfirm(question)) || !(await confirmInOtherWindows(getActiveCampaign().db))) return
+    }
+    if (!(await askToLoseCampaign(getActiveCampaign(), question))) return
     try {
       await resetAll()
       resetPrefs()

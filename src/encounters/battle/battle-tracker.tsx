@@ -91,6 +91,18 @@ export function BattleTracker(props: BattleTrackerProps) {
   // The same turn may pass in another window at this moment.
   const isStill = (now: Encounter) => now.activeId === activeId && now.round === round
   const pass = (turn: typeof nextTurn) => void onePress(async () => change((now) => (isStill(now) ? turn(now) : now)))
+  const joining = (
+    <>
+      <Button
+        variant="secondary"
+        disabled={isLocked || combatants.length >= mostCombatants}
+        onClick={() => void onePress(add)}
+      >
+        Add combatant
+      </Button>
+      {!isLocked && <AddCharacter code={code} encounter={encounter} change={change} />}
+    </>
+  )
   return (
     <>
       <div ref={measure} className="content battle">
@@ -113,23 +125,20 @@ export function BattleTracker(props: BattleTrackerProps) {
           >
             Sort initiative
           </Button>
-          <Button
-            variant="secondary"
-            disabled={isLocked || combatants.length >= mostCombatants}
-            onClick={() => void onePress(add)}
-          >
-            Add combatant
-          </Button>
-          {!isLocked && <AddCharacter code={code} encounter={encounter} change={change} />}
+          {combatants.length > 0 && joining}
         </BattleHead>
         {combatants.length === 0 && (
-          <p>
-            No combatants yet. Add a custom combatant or open{' '}
-            <button type="button" className="text-button" onClick={onBuild}>
-              Builder &amp; generator
-            </button>
-            .
-          </p>
+          <>
+            <p>
+              No combatants yet. Add a custom combatant or open{' '}
+              <button type="button" className="text-button" onClick={onBuild}>
+                Builder &amp; generator
+              </button>
+              .
+            </p>
+            {/* On a phone, what stands in the head slides out of sight. */}
+            <div className="actions">{joining}</div>
+          </>
         )}
         <ol ref={roster} tabIndex={-1} className="battle-roster">
           {combatants.map((combatant) => (

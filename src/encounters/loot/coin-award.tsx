@@ -5,8 +5,7 @@ import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
-import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
-import { defaultRemainderRule, eligibleSplitRecipients, type SplitPlan } from '#model/rules/splits/plan-coin-split.ts'
+import { defaultRemainderRule, type SplitPlan, usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { LeftoverRulePicker } from '#party/split/leftover-rule-picker.tsx'
 import { SplitPreview } from '#party/split/split-preview.tsx'
 import { SplitRecipientPicker } from '#party/split/split-recipient-picker.tsx'
@@ -39,10 +38,9 @@ export function CoinAward({ encounter, table, purses, plan, scope, change }: Coi
   const { coins, coinSplit } = encounter
   const copper = coinsToCopper(coins)
   const share = () => {
-    const party = eligibleSplitRecipients(table, 'dm').filter((purse) => !isNpcCharacter(table, purse))
     const rule = defaultRemainderRule(table)
     const fresh: CoinSplit = {
-      purseIds: party.slice(0, 20).map(({ id }) => id),
+      purseIds: usualRecipients(table, 'dm').slice(0, 20),
       remainderRule: rule === 'source' ? 'party-fund' : rule,
     }
     change((now) => ({ ...now, coinPurseId: '', coinSplit: fresh }))

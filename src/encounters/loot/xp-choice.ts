@@ -6,8 +6,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { type EncounterXpRequest, maxXpAward } from '#model/records/encounters/encounter-xp-request.ts'
 import { encounterXp, type EncounterXpSplit, planEncounterXpSplit } from '#model/rules/encounters/encounter-xp.ts'
-import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
-import { eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
+import { usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
 
 export const longestReason = 120
 
@@ -29,10 +28,9 @@ export function suggestedXpChoice(
   mode: 'xp' | 'milestone',
 ): XpChoice {
   const { total } = encounterXp(combatants)
-  const party = eligibleSplitRecipients(table, 'dm').filter((purse) => !isNpcCharacter(table, purse))
   return {
     unit: mode === 'milestone' || total === 0 ? 'none' : 'xp',
-    purseIds: party.slice(0, 20).map(({ id }) => id),
+    purseIds: usualRecipients(table, 'dm').slice(0, 20),
     total: total > 0 ? String(total) : '',
     shares: null,
     remainderTo: '',

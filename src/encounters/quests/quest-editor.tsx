@@ -1,3 +1,4 @@
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { Bell, Lock, Plus, X } from 'lucide-react'
 import { lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
@@ -370,6 +371,7 @@ interface QuestDeleteDialogProps {
 
 function QuestDeleteDialog({ quest: { id: questId, revision, title }, close, onDeleted }: QuestDeleteDialogProps) {
   const { run } = useQuestCommand()
+  const { download } = useLedgerActions()
   const command = { id: derivedId(questId, `:delete:${revision}`), kind: 'quest-delete', questId, revision } as const
   return (
     <ConfirmDialog
@@ -377,6 +379,8 @@ function QuestDeleteDialog({ quest: { id: questId, revision, title }, close, onD
       onOpenChange={close}
       title="Delete this draft?"
       body={`Nobody has seen “${title}”. Deleting it removes the draft for good.`}
+      tone="danger"
+      copy={download}
       cancelLabel="Keep it"
       confirmLabel="Delete draft"
       onConfirm={async () => {

@@ -7,7 +7,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
-import { askConfirm } from '#platform/dialogs.ts'
+import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
@@ -39,7 +39,7 @@ interface EncounterEditorProps {
   /** The list of encounters tells something else by now. */
   onSaved: () => void
   onDuplicate?: (saved: Encounter) => void
-  onRemove?: (name: string) => void
+  onRemove?: (name: string, copy: SaveCopy) => void
 }
 
 const tabs = [
@@ -100,6 +100,12 @@ function LoadedEncounter(props: LoadedEncounterProps) {
   useEffect(() => {
     if (beginsAtTop) bringToTop(part.current)
   }, [beginsAtTop, part])
+  const exportDraft = () =>
+    downloadJson(encounterFileName(encounter.name), {
+      body: encounter,
+      status,
+      award: saved.award,
+    } satisfies EncounterFile)
   const showTab = (next: typeof tab) => {
     setTab(next)
     setNewId(undefined)
@@ -125,18 +131,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
           />
           <div className="encounter-minor">
             <ReloadButton open={open} />
-            <Button
-              variant="ghost"
-              onClick={() =>
-                void reportFailure(() =>
-                  downloadJson(encounterFileName(encounter.name), {
-                    body: encounter,
-                    status,
-                    award: saved.award,
-                  } satisfies EncounterFile),
-                )
-              }
-            >
+            <Button variant="ghost" onClick={() => void reportFailure(exportDraft)}>
               Export draft
             </Button>
             {onDuplicate && !readOnly && (
@@ -154,7 +149,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
                 variant="ghost"
                 isOff={isFought}
                 title={isFought ? 'End its fight on the map first.' : undefined}
-                onClick={() => onRemove(saved.body.name)}
+                onClick={() => onRemove(saved.body.name, exportDraft)}
               >
                 Delete
               </QuietButton>

@@ -11,7 +11,7 @@ import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
-import { askConfirm } from '#platform/dialogs.ts'
+import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { onePress } from '#platform/one-press.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { takeOffMap } from '#tabletop/encounter/encounter-transition.ts'
@@ -113,10 +113,10 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
       const request = { code, id: givenEncounterId(deviceId), encounter }
       return (await encounterRequest('encounters/create', request)).id
     })
-  const remove = async (id: string, name: string) => {
+  const remove = async (id: string, name: string, copy: SaveCopy) => {
     const body = 'It goes with its rolls and its receipt. What it gave stays with those who received it.'
-    const question = { title: `Delete “${name}”?`, body, tone: 'danger', confirmLabel: 'Delete encounter' } as const
-    if (isBusy || !(await askConfirm(question))) return
+    const title = `Delete “${name}”?`
+    if (isBusy || !(await askConfirm({ title, body, tone: 'danger', copy, confirmLabel: 'Delete encounter' }))) return
     await run(async () => {
       // What was typed is kept on the device, and would stay there for ever.
       if (editor.current?.isDirty) await editor.current.reload()
@@ -223,7 +223,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
           showsLoot={address.review === '1'}
           soughtId={soughtId}
           onSaved={reload}
-          onRemove={(name) => void remove(shownId, name)}
+          onRemove={(name, copy) => void remove(shownId, name, copy)}
           onDuplicate={(body) => {
             const present = withoutGone(body, campaignOfEncounter({ code }))
             void create(encounterCopy(present, copyName(body.name)))

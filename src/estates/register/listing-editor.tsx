@@ -1,3 +1,4 @@
+import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
@@ -96,6 +97,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
       title: `Remove ${before?.name} from the property register?`,
       body: 'Owned deeds and receipts will be retained.',
       tone: 'danger',
+      copy: ledgerActions.download,
       confirmLabel: 'Remove property listing',
     })
     if (!isSure) return

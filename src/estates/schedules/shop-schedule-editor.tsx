@@ -76,6 +76,7 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
       title: 'Discard your unsaved schedule?',
       body: 'The stored schedule is disabled too.',
       tone: 'danger',
+      copy: null,
       confirmLabel: 'Discard and disable schedule',
     } as const
     if (isDirty && !(await askConfirm(question))) return

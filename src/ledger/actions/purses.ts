@@ -20,4 +20,8 @@ export const purseActions = {
 
   deletePurse: (purseId: string): Promise<boolean> =>
     reportEdit(({ removePurse }) => removePurse(purseId), 'Account removed.'),
+
+  /** Lets some of the sample's people go, and keeps the others for good. */
+  settleSample: (leavingIds: readonly string[]): Promise<boolean> =>
+    reportEdit(({ settleSample }) => settleSample(leavingIds)),
 }

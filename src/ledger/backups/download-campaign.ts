@@ -3,9 +3,12 @@ import { isoDay } from '#platform/file-names.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
 import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
-import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
+import { exportCampaign, exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
+import { withCampaignDb } from '#storage/db/campaign-db.ts'
 import { backupCampaignKey, markCampaignDownloaded } from '#storage/device/backup-keys.ts'
 import { readSeatLock, savesAskPassword } from '#storage/lock/seat-lock.ts'
+import { campaignDatabaseName } from '#storage/state/active-campaign.ts'
+import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 
 /** Takes a copy of the open campaign; of a shared one, the newest is fetched first. */
@@ -22,10 +25,19 @@ export function exportOpenCampaign(): Promise<CampaignBackup> {
 export async function downloadCampaign(): Promise<void> {
   const campaignKey = backupCampaignKey()
   must(!savesAskPassword(await readSeatLock()), 'Use Settings → Device backups to export with password protection.')
-  const backup = await exportOpenCampaign()
-  must(
-    await downloadJson(`coinreckon-${isoDay(backup.exportedAt)}.json`, backup),
-    'Share was dismissed. The backup file was not saved.',
-  )
+  await handOut(await exportOpenCampaign())
   markCampaignDownloaded(campaignKey)
+}
+
+/** The same with any campaign of this device. */
+export async function downloadCampaignOf({ name, db }: CampaignEntry): Promise<void> {
+  if (db === campaignDatabaseName()) return downloadCampaign()
+  const backup = await withCampaignDb(db, (database) => exportCampaign(database, name))
+  must(!backup.seatLock, `Open “${name}” and use Settings → Device backups to export with password protection.`)
+  await handOut(backup)
+}
+
+async function handOut(backup: CampaignBackup): Promise<void> {
+  const isSaved = await downloadJson(`coinreckon-${isoDay(backup.exportedAt)}.json`, backup)
+  must(isSaved, 'Share was dismissed. The backup file was not saved.')
 }

@@ -173,6 +173,7 @@ function RemoveBook({ id, onLeave }: { id: string; onLeave: (isLeaving: boolean)
       title="Remove this PDF?"
       body="The entries made from it are deleted from this device. The original file on your computer is not deleted."
       alwaysAsks
+      copy={null}
       onRemove={() => void remove()}
     />
   )

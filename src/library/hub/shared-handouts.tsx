@@ -41,6 +41,7 @@ export function SharedHandouts({ search }: { search: string }) {
                 title={`Stop sharing ${title}?`}
                 body="Players can no longer read it. While its PDF is in the library, you can share it again."
                 alwaysAsks
+                copy={null}
                 onRemove={() => void withdraw(id)}
               >
                 Stop sharing

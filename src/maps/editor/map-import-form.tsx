@@ -1,3 +1,4 @@
+import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useEffect, useEffectEvent } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -292,6 +293,7 @@ function ImportReview({ draft, notes }: { draft: MapRecord; notes: readonly stri
 }
 
 function RemoveMap({ map }: { map: MapRecord }) {
+  const { download } = useLedgerActions()
   const { isBusy, error, notice, run } = useCommandForm({
     done: 'Map removed.',
     failed: 'The map could not be removed.',
@@ -312,6 +314,7 @@ function RemoveMap({ map }: { map: MapRecord }) {
         title={`Remove ${map.name}?`}
         body="Its pins, tokens, walls and fog go with it."
         alwaysAsks
+        copy={download}
         onRemove={() => !isBusy && void remove()}
       />
       <FormMessages error={error} notice={notice} />

@@ -1,3 +1,4 @@
+import { askToRemove } from '#ledger/ask-to-remove.ts'
 import { useRouter } from '@tanstack/react-router'
 import { clsx } from 'clsx'
 import { Copy, Trash2 } from 'lucide-react'
@@ -15,7 +16,6 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { ConfirmDialog } from '#ui/dialogs/confirm-dialog.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { ShopEditorProps } from '../shop/shop-slots.ts'
@@ -142,26 +142,22 @@ function DuplicateShop({ shop, isDirty }: { shop: Shop; isDirty: boolean }) {
 
 function RemoveShop({ shop, onRemoved }: { shop: Shop; onRemoved: () => void }) {
   const { deleteShop } = useLedgerActions()
-  const [isAsking, setAsking] = useState(false)
   const remove = async () => {
-    if (!(await deleteShop(shop.id))) return
+    const question = {
+      title: 'Remove this shop?',
+      named: { shop: 1 },
+      body: 'Purchases already in the ledger stay.',
+      alwaysAsks: true,
+    }
+    if (!(await askToRemove(({ removeShop }) => removeShop(shop.id), question))) return
+    if (!(await onePress(() => deleteShop(shop.id)))) return
     onRemoved()
     tellSaved('Shop removed.')
   }
   return (
-    <>
-      <Button variant="ghost" className="shop-remove" onClick={() => setAsking(true)}>
-        <Trash2 className="ico" aria-hidden />
-        Remove shop
-      </Button>
-      <ConfirmDialog
-        open={isAsking}
-        onOpenChange={setAsking}
-        title="Remove this shop?"
-        body="The shop and its stock are deleted. Purchases already in the ledger stay."
-        confirmLabel="Remove"
-        onConfirm={() => void onePress(remove)}
-      />
-    </>
+    <Button variant="ghost" className="shop-remove" onClick={() => void remove()}>
+      <Trash2 className="ico" aria-hidden />
+      Remove shop
+    </Button>
   )
 }

@@ -1,3 +1,4 @@
+import { askToRemove } from '#ledger/ask-to-remove.ts'
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { runBatch, tellOutcome } from '#ledger/run.ts'
@@ -7,7 +8,6 @@ import { findById } from '#model/base/index-of-id.ts'
 import { fitsInPlace, type MarketLocation, marketLocationKinds } from '#model/records/places/market-location.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { askConfirm } from '#platform/dialogs.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -113,13 +113,14 @@ export function LocationEditor({
     return run(() => runBatch(commandId, both), finish(onSaved))
   }
   const remove = async () => {
-    const question = { title: `Remove ${stored?.name}?`, tone: 'danger', confirmLabel: 'Remove location' } as const
-    if (await askConfirm(question))
-      await send(
-        () => ({ kind: 'market-location', locationId, before: stored, after: null }),
-        finish(onRemoved),
-        'Location removed.',
-      )
+    const command = { kind: 'market-location', locationId, before: stored, after: null } as const
+    const question = {
+      title: `Remove ${stored?.name}?`,
+      named: { place: 1 },
+      confirmLabel: 'Remove location',
+      alwaysAsks: true,
+    }
+    if (await askToRemove(command, question)) await send(() => command, finish(onRemoved), 'Location removed.')
   }
 
   return (

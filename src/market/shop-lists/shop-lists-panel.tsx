@@ -1,3 +1,4 @@
+import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { useEffect, useRef, useState } from 'react'
 import { tellOutcome } from '#ledger/run.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -115,6 +116,7 @@ function DeleteShopListButton({ list }: { list: ShopList }) {
       title: `Delete ${list.name}?`,
       body: 'The list leaves the library. Shops keep the stock they have now.',
       tone: 'danger',
+      copy: ledgerActions.download,
       confirmLabel: 'Delete list',
     })
     if (!isSure) return

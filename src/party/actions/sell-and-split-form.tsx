@@ -17,10 +17,9 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import { hasMerchantPurse, shopKeeperName, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
 import { planSellAndSplit, type SellAndSplitPlan } from '#model/rules/market/plan-sell-and-split.ts'
 import { shopSaleRefusal } from '#model/rules/market/quote-sale.ts'
-import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
 import { isVendorHidden, shopTradeObstacle } from '#model/rules/party/reach.ts'
-import { defaultRemainderRule, eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
+import { defaultRemainderRule, usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -75,11 +74,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const { sellAndSplit } = useLedgerActions()
   const [fundId, setFundId] = useState(first.id)
   const [counts, setCounts] = useState<Readonly<Record<string, number>>>({})
-  const [recipientIds, setRecipients] = useState(() =>
-    eligibleSplitRecipients(table, role)
-      .filter((purse) => !isNpcCharacter(table, purse))
-      .map(({ id }) => id),
-  )
+  const [recipientIds, setRecipients] = useState(() => usualRecipients(table, role))
   const [rule, setRule] = useState<RemainderRule>(() => defaultRemainderRule(table))
   const [leftoverId, setLeftoverId] = useState('')
   /** What is being reviewed: just that is sold, or nothing is. */

@@ -7,8 +7,7 @@ import { attempt } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { maxXpAward } from '#model/records/encounters/encounter-xp-request.ts'
 import { planXpAward, type XpAwardPlan } from '#model/rules/characters/plan-xp-award.ts'
-import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
-import { eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
+import { eligibleSplitRecipients, usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -29,10 +28,7 @@ export function XpAwardForm({ onDone }: PartyActionProps) {
 
 function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void }) {
   const { awardXp } = useLedgerActions()
-  const eligible = eligibleSplitRecipients(table, 'dm')
-  const [purseIds, setPurseIds] = useState(() =>
-    eligible.filter((purse) => !isNpcCharacter(table, purse)).map(({ id }) => id),
-  )
+  const [purseIds, setPurseIds] = useState(() => usualRecipients(table, 'dm'))
   const [unit, setUnit] = useState<'xp' | 'milestone'>('xp')
   const [chosenRule, setRule] = useState<'split' | 'each'>('split')
   const [amount, setAmount] = useState<number>()

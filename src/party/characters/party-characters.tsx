@@ -13,6 +13,7 @@ import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { AwayList } from '../groups/away-list.tsx'
+import { SamplePeople } from '../sample-people.tsx'
 import { ProfileRow } from './profile-row.tsx'
 import { usePartyReadouts } from './use-party-readouts.ts'
 import './profiles.css'
@@ -127,6 +128,7 @@ function Profiles({ table, characters, placedId, isLocked, onAdd, onAward, onPla
           />
         </span>
       </div>
+      <SamplePeople />
       <ul className="profiles">
         {characters.map((purse) => (
           <ProfileRow

@@ -16,6 +16,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { removePurse } from '../purses/remove-purse-button.tsx'
 import { classText, type PartyReadout } from './use-party-readouts.ts'
 
 const PermissionsDialog = dialogOnPress(
@@ -95,6 +96,12 @@ export function ProfileRow(props: ProfileRowProps) {
             },
             { label: 'Permissions…', onSelect: () => setPermitting(true) },
             { label: 'Manage placement & downtime', onSelect: onPlacement },
+            {
+              label: 'Remove',
+              tone: 'danger',
+              disabledReason: isLocked ? 'When it is your turn' : undefined,
+              onSelect: () => void removePurse(purse),
+            },
           ]}
         />
       </div>

@@ -9,30 +9,37 @@ import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { PurseEditor } from './purse-editor.tsx'
 
 beforeEach(emptyDevice)
 
 function Editor() {
   const ana = useLedgerValue(({ purses }) => purses.find(({ id }) => id === 'ana'))
-  return ana ? <PurseEditor purse={ana} /> : 'Nobody'
+  return (
+    <>
+      {ana ? <PurseEditor purse={ana} /> : 'Nobody'}
+      <ThemedPromptHost />
+    </>
+  )
 }
 
 const sheet = blankCharacterSheet()
 
 test.each([
-  ['with money', purse({ copper: 30_800 }), [], true],
-  ['with goods', purse({ copper: 0 }), [holding()], true],
-  ['with a sheet', purse({ copper: 0, sheet: { ...sheet, level: 5 }, sheetRevision: 3 }), [], true],
-  ['that was only just made', purse({ copper: 0, sheet, sheetRevision: 0 }), [], false],
-])('a character %s is removed', async (_, ana, holdings, isAsked) => {
+  ['with money', purse({ copper: 30_800 }), [], '308 gp'],
+  ['with goods', purse({ copper: 0 }), [holding()], '1 item'],
+  ['with a sheet', purse({ copper: 0, sheet: { ...sheet, level: 5 }, sheetRevision: 3 }), [], '1 character sheet'],
+  ['that was only just made', purse({ copper: 0, sheet, sheetRevision: 0 }), [], undefined],
+])('a character %s is removed, and the question names what goes', async (_, ana, holdings, gone) => {
   await changeCampaign(() => campaign({ purses: [ana], holdings }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: Editor })
   const router = createRouter({ routeTree, history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   await userEvent.click(await screen.findByRole('button', { name: 'Remove account' }))
-  if (isAsked) {
+  if (gone) {
+    await screen.findByText(new RegExp(`Gone for good: ${gone}\\.`))
     expect((await readCampaign()).purses).toContainEqual(ana)
     await userEvent.click(screen.getByRole('button', { name: 'Remove' }))
   }

@@ -12,6 +12,7 @@ import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
+import { SamplePeople } from '../sample-people.tsx'
 import { CoinFields } from './coin-fields.tsx'
 import { MakeChangeForm } from './make-change-form.tsx'
 import { PortraitPicker } from './portrait-picker.tsx'
@@ -34,6 +35,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
   const kind = control === null ? 'Party account' : control === 'npc' ? 'NPC' : 'Player'
   return (
     <div className="purse-body">
+      {isNew && <SamplePeople />}
       <PortraitPicker purse={purse} />
       <fieldset disabled={isLocked} className="grid gap-4">
         <NameField purse={purse} isNew={isNew} />

@@ -4,12 +4,12 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { isStanding } from '#model/rules/ledger/voided-line.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
-import { defaultRemainderRule } from '#model/rules/splits/plan-coin-split.ts'
+import { defaultRemainderRule, usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { LinkedActionProps } from '../actions/party-actions.ts'
 import { SplitOutcome } from './split-outcome.tsx'
-import { useCoinSplit, usualRecipients } from './use-coin-split.ts'
+import { useCoinSplit } from './use-coin-split.ts'
 
 interface ReceivedCoinsProps extends Pick<LinkedActionProps, 'onStart' | 'onDone'> {
   /** The ledger's lines of what has come in by now, the last one at the end. */

@@ -6,6 +6,7 @@ import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { eligibleSplitRecipients, splitRecipientProblem } from '#model/rules/splits/plan-coin-split.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { SamplePeople } from '../sample-people.tsx'
 import './split.css'
 
 interface SplitRecipientPickerProps {
@@ -52,6 +53,9 @@ export function SplitRecipientPicker(props: SplitRecipientPickerProps) {
           </button>
         </span>
       )}
+      <div className="clear-both">
+        <SamplePeople />
+      </div>
       {eligible.length === 0 && <p className="clear-both">No party characters can receive a share.</p>}
       <div className="recipients clear-both">
         {party.map((purse) => row(purse, you.includes(purse.id) ? 'Your own share stays in your purse' : 'Player'))}

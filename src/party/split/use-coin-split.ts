@@ -8,8 +8,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { RemainderRule } from '#model/records/journal/coin-split.ts'
-import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
-import { eligibleSplitRecipients, planCoinSplit, type SplitPlan } from '#model/rules/splits/plan-coin-split.ts'
+import { planCoinSplit, type SplitPlan } from '#model/rules/splits/plan-coin-split.ts'
 
 interface SplitChoices {
   sourceId: string
@@ -20,13 +19,6 @@ interface SplitChoices {
   /** Who or which fund gets the leftover; empty while nobody was chosen. */
   leftoverId?: string
   makeDefault?: boolean
-}
-
-/** Those who share as a rule: the whole party, without the DM's own characters. */
-export function usualRecipients(table: CampaignTable, actor: 'dm' | 'player'): string[] {
-  return eligibleSplitRecipients(table, actor)
-    .filter((purse) => !isNpcCharacter(table, purse))
-    .map((purse) => purse.id)
 }
 
 /** What a split comes to, down to the copper, and the way to carry out just that. */

@@ -53,8 +53,9 @@ function Recovery({ scope, messages, drafts }: ChatRecovery) {
       : 'This removes only this document’s recovery copy.'
     const isSure = await askConfirm({
       title: 'Discard unsent chat recovery?',
-      body: `Export first if you need to keep these unconfirmed messages and drafts. ${kept}`,
+      body: `These unconfirmed messages and drafts are gone for good. ${kept}`,
       tone: 'danger',
+      copy: () => exportChat(scope),
       confirmLabel: 'Discard',
     })
     if (isSure) await reportFailure(async () => discardChatScope(scope))
@@ -68,7 +69,9 @@ function Recovery({ scope, messages, drafts }: ChatRecovery) {
       <span className="flex gap-2">
         <Button
           variant="secondary"
-          onClick={() => void exportChat(scope, 'Could not export chat recovery. It is still in this tab.')}
+          onClick={() =>
+            void reportFailure(() => exportChat(scope), 'Could not export chat recovery. It is still in this tab.')
+          }
         >
           Export chat recovery
         </Button>

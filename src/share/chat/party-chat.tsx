@@ -1,3 +1,4 @@
+import { reportFailure } from '#ledger/run.ts'
 import { Download, Lock, MessageCircle } from 'lucide-react'
 import { useId, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -57,7 +58,9 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
             <Button
               variant="ghost"
               className="as-icon"
-              onClick={() => void exportChat(scope, 'Could not export unsent chat. It is still in this tab.')}
+              onClick={() =>
+                void reportFailure(() => exportChat(scope), 'Could not export unsent chat. It is still in this tab.')
+              }
             >
               <Download className="ico" aria-hidden />
               <span>Export unsent chat</span>

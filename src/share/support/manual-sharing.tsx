@@ -1,3 +1,4 @@
+import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -84,8 +85,9 @@ function ManualSharingPanel() {
   const take = async (file: File) => {
     const isSure = await askConfirm({
       title: 'Import player activity?',
-      body: `${file.name}: account, inventory, and stock changes will be checked against the original player copy. Conflicting reports are rejected without applying changes. Export a backup first if you need a recovery copy.`,
+      body: `${file.name}: account, inventory, and stock changes will be checked against the original player copy. Conflicting reports are rejected without applying changes.`,
       tone: 'danger',
+      copy: ledgerActions.download,
       confirmLabel: 'Check and import',
     })
     if (isSure) await reportFailure(() => takeBill(file), 'Import failed.')

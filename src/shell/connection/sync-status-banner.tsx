@@ -123,8 +123,9 @@ function RecoveryCopy({ id, code, pending, lines = [] }: RoomState['recoveries']
   const discard = async () => {
     const isSure = await askConfirm({
       title: 'Discard unsent recovery?',
-      body: 'These actions never reached the campaign. Export the recovery copy first if you need to keep them.',
+      body: 'These actions never reached the campaign.',
       tone: 'danger',
+      copy: async () => (await loadRoomTools()).exportRecoveryCopy(id),
       confirmLabel: 'Discard',
     })
     if (isSure) run((room) => room.discardRecoveryCopy(id))
@@ -256,8 +257,9 @@ function PendingButtons({ canRetry, hasFailed }: { canRetry: boolean; hasFailed:
   const discard = async () => {
     const isSure = await askConfirm({
       title: 'Discard pending actions?',
-      body: 'These unsubmitted actions will be removed and the server copy restored. Export them first if you need a recovery record.',
+      body: 'These unsubmitted actions will be removed and the server copy restored.',
       tone: 'danger',
+      copy: async () => (await loadRoomTools()).exportPendingActions(),
       confirmLabel: 'Discard',
     })
     if (isSure) run((room) => room.discardPendingOnServer())
@@ -267,6 +269,8 @@ function PendingButtons({ canRetry, hasFailed }: { canRetry: boolean; hasFailed:
       title: 'Disconnect from this campaign?',
       body: `A recovery file of your pending actions will download first. ${disconnected[role]}`,
       tone: 'danger',
+      // It is downloaded anyway.
+      copy: null,
       confirmLabel: 'Export and disconnect',
     })
     if (isSure) run((room) => room.disconnectWithRecovery())

@@ -13,7 +13,7 @@ import { tokenAtFingerprint } from '#model/rules/maps/token-squares.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
-import { campaign, dm, holding, position, quest, shop, stockLine } from '#model/testing/campaign.ts'
+import { campaign, dm, holding, position, purse, quest, shop, stockLine } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { gull } from '#model/testing/ship.ts'
 import { playerView } from '#model/view/player-view.ts'
@@ -71,7 +71,10 @@ function livelyCampaign(): CampaignTable {
   const table = campaign({
     ...stores,
     shops: [...stores.shops, shop({ id: 'empty' })],
-    purses: purses.map((one) => (one.id === 'ana' ? { ...one, profileId: 'profile' } : one)),
+    purses: [
+      ...purses.map((one) => (one.id === 'ana' ? { ...one, profileId: 'profile' } : one)),
+      purse({ id: 'hemi', name: 'Hemi' }),
+    ],
     holdings: [
       ...holdings,
       holding({ id: 'gem', purseId: 'fund', quantity: 2, pool: { at: 1, source: 'dm' } }),
@@ -175,6 +178,7 @@ const rows: Rows = {
     storeNewPurse: [purseEdits.storeNewPurse(purseEdits.newPurseTemplate('character'))],
     savePurse: [purseEdits.savePurse({ id: 'mira', name: 'Mirabel', control: 'npc' })],
     removePurse: ['cleo', 'mira'].map(purseEdits.removePurse),
+    settleSample: [purseEdits.settleSample(['hemi'])],
   },
   'shop-edits.ts': {
     saveShop: [shopEdits.saveShop(shop({ closed: true })), shopEdits.saveShop(shop({ id: 'new' }))],

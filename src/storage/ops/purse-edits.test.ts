@@ -11,7 +11,9 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { campaign, dm, holding, purse } from '#model/testing/campaign.ts'
 import { millOperations, workingMill } from '#model/testing/mill.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
-import { newPurseTemplate, removePurse, savePurse, storeNewPurse } from './purse-edits.ts'
+import { whatGoes } from '#model/rules/journal/what-goes.ts'
+import { leftoverSample } from '#model/rules/party/sample-characters.ts'
+import { newPurseTemplate, removePurse, savePurse, settleSample, storeNewPurse } from './purse-edits.ts'
 import { removeHolding, saveHolding } from './holding-edits.ts'
 
 const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party' })
@@ -32,6 +34,17 @@ describe('purses', () => {
     const { table: without } = applyEdit(renamed, dm, removePurse('ana'))
     expect([without.holdings, without.sheets].map((list) => list.length)).toEqual([1, 0])
     expect(without.purses.map(({ id }) => id).toSorted()).toEqual([character.id, 'fund'].toSorted())
+  })
+
+  test('some of the sample leave with all that they hold, and the others are characters like all', () => {
+    const sample = ['Hemi', 'Kaito', 'Hrogvir'].map((name) => purse({ id: name, name, copper: 100 }))
+    const held = sample.map(({ id }) => holding({ id: `${id}’s`, purseId: id }))
+    const start = campaign({ purses: [purse(), ...sample], holdings: [holding(), ...held] })
+    const { table: after } = applyEdit(start, dm, settleSample(['Hemi', 'Kaito']))
+    expect(after.purses.map(({ id }) => id).toSorted()).toEqual(['Hrogvir', 'ana'])
+    expect(after.holdings.map(({ purseId }) => purseId).toSorted()).toEqual(['Hrogvir', 'ana'])
+    expect(leftoverSample(after)).toEqual([])
+    expect(whatGoes(start, after)).toEqual(['2 characters', '2 items', '2 gp'])
   })
 
   test('takes its token, its pin and its NPC along, and leaves no empty group and no open offer behind', () => {

@@ -5,17 +5,22 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
 import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
+import { leftoverSample } from '#model/rules/party/sample-characters.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { dropCharacterFromWorld } from '../rules/drop-from-world.ts'
 import { putRecord } from '../rules/put-record.ts'
 
+const emptySheet = (name: string) => ({
+  sheet: sheetWithoutPossessions({ ...blankCharacterSheet(), name }),
+  sheetRevision: 0,
+})
+
 export function newPurseTemplate(kind: Purse['kind']): Purse {
   const purse = { id: randomId(), kind, coins: emptyCoins() }
   if (kind === 'party') return { ...purse, name: 'New account' }
   const name = 'New character'
-  const sheet = sheetWithoutPossessions({ ...blankCharacterSheet(), name })
-  return { ...purse, name, control: 'player', sheet, sheetRevision: 0 }
+  return { ...purse, name, control: 'player', ...emptySheet(name) }
 }
 
 /** Tells the purse's id. */
@@ -56,10 +61,21 @@ export function removePurse(purseId: string): CampaignEdit {
     const held = before.holdings.filter((holding) => holding.purseId === purseId)
     for (const { id, kind } of held) if (kind === 'property') removePropertyRecords(draft, id)
     dropCharacterFromWorld(context, purseId)
-    if (held.length > 0) draft.holdings = before.holdings.filter((holding) => holding.purseId !== purseId)
+    // One edit may remove several purses: what the draft has lost by now stays away.
+    if (held.length > 0) draft.holdings = draft.holdings.filter((holding) => holding.purseId !== purseId)
     if (before.sheets.some((sheet) => sheet.purseId === purseId))
-      draft.sheets = before.sheets.filter((sheet) => sheet.purseId !== purseId)
+      draft.sheets = draft.sheets.filter((sheet) => sheet.purseId !== purseId)
     context.remove('purses', purseId)
     context.writeEvent({ summary: 'Removed account and its holdings', purseId })
+  }
+}
+
+/** Of the sample's people, some leave; whoever stays is a character like all others from then on. */
+export function settleSample(leavingIds: readonly string[]): CampaignEdit {
+  return (context) => {
+    for (const { id, name } of leftoverSample(context.before)) {
+      if (leavingIds.includes(id)) removePurse(id)(context)
+      else Object.assign(context.find('purses', id) ?? {}, emptySheet(name))
+    }
   }
 }

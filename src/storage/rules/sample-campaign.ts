@@ -3,13 +3,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
-
-const characters = ['Drugis Falkson', 'Sigurdr Falkson', 'Hemi', 'Hrogvir', 'Kaito']
-
-/** Once somebody gives it another name or writes its sheet, it is a character of their own. */
-export function isSampleCharacter({ name, sheet }: Purse): boolean {
-  return !sheet && characters.includes(name)
-}
+import { sampleNames } from '#model/rules/party/sample-characters.ts'
 
 const goods: readonly [name: string, copper: number, quantity: number | null, more?: Partial<StockLine>][] = [
   ['Day-old loaf', 2, 20],
@@ -39,7 +33,7 @@ export function sampleCampaign(newId: () => string): SampleCampaign {
   return {
     purses: [
       { id: fundId, name: 'Party fund', kind: 'party', coins: { ...emptyCoins(), cp: 30, sp: 18, gp: 45 } },
-      ...characters.map((name): Purse => ({
+      ...sampleNames.map((name): Purse => ({
         id: newId(),
         name,
         kind: 'character',

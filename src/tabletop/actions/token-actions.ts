@@ -89,6 +89,7 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
       const isOne = others.length === 0
       const isSure = await askConfirm({
         tone: 'danger',
+        copy: null,
         title: isOne ? `Remove ${only.label}?` : `Remove ${countOf(tokens.length, 'token')}?`,
         body: isOne
           ? 'The token leaves this map. The character, creature or record it shows is kept.'

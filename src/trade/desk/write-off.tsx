@@ -21,6 +21,7 @@ export function WriteOff({ agreementId, copper, isIdle }: WriteOffProps) {
       title: `Write off ${formatCopper(copper)}?`,
       body: 'Nobody has to pay it any more, and nobody gets it.',
       tone: 'danger',
+      copy: null,
       confirmLabel: 'Write off the rest',
     } as const
     if (await askConfirm(question)) await send(() => ({ kind: 'finance-write-off', agreementId }))

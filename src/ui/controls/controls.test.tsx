@@ -231,6 +231,7 @@ test('removing asks those who want to be asked, and everybody where something wo
       title="Remove Ana?"
       body="Her coins go too."
       alwaysAsks={alwaysAsks}
+      copy={null}
       onRemove={onRemove}
     />
   )

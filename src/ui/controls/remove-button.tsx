@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import type { SaveCopy } from '#platform/dialogs.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { Button } from './button.tsx'
 import { ConfirmDialog } from '../dialogs/confirm-dialog.tsx'
@@ -10,6 +11,8 @@ interface RemoveButtonProps {
   body: string
   /** Something of worth goes too: everybody is asked. */
   alwaysAsks?: boolean
+  /** Saves what is about to go as a file; null: nobody could want it back. */
+  copy: SaveCopy | null
   onRemove: () => void
   /** Stands on the button in place of its label, which is read aloud then. */
   children?: ReactNode
@@ -17,7 +20,7 @@ interface RemoveButtonProps {
 }
 
 export function RemoveButton(props: RemoveButtonProps) {
-  const { label, title, body, alwaysAsks = false, onRemove, children, className } = props
+  const { label, title, body, alwaysAsks = false, copy, onRemove, children, className } = props
   const { confirmRemoves } = usePreferences().prefs
   // Of the buttons in a long list, hardly one ever asks.
   const [isAsking, setAsking] = useState<boolean>()
@@ -37,6 +40,8 @@ export function RemoveButton(props: RemoveButtonProps) {
           onOpenChange={setAsking}
           title={title}
           body={body}
+          tone="danger"
+          copy={copy}
           confirmLabel="Remove"
           onConfirm={onRemove}
         />

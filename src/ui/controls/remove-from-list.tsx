@@ -21,6 +21,7 @@ export function RemoveFromList({ name, kind, body, onRemove }: RemoveFromListPro
         label={kind ? `Remove ${kind}: ${name}` : `Remove ${name}`}
         title={`Remove ${name}?`}
         body={body}
+        copy={null}
         onRemove={() => void stayInList(place.current?.closest('li'), '.remove-from-list', onRemove)}
         className="remove-from-list"
       >

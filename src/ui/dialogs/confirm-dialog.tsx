@@ -1,7 +1,10 @@
 import { AlertDialog } from 'radix-ui'
-import { type KeyboardEvent, type ReactNode, useContext } from 'react'
+import { type KeyboardEvent, type ReactNode, useContext, useState } from 'react'
+import type { SaveCopy } from '#platform/dialogs.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { isSecondEnter } from '#platform/one-press.ts'
 import { Button, type ButtonVariant } from '../controls/button.tsx'
+import { ErrorLine } from '../messages/error-line.tsx'
 import { PortalContainerContext } from './portal-container.ts'
 import { DialogFoot } from './themed-dialog.tsx'
 import { useReturnFocus } from './use-return-focus.ts'
@@ -13,13 +16,15 @@ interface ConfirmDialogProps {
   body?: ReactNode
   confirmLabel: string
   onConfirm: () => void
-  tone?: 'danger' | 'discard' | 'default'
+  tone: 'danger' | 'discard' | 'default'
+  /** Saves what is about to go as a file; null: nobody could want it back. */
+  copy: SaveCopy | null
   cancelLabel?: string
   container?: HTMLElement | null
 }
 
 /** Which button stands out. Where a draft is at stake, it is the one that keeps it. */
-const prominence: Record<NonNullable<ConfirmDialogProps['tone']>, { cancel: ButtonVariant; confirm: ButtonVariant }> = {
+const prominence: Record<ConfirmDialogProps['tone'], { cancel: ButtonVariant; confirm: ButtonVariant }> = {
   danger: { cancel: 'secondary', confirm: 'danger' },
   discard: { cancel: 'primary', confirm: 'secondary' },
   default: { cancel: 'secondary', confirm: 'primary' },
@@ -32,8 +37,8 @@ const keepAsking = (event: KeyboardEvent) => {
 
 /** A question of yes or no. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
-  const { open, onOpenChange, title, body, confirmLabel, onConfirm, container } = props
-  const { tone = 'danger', cancelLabel = 'Cancel' } = props
+  const { open, onOpenChange, title, body, confirmLabel, onConfirm, tone, copy, container } = props
+  const { cancelLabel = 'Cancel' } = props
   const around = useContext(PortalContainerContext)
   const { remember, giveBack } = useReturnFocus()
   return (
@@ -55,6 +60,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
             {body && (
               <AlertDialog.Description className="small hint whitespace-pre-line">{body}</AlertDialog.Description>
             )}
+            {copy && <CopyFirst save={copy} />}
             <DialogFoot>
               <AlertDialog.Cancel asChild>
                 <Button data-dialog-cancel variant={prominence[tone].cancel} onKeyDown={keepAsking}>
@@ -71,5 +77,32 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
         </AlertDialog.Content>
       </AlertDialog.Portal>
     </AlertDialog.Root>
+  )
+}
+
+/** The question waits until the file is there. */
+export function CopyFirst({ save }: { save: SaveCopy }) {
+  const [state, setState] = useState<'unsaved' | 'saving' | 'saved'>('unsaved')
+  const [error, setError] = useState('')
+  const run = async () => {
+    setState('saving')
+    setError('')
+    try {
+      setState((await save()) === false ? 'unsaved' : 'saved')
+    } catch (failure) {
+      setError(failureText(failure, 'The copy could not be saved.'))
+      setState('unsaved')
+    }
+  }
+  return (
+    <div className="mt-3 grid justify-items-start gap-2">
+      <button type="button" className="text-button" aria-disabled={state === 'saving'} onClick={() => void run()}>
+        Download a copy first
+      </button>
+      <p role="status" className="small hint empty:hidden">
+        {state === 'saving' ? 'Preparing the copy…' : state === 'saved' && 'The copy is saved.'}
+      </p>
+      <ErrorLine>{error}</ErrorLine>
+    </div>
   )
 }

@@ -1,3 +1,4 @@
+import { CopyFirst } from './confirm-dialog.tsx'
 import { type SubmitEvent, useRef, useState } from 'react'
 import { type DialogRequest, settleDialog } from '#platform/dialogs.ts'
 import { Button } from '../controls/button.tsx'
@@ -33,6 +34,7 @@ export function ThemedPromptDialog({ request }: { request: Extract<DialogRequest
     >
       <form onSubmit={submit} className="grid gap-3">
         {body && <p className="small hint whitespace-pre-line">{body}</p>}
+        {options.tone === 'danger' && options.copy && <CopyFirst save={options.copy} />}
         <div className="field">
           <label className="label" htmlFor={inputId}>
             {label}

@@ -27,6 +27,7 @@ export function ThemedPromptHost() {
       title={title}
       body={body}
       tone={tone}
+      copy={options.tone === 'danger' ? options.copy : null}
       confirmLabel={options.confirmLabel ?? promptLabels[tone].confirm}
       cancelLabel={options.cancelLabel ?? promptLabels[tone].cancel}
       container={container instanceof HTMLElement ? container : null}

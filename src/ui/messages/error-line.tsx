@@ -23,7 +23,7 @@ export function ErrorLine({ children, id, role = 'alert' }: ErrorLineProps) {
         {wayOut && (
           <>
             {' '}
-            <Link to={wayOut.href} className="link">
+            <Link to={wayOut.href} hash={wayOut.hash} className="link">
               {wayOut.label}
             </Link>
           </>

@@ -3,6 +3,8 @@ import { createContext } from 'react'
 interface WayOut {
   label: string
   href: string
+  /** The part of that screen. */
+  hash?: string
 }
 
 /** Where to do something about a refusal, if there is such a place: the application knows its screens. */

@@ -119,7 +119,9 @@ function Buttons() {
         </Button>
         <Button
           variant="secondary"
-          onClick={() => void askConfirm({ title: 'Delete Ana?', body: 'Her coins go too.', tone: 'danger' })}
+          onClick={() =>
+            void askConfirm({ title: 'Delete Ana?', body: 'Her coins go too.', tone: 'danger', copy: async () => {} })
+          }
         >
           Ask first
         </Button>
@@ -133,7 +135,7 @@ function Buttons() {
           <MenuItem label="Sell" onSelect={() => {}} disabledReason="No shop is open." />
           <MenuItem label="Remove" onSelect={() => {}} tone="danger" />
         </ActionMenu>
-        <RemoveButton label="Remove" title="Remove it?" body="It will be gone." onRemove={() => {}} />
+        <RemoveButton label="Remove" title="Remove it?" body="It will be gone." copy={null} onRemove={() => {}} />
       </div>
     </>
   )

@@ -12,6 +12,7 @@ export function ResetPriceModifiers({ onReset }: { onReset?: () => void }) {
       title: 'Reset price modifiers?',
       body: 'Season, shortage, war, plague, roads, scarcity, inflation, and the dollar comparison return to their defaults. Open shops change only if updating them is turned on.',
       tone: 'danger',
+      copy: null,
       confirmLabel: 'Reset',
     } as const
     if (!(await askConfirm(question))) return

@@ -7,6 +7,7 @@ import { type RemainderRule, remainderRules } from '../../records/journal/coin-s
 import { isCharacterVisible, isInParty, isNpcCharacter } from '../party/character-placement.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
 import { publicName } from '../party/public-name.ts'
+import { leftoverSample } from '../party/sample-characters.ts'
 import { placeRemainder, type RemainderPlace } from './place-remainder.ts'
 
 export interface SplitInput {
@@ -132,6 +133,14 @@ export function eligibleSplitRecipients(table: CampaignTable, actor: SplitOption
   return table.purses
     .filter((purse) => splitRecipientProblem(table, purse, actor) === undefined)
     .toSorted((a, b) => a.name.localeCompare(b.name))
+}
+
+/** Those who share as a rule: the whole party, without the DM's own characters and the sample's people. */
+export function usualRecipients(table: CampaignTable, actor: SplitOptions['actor']): string[] {
+  const sample = leftoverSample(table)
+  return eligibleSplitRecipients(table, actor)
+    .filter((purse) => !isNpcCharacter(table, purse) && !sample.includes(purse))
+    .map(({ id }) => id)
 }
 
 export function defaultRemainderRule(table: CampaignTable): RemainderRule {

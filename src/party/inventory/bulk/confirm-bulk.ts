@@ -1,3 +1,4 @@
+import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { toast } from '#platform/toasts.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -49,6 +50,7 @@ export async function confirmBulkRemove(holdings: readonly Holding[], shown?: Sh
     title: `Remove ${plan.ok.length === 1 ? first.name : countOfEntries(plan.ok.length)}?`,
     body: bulkSummary(plan, 'These items are deleted. Money already in an account is not changed.', shown),
     tone: 'danger',
+    copy: ledgerActions.download,
     confirmLabel: 'Remove',
   })
   return isSure && runBulkAction(newBulkRun('remove', plan.ok))

@@ -1,0 +1,54 @@
+import { randomId } from '#contract/cryptography.ts'
+import { joinNames } from '#model/base/text.ts'
+import { type Named, whatGoes } from '#model/rules/journal/what-goes.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { readPreferences } from '#platform/preferences/preferences-store.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import type { CampaignEdit } from '#storage/rules/apply-edit.ts'
+import { wholeCampaignActions } from './actions/whole-campaign.ts'
+import { type Engine, loadEngine } from './engine.ts'
+import { reportFailure } from './run.ts'
+import { getWholeTable } from './snapshot.ts'
+
+interface Removal {
+  title: string
+  named: Named
+  /** Follows the list of what goes along. */
+  body?: string
+  confirmLabel?: string
+  /** Something of worth goes that nothing lists. */
+  alwaysAsks?: boolean
+}
+
+const dm = { id: 'local', name: 'DM', role: 'dm', purseIds: [] } as const
+
+/**
+ * Asks before something of the open campaign goes for good. The change is tried beforehand: so the question names whatever
+ * it takes along, and what would be refused needs none. Where nothing else goes, only those are asked who want to be.
+ */
+export async function askToRemove(
+  change: DeviceCommand | ((engine: Engine) => CampaignEdit),
+  { title, named, body, confirmLabel = 'Remove', alwaysAsks = false }: Removal,
+): Promise<boolean> {
+  let goes: string[] = []
+  const isPossible = await reportFailure(async () => {
+    const [engine, table] = [await loadEngine(), getWholeTable()]
+    if (!table) return
+    const after =
+      typeof change === 'function'
+        ? engine.applyEdit(table, dm, change(engine)).table
+        : engine.applyCommand(table, dm, { id: randomId(), ...change })
+    goes = whatGoes(table, after, named)
+  })
+  if (!isPossible) return false
+  if (goes.length === 0 && !alwaysAsks && !readPreferences().confirmRemoves) return true
+  return askConfirm({
+    title,
+    body: [goneText(goes), body].filter(Boolean).join('\n\n'),
+    tone: 'danger',
+    confirmLabel,
+    copy: wholeCampaignActions.download,
+  })
+}
+
+export const goneText = (goes: readonly string[]) => goes.length > 0 && `Gone for good: ${joinNames(goes)}.`

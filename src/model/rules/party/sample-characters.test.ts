@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { campaign, purse } from '../../testing/campaign.ts'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import { usualRecipients } from '../splits/plan-coin-split.ts'
+import { leftoverSample } from './sample-characters.ts'
+
+const hemi = purse({ id: 'hemi', name: 'Hemi' })
+const ana = purse()
+
+test.each([
+  ['the sample alone shares', [hemi], ['hemi'], 0],
+  ['beside people of the campaign’s own, it doesn’t', [hemi, ana], ['ana'], 1],
+  ['unless the DM keeps it', [{ ...hemi, sheet: blankCharacterSheet() }, ana], ['ana', 'hemi'], 0],
+  ['and a DM’s character isn’t one of the party', [hemi, { ...ana, control: 'npc' as const }], ['hemi'], 0],
+])('%s', (_, purses, sharing, left) => {
+  const table = campaign({ purses })
+  expect(usualRecipients(table, 'dm')).toEqual(sharing)
+  expect(leftoverSample(table)).toHaveLength(left)
+})
