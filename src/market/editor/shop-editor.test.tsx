@@ -16,6 +16,7 @@ import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { ShopEditor } from './shop-editor.tsx'
 
@@ -42,6 +43,7 @@ async function editShop(fields: Partial<Shop> = {}, journal: Partial<Journal> = 
           <ShopEditor shop={stored} onDirty={onDirty} onRemoved={() => history.push('/market')} showsMaps={false} />
         )}
         <RouteToaster />
+        <ThemedPromptHost />
       </>
     )
   }
@@ -207,7 +209,7 @@ test('what was done with the whole shop is told on the screen that follows', asy
   expect(told()).toEqual(['The Full Sack (copy) created with 1 stock line.'])
   await unhurried()
   await user.click(screen.getByRole('button', { name: 'Remove shop' }))
-  await user.click(screen.getByRole('button', { name: 'Remove' }))
+  await user.click(await screen.findByRole('button', { name: 'Remove' }))
   await waitFor(() => expect(history.location.pathname).toBe('/market'))
   expect(told()).toEqual(['Shop removed.'])
 })
