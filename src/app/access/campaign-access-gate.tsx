@@ -25,7 +25,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   const path = useLocation({ select: ({ pathname }) => pathname })
   const kind = pageKindAt(path)
   const { access, mayProceed, isSeated, hasChangedHands, recheck, own } = useCampaignAccess()
-  const isTurnAsked = useSyncExternalStore(subscribeVerifiedAccount, isWhoseTurnAsked)
+  const isTurnAsked = useSyncExternalStore(subscribeVerifiedAccount, isWhoseTurnAsked, () => false)
   const exact = path.replace(/\/$/, '')
   const isHub = exact === '/share'
   // What players keep with their account needs no campaign.
