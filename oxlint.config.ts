@@ -7,6 +7,13 @@ const secureOnly = [
   { object: 'navigator', property: 'locks', message: 'Let a database transaction guard what windows share.' },
 ]
 
+/** Where a browser blocks a site's data, naming them is a fault already. */
+const kept = ['localStorage', 'sessionStorage'].map((name) => ({
+  name,
+  checkGlobalObject: true,
+  message: 'Use #platform/device-values.ts.',
+}))
+
 /** What the type check can't tell from what every browser has. */
 const newer = { object: 'URL', property: 'parse', message: 'Use parseUrl of #contract/parse-url.ts.' }
 
@@ -125,10 +132,14 @@ export default defineConfig({
       },
     },
     {
-      // What users read and pay.
+      // What users read and pay, and what their browser may keep to itself.
       files: ['src/**', 'server/**'],
       excludeFiles: ['**/testing/**', '**/*.test.*'],
-      rules: { 'words/counted': 'error', 'money/exact': 'error' },
+      rules: {
+        'words/counted': 'error',
+        'money/exact': 'error',
+        'eslint/no-restricted-globals': ['error', ...kept],
+      },
     },
     {
       // Forms, and what reads them.

@@ -10,8 +10,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
-import { isHeldUpByTime } from '#model/rules/finance/pending-downtime.ts'
-import { countShownCampaigns, followCampaign, isUnreadable, subscribeSnapshot } from '#ledger/snapshot.ts'
+import { countShownCampaigns, followCampaign, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
@@ -28,7 +27,6 @@ import { isGuestSession } from '#storage/state/guest-session.ts'
 import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
 import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
-import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
@@ -36,6 +34,7 @@ import { loadIconLookup } from '#ui/icons/icon-lookup.ts'
 import { WayOutContext } from '#ui/messages/way-out.ts'
 import { PlayerDisplayHost } from './player-display-host.tsx'
 import { shellSlots } from './shell-slots.ts'
+import { wayOutForDm, wayOutForPlayers } from './way-out-of-refusal.ts'
 
 /** Only players are told what changes in their quests, and what the DM answers. */
 const QuestUpdateNotifier = lazy(async () => ({
@@ -152,22 +151,6 @@ function Messages({ isDrawn }: { isDrawn: boolean }) {
   return Toaster && <Toaster />
 }
 
-const screens = Object.entries(featureRegistry).map(([id, { title }]) => ({ label: title, href: `/features/${id}` }))
-
-const deviceBackups = { label: 'Device backups', href: '/settings', hash: 'backups' }
-
-/** A campaign that can't be read may come back from a copy. */
-const wayOutOfFault = (fault: string) => (isUnreadable(fault) ? deviceBackups : undefined)
-
-/**
- * Prepared days and seasons keep much from being done, and only the DM can decide on them. Any other refusal leads to the
- * screen that it names: “… in Bank”.
- */
-const wayOutOf = (refusal: string) =>
-  isHeldUpByTime(refusal)
-    ? { label: 'Review Inbox', href: '/features/review' }
-    : (wayOutOfFault(refusal) ?? screens.find(({ label }) => refusal.includes(` in ${label}`)))
-
 /** Everything that campaign screens find above them. */
 export function CampaignProviders({ children }: { children: ReactNode }) {
   const campaign = useSyncExternalStore(subscribeSeat, openCampaign)
@@ -178,7 +161,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   useEffect(() => dismissToastsToPress, [campaign])
   const { ready } = useLedgerState()
   const { role, handedOver, purseIds } = useSeat()
-  const wayOut = role === 'dm' ? wayOutOf : wayOutOfFault
+  const wayOut = role === 'dm' ? wayOutForDm : wayOutForPlayers
   const shown = useSyncExternalStore(subscribeSnapshot, countShownCampaigns)
   const [isDrawn, setDrawn] = useState(false)
   useEffect(() => {

@@ -1,4 +1,5 @@
 import { must, refuse } from '#model/base/refusal.ts'
+import { assertTruePixels } from './true-pixels.ts'
 
 const largestFile = 10_000_000
 
@@ -35,6 +36,7 @@ export async function pictureFromFile(
   qualities: readonly number[],
 ): Promise<string> {
   must(file.size <= largestFile, 'Choose an image smaller than 10 MB.')
+  assertTruePixels()
   const bitmap = await createImageBitmap(file).catch(() => refusePicture(file, 'The image could not be read.'))
   try {
     const canvas = document.createElement('canvas')

@@ -55,11 +55,12 @@ test.each([
   ['Choose an image smaller than 10 MB.', file('harbour.png', 'image/png', 10_000_001)],
   ['The image could not be read.', file('broken.png')],
   ['This image is too detailed. Choose a smaller image.', file('harbour.png')],
-])('a picture that can’t be used leaves the old one: %s', async (sentence, chosen) => {
-  drawPictures({ detail: 600_000 })
+  ['This browser guards against fingerprinting', file('harbour.png'), true],
+])('a picture that can’t be used leaves the old one: %s', async (sentence, chosen, isGuarded = false) => {
+  drawPictures({ detail: 600_000, isGuarded })
   const busy = open('/art/inn.webp')
   choose(chosen)
-  expect((await screen.findByRole('alert')).textContent).toBe(sentence)
+  expect((await screen.findByRole('alert')).textContent).toContain(sentence)
   expect((await preview()).src).toMatch(/inn\.webp$/)
   expect(busy).toEqual([true, false])
 })

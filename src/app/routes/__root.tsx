@@ -1,5 +1,6 @@
 import { createRootRoute, lazyRouteComponent, Outlet, rootRouteId } from '@tanstack/react-router'
 import { notFoundHead, pageHeadAt } from '#contract/pages.ts'
+import { Suspense } from 'react'
 import { keepBesideParam } from '#shell/panes/beside-param.ts'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
 import { androidRelease } from '#site/site-settings.ts'
@@ -22,9 +23,19 @@ export const Route = createRootRoute({
   component: RootPage,
 })
 
+/** Whoever has a second pane has loaded it; the website does without. */
+const PreviewGuard = lazyRouteComponent(() => import('#shell/preview/preview-guard.tsx'), 'PreviewGuard')
+
 /** The second pane stands inside the page that the first one has. */
 function RootPage() {
-  return usePaneSide() === 'secondary' ? <Outlet /> : <RootDocument />
+  if (usePaneSide() !== 'secondary') return <RootDocument />
+  return (
+    <Suspense>
+      <PreviewGuard>
+        <Outlet />
+      </PreviewGuard>
+    </Suspense>
+  )
 }
 
 /** Where only this route matched, no page has the address. */

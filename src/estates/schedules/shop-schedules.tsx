@@ -35,7 +35,7 @@ export function ShopSchedulesScreen() {
           Open Market &amp; stock <span className="arrow">→</span>
         </AppLink>
       </FeatureGround>
-      <FinanceReadinessNotice pendingDowntime={isPending} waits="changes of shop schedules" />
+      <FinanceReadinessNotice pendingDowntime={isPending} waits="shop schedules can change" />
       {table.shops.length > 0 && (
         <p className="schedule-row schedule-heads caps" aria-hidden>
           <span>Shop</span>

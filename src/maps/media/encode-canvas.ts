@@ -1,11 +1,13 @@
 import { refuse } from '#model/base/refusal.ts'
 import { loadEngineFiles } from '#platform/reading/load-engine-files.ts'
+import { assertTruePixels } from '#platform/true-pixels.ts'
 import type { WebpTask } from './webp-worker.ts'
 // oxlint-disable-next-line import/default -- the build answers with the file's address
 import writerUrl from './webp-worker.ts?worker&url'
 
 /** A drawn picture as a file. */
 export async function encodeCanvas(canvas: HTMLCanvasElement, type = 'image/webp', quality = 0.9): Promise<Blob> {
+  assertTruePixels()
   const file = await new Promise<Blob | null>((done) => canvas.toBlob(done, type, quality))
   if (file?.type === type) return file
   // Some browsers can't write WebP and quietly give a PNG, which would be too large.

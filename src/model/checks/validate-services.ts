@@ -110,7 +110,8 @@ function missingForServices(table: CampaignTable): ReadonlyMap<ServiceProvider |
   const known = new Set(providers.map(({ id }) => id))
   for (const provider of providers) {
     const sentence = missingForProvider(provider, campaign)
-    if (sentence) missing.set(provider, sentence)
+    // Whoever deletes a place or a person may not know who needs it.
+    if (sentence) missing.set(provider, `${provider.name}: ${sentence}`)
   }
   for (const order of openOrders(orders)) {
     const { purseId, providerId, terms } = order

@@ -224,10 +224,10 @@ const answersByChecks: Partial<Record<string, RegExp>> = {
   'character-position': /group can't be left empty/,
   'map-save': /linked destination|parent map|default map|containment/,
   'market-location':
-    /^Choose a region|exchange location is missing|^A placed record is missing|^A (?:courier destination|coach route) needs/,
+    /^Choose a region|exchange location is missing|^A placed record is missing|: A (?:courier destination|coach route) needs/,
   'npc-create': /^NPC account or location/,
   'npc-save': /group can't be left empty/,
-  'service-provider': /^A service provider needs/,
+  'service-provider': /: A service provider needs/,
   'ship-board': /group can't be left empty/,
   'ship-board-review': /group can't be left empty/,
   'ship-voyage': /only one ongoing voyage/,

@@ -23,7 +23,7 @@ export function installCheckDone(): boolean {
 }
 
 async function runInstallCheck(): Promise<void> {
-  if (typeof localStorage === 'undefined') return
+  if (globalThis.window === undefined) return
   const tooLate = new Promise<string>((resolve) => setTimeout(resolve, patience, ''))
   const installId = await Promise.race([accountServicePorts.readInstallId().catch(() => ''), tooLate])
   const known = readValue(tokenInstallKey)

@@ -1,7 +1,7 @@
 import { hasUnstoredRecoveries } from '#storage/device/room/recovery-copies.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { getRoomState, hasPendingCommands, markAttention, publishRoomState } from '../room-state-store.ts'
-import { unreachable } from './ask-room.ts'
+import { isUnreached, unreachable } from './ask-room.ts'
 import { forgetHeldRevision } from './held-revision.ts'
 
 interface PollLoop {
@@ -58,7 +58,9 @@ async function runOnce(run: PollLoop): Promise<void> {
     try {
       isInVain = await run.poll()
     } catch (error) {
-      if (run === loop) markAttention(error)
+      // One lost question means nothing while nothing waits here: the next one mostly arrives.
+      const isHarmless = run.level === 0 && isUnreached(error) && !hasPendingCommands()
+      if (run === loop && !isHarmless) markAttention(error)
     }
     run.level = isInVain ? Math.min(highestLevel, run.level + 1) : 0
   }

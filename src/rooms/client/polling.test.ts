@@ -35,6 +35,21 @@ test('a room that can’t be reached is asked less and less often, and a hidden 
   expect(asked).toHaveLength(8)
 })
 
+test('one lost question troubles nobody', async () => {
+  const faults = [unreachable, '', unreachable, unreachable]
+  startPollLoop(async () => {
+    const fault = faults.shift()
+    if (fault) throw new Error(fault)
+    return false
+  })
+  const told = []
+  for (const pause of [2000, 4000, 2000, 4000]) {
+    await vi.advanceTimersByTimeAsync(pause)
+    told.push(getRoomState().error)
+  }
+  expect(told).toEqual(['', '', '', unreachable])
+})
+
 test('a device whose line is back asks soon, and once, and doesn’t say any longer that it can’t', async () => {
   const device = new EventTarget()
   vi.stubGlobal('window', device)

@@ -1,5 +1,4 @@
 import { type AnyRouter, createMemoryHistory, createRouter } from '@tanstack/react-router'
-import { PreviewGuard } from '../preview/preview-guard.tsx'
 
 /** The second pane's own router: the same screens, on a history that the page's address doesn't show. */
 export function createPaneRouter(main: AnyRouter, href: string): AnyRouter {
@@ -16,7 +15,6 @@ export function createPaneRouter(main: AnyRouter, href: string): AnyRouter {
     defaultPendingMs,
     defaultPendingMinMs,
     history: createMemoryHistory({ initialEntries: [href] }),
-    InnerWrap: PreviewGuard,
     scrollToTopSelectors: ['[data-split-scroll="secondary"]'],
   })
   // The development tools find the page's router there.

@@ -1,5 +1,6 @@
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
-import { homePath } from '../links/app-paths.ts'
+import { isPreviewing, isPreviewRoute } from '#storage/state/preview.ts'
+import { homePath, readAppUrl } from '../links/app-paths.ts'
 import { normalizeBesideHref, paneKey } from './pane-paths.ts'
 
 /** How this device last had its two panes. Whether there are two now, the address tells. */
@@ -47,6 +48,7 @@ export function rememberBeside(layout: SplitLayout, path: string): SplitLayout {
 /** What the right pane begins with: the latest screen that isn't on the left already. */
 export function pickBesideDefault({ beside, recent }: SplitLayout, primaryHref: string, dm: boolean): string {
   const known = [beside, ...recent].flatMap((path) => normalizeBesideHref(path, dm) ?? [])
-  const isOther = (path: string) => paneKey(path) !== paneKey(primaryHref)
+  const isOther = (path: string) =>
+    paneKey(path) !== paneKey(primaryHref) && (!isPreviewing() || isPreviewRoute(readAppUrl(path).pathname))
   return [...known, '/market', '/party', homePath].find(isOther) ?? '/library'
 }

@@ -3,6 +3,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { settledLines } from '#model/rules/finance/pending-downtime.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 
@@ -29,7 +30,7 @@ function PastDays({ receipt }: { receipt: DowntimeReceipt }) {
     >
       <p className="small">{appliedAt === undefined ? 'No funds moved' : `Applied ${formatMoment(appliedAt)}`}</p>
       <ul className="small">
-        {quote.lines.map(({ id, name: agreement, paid, interest, unpaid }) => (
+        {settledLines(quote).map(({ id, name: agreement, paid, interest, unpaid }) => (
           <li key={id}>
             {agreement}: {verb} {formatCopper(paid)} · Interest {formatCopper(interest)} · Unpaid {formatCopper(unpaid)}
           </li>

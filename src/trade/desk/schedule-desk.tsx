@@ -231,6 +231,22 @@ function ScheduleSheet(props: ScheduleSheetProps) {
     form.hush()
     setDraft((last) => ({ ...last, ...changes }))
   }
+  const onSent: Parameters<CommandForm['send']>[1] = (_, outcome) => {
+    // The sheet goes, and with it what it could tell.
+    tellOutcome(outcome, deskTexts.done)
+    onSaved()
+  }
+  const remove = async () => {
+    const question = {
+      title: `Delete “${draft.name}”?`,
+      body: 'Nothing is paid by it any more. What it brought or cost so far stays in the records.',
+      tone: 'danger',
+      // It is made again in a moment.
+      copy: null,
+      confirmLabel: 'Delete schedule',
+    } as const
+    if (await askConfirm(question)) await form.send(() => ({ kind: 'finance-rule-delete', ruleId: draft.id }), onSent)
+  }
   const title = stored ? 'Edit schedule' : 'Add a schedule'
   return (
     <RowSheet title={title} onClose={onClose}>
@@ -254,11 +270,7 @@ function ScheduleSheet(props: ScheduleSheetProps) {
               rule: { ...rule, id: rule.id || randomId() },
               ...(stored && { before: base }),
             }),
-            (_, outcome) => {
-              // The sheet goes, and with it what it could tell.
-              tellOutcome(outcome, deskTexts.done)
-              onSaved()
-            },
+            onSent,
           )
         }}
       >
@@ -324,6 +336,11 @@ function ScheduleSheet(props: ScheduleSheetProps) {
             <Worth copper={rule.kind === 'income' ? rule.copper : -rule.copper} />
             <span className="block">every {periodText(rule.periodDays)}</span>
           </p>
+          {stored && !stored.estateOperation && stored.arrears === 0 && (
+            <Button variant="ghost" disabled={!isIdle} onClick={() => void remove()}>
+              Delete schedule
+            </Button>
+          )}
           <Button type="submit" disabled={!isIdle || isClashing || purses.length === 0}>
             Save schedule
           </Button>

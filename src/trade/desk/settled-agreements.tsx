@@ -7,7 +7,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import type { JourneyCostLine } from '#model/records/party/journey-quote.ts'
-import { quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { quotedJourneys, settledLines } from '#model/rules/finance/pending-downtime.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { Figure, FigureHead, FigureTable } from '#ui/lists/figure-table.tsx'
 
@@ -31,7 +31,7 @@ const costLabels: Record<JourneyCostLine['kind'], string> = {
 
 /** Every agreement, property and journey that some days settle. */
 export function SettledAgreements({ table, quote }: { table: CampaignTable; quote: DowntimeQuote }) {
-  const rows = [...quote.lines.map(agreement), ...estateMovements(table, quote), ...journeyCosts(quote)]
+  const rows = [...settledLines(quote).map(agreement), ...estateMovements(table, quote), ...journeyCosts(quote)]
   if (rows.length === 0) return null
   return (
     <FigureTable label="Agreements settled in these days" className="days-table">
@@ -115,7 +115,7 @@ function SettledRow({ row, account, isNextKind }: SettledRowProps) {
         </span>
       </th>
       <Figure label="Revenue" copper={isIncome ? paid : undefined} />
-      <Figure label="Payment" copper={isIncome ? undefined : paid} />
+      <Figure label="Payment" copper={isIncome || paid === 0 ? undefined : paid} />
       <Figure label="Unpaid" copper={unpaid > 0 ? unpaid : undefined} className="loss" />
       <td className="days-unfold">
         <button

@@ -26,7 +26,7 @@ export function CheckboxRow({
 }: CheckboxRowProps) {
   const { id, names } = useChoiceNames(hint, rest['aria-label'])
   return (
-    <label className={clsx('checkbox-row', disabled && 'is-disabled', className)}>
+    <label className={clsx('checkbox-row', className)}>
       <input
         type="checkbox"
         role={isSwitch ? 'switch' : undefined}

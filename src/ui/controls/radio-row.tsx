@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { clsx } from 'clsx'
 import { ChoiceText, useChoiceNames } from './choice-text.tsx'
 
 interface RadioRowProps {
@@ -17,7 +16,7 @@ interface RadioRowProps {
 export function RadioRow({ name, label, hint, end, checked, onChoose, disabled }: RadioRowProps) {
   const { id, names } = useChoiceNames(hint)
   return (
-    <label className={clsx('checkbox-row', disabled && 'is-disabled')}>
+    <label className="checkbox-row">
       <input
         type="radio"
         className="checkbox-box"

@@ -51,8 +51,9 @@ export function RouteToaster() {
     for (const { id, type, title, action } of toasts) {
       const wayOut = type === 'error' && typeof title === 'string' && !action ? findWayOut(title) : undefined
       if (!wayOut) continue
-      const { label, href } = wayOut
-      toast.error(title, { id, duration: 10_000, action: { label, onClick: () => history.push(href) } })
+      const { label, href, hash } = wayOut
+      const address = hash ? `${href}#${hash}` : href
+      toast.error(title, { id, duration: 10_000, action: { label, onClick: () => history.push(address) } })
     }
   }, [toasts, findWayOut, history])
   return (

@@ -1,6 +1,6 @@
 import { createContext } from 'react'
 
-interface WayOut {
+export interface WayOut {
   label: string
   href: string
   /** The part of that screen. */

@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import type { ReactNode } from 'react'
 import { timeOfDay } from '#model/base/campaign-time-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -8,6 +9,7 @@ import { readPropertyOperations } from '#model/records/estates/property-operatio
 import type { DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import { toldNotices } from '#model/rules/estates/days/told-notices.ts'
 import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
+import { settledLines } from '#model/rules/finance/pending-downtime.ts'
 import type { SessionTimeQuote } from '#model/rules/finance/quote-session-time.ts'
 import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -53,7 +55,7 @@ function Settlement({ table, time }: { table: CampaignTable; time: SessionTimeQu
   const { toDay, toMinute, quote } = time
   const back = dueCharacterDowntimes(table, campaignMinute({ day: toDay, minuteOfDay: toMinute }))
   const { market = [], propertyOperations: estates } = quote
-  const lines = quote.lines.filter(({ paid, unpaid }) => paid > 0 || unpaid > 0)
+  const lines = settledLines(quote)
   const jobs = readPropertyOperations(table.journal.propertyOperations).jobs
   if (back.length + lines.length + market.length === 0 && !estates)
     return <p className="small hint py-2">Nothing falls due in these hours.</p>
@@ -94,11 +96,19 @@ function Settlement({ table, time }: { table: CampaignTable; time: SessionTimeQu
   )
 }
 
-function SettledLine({ line: { name, paid, unpaid } }: { line: DowntimeQuoteLine }) {
+function SettledLine({ line: { name, paid, unpaid, interest } }: { line: DowntimeQuoteLine }) {
+  const amounts = Object.entries({ settled: paid, 'interest added': interest, unpaid }).filter(
+    ([, copper]) => copper > 0,
+  )
   return (
     <li>
-      {name}: <strong className="figure">{formatCopper(paid)}</strong> settled
-      {unpaid > 0 && <strong className="loss">, {formatCopper(unpaid)} unpaid</strong>}
+      {name}:{' '}
+      {amounts.map(([what, copper], index) => (
+        <span key={what} className={clsx(what === 'unpaid' && 'loss')}>
+          {index > 0 && ', '}
+          <strong className="figure">{formatCopper(copper)}</strong> {what}
+        </span>
+      ))}
     </li>
   )
 }

@@ -6,6 +6,11 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
+import type { Journey } from '../../records/party/journey.ts'
+import { emptyMarket } from '../../records/places/market-state.ts'
+import { mapGridSchema } from '../../records/world/map-grid.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { journeysOf } from '../../rules/travel/journeys.ts'
 import { dm, purse } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomEstate } from '../../testing/random/random-estate.ts'
@@ -13,7 +18,11 @@ import { randomFleet } from '../../testing/random/random-fleet.ts'
 
 function passDays(table: CampaignTable, days: number): CampaignTable {
   const downtimeId = `days-${table.journal.finance?.day}`
-  const planned = applyCommand(table, dm, { id: downtimeId, kind: 'downtime-plan', name: 'Some days', days })
+  const [journeyId] = journeysOf(table).flatMap(({ id, status }) =>
+    status === 'active' || status === 'planned' ? id : [],
+  )
+  const plan = { kind: 'downtime-plan', name: 'Some days', days, ...(journeyId && { journeyId }) } as const
+  const planned = applyCommand(table, dm, { id: downtimeId, ...plan })
   return applyCommand(planned, dm, { id: `${downtimeId}-go`, kind: 'downtime-apply', downtimeId, endSession: false })
 }
 
@@ -74,9 +83,53 @@ function withBusiness(table: CampaignTable, chance: Chance): CampaignTable {
   }
 }
 
+/**
+ * A party that is on the road, or departs on the first day. Who pays for it pays for nothing else: what a journey costs
+ * comes after all else of the same days, so that ships and debts of the last of them would leave less for its first.
+ */
+function withJourney(table: CampaignTable, chance: Chance): CampaignTable {
+  const isAway = chance.below(2) === 0
+  const grid = mapGridSchema.parse({ columns: 10, rows: 10, feetPerTile: 12 * 5280 })
+  const land = { id: 'land', name: 'The land', image: '/art/land.webp', locationId: null, visible: true, grid }
+  const durationMinutes = 1 + chance.below(60_000)
+  const journey: Journey = {
+    id: 'way',
+    status: isAway ? 'active' : 'planned',
+    requestedBy: 'dm',
+    message: '',
+    mapId: 'land',
+    points: [0.05, 0.95].map((x) => ({ x, y: 0.05 })),
+    legs: [{ environment: 'Roads' }],
+    originLocationId: null,
+    destinationLocationId: null,
+    pace: { preset: 'custom', milesPerDay: 1 + chance.below(30) },
+    forcedMarchHours: 0,
+    costs: { rations: true, mounts: false, payerId: 'guide', mountHoldingIds: [] },
+    ...(isAway && {
+      frozen: { durationMinutes, travellerIds: ['ana'], unitCopper: { rations: 1 + chance.below(9), mounts: 0 } },
+    }),
+    elapsedMinutes: 0,
+    decidedAt: 1,
+    downtimeIds: [],
+    createdAt: 1,
+  }
+  const { world = emptyWorld(), market = emptyMarket() } = table.journal
+  const maps = [{ ...land, anchors: [], markers: [] }]
+  return {
+    ...table,
+    // Nobody departs without the money for the whole way.
+    purses: [...table.purses, purse({ id: 'guide', copper: isAway ? chance.below(200) : 100_000 })],
+    journal: {
+      ...table.journal,
+      world: { ...world, maps, journeys: [journey] },
+      ...(isAway && { market: { ...market, currentLocationId: null } }),
+    },
+  }
+}
+
 /** All that days change, without how they are told. */
 function changedBy({ purses, holdings, stock, shops, journal }: CampaignTable) {
-  const { finance, propertyOperations, fleet } = journal
+  const { finance, propertyOperations, fleet, world } = journal
   return {
     coins: purses.map(({ id, coins }) => [id, coinsToCopper(coins)]),
     holdings: holdings.toSorted(byId),
@@ -84,6 +137,8 @@ function changedBy({ purses, holdings, stock, shops, journal }: CampaignTable) {
     shops,
     propertyOperations,
     fleet,
+    way: journeysOf({ journal }).map(({ downtimeIds: _, ...journey }) => journey),
+    partyPosition: world?.partyPosition,
     rules: finance?.rules,
     // Of a loan that is paid back, days count for nothing.
     loans: finance?.loans.map((loan) => (loan.principal + loan.interest > 0 ? loan : { ...loan, carryDays: 0 })),
@@ -96,7 +151,7 @@ describe.each(Array.from({ length: 12 }, (_, index) => index))('thirty days at o
     ['ships', (chance: Chance) => randomFleet(chance)],
   ])('bring what single ones do: %s', (_, make) => {
     const chance = new Chance(seed * 104_729)
-    const start = withBusiness(make(chance), chance)
+    const start = withJourney(withBusiness(make(chance), chance), chance)
     let daily = start
     for (let day = 0; day < 30; day += 1) daily = passDays(daily, 1)
     expect(changedBy(passDays(start, 30))).toEqual(changedBy(daily))

@@ -50,8 +50,12 @@ test('what nobody will pay any more is written off, and holds no character back'
   expect(table.journal.finance?.loans.map(loanEnd)).toEqual(['Written off: 9 gp'])
   expect(removal).toThrow('in Financial Settings')
   run({ kind: 'finance-arrears', ruleId: 'r', copper: 30 })
+  const remove = { kind: 'finance-rule-delete', ruleId: 'r' }
+  expect(() => run(remove)).toThrow('Pay what is owed, or write it off')
   run({ kind: 'finance-write-off', agreementId: 'r' })
   expect(removal).not.toThrow()
+  run(remove)
+  expect(table.journal.finance?.rules).toEqual([])
   expect([money(table, 'ana'), table.journal.news?.map(({ text }) => text)]).toEqual([
     0,
     ['Written off: 9 gp, Boat', '3 sp paid that was owed: Rent', 'Written off: 4 sp, Rent'],
@@ -288,7 +292,7 @@ describe('a property plan', () => {
     }))
       expect(() =>
         applyCommand(let_, dm, unchecked({ id: 'x', kind, holdingId: 'house', quantity: 1, ...to })),
-      ).toThrow('Resolve')
+      ).toThrow('House: Resolve its schedules in Financial Settings before')
     const empty = applyCommand(let_, dm, plan(0, 0, 'q'))
     expect(empty.journal.finance?.rules).toMatchObject([{ id: 'p-income', copper: 50, active: false }])
   })

@@ -1,6 +1,6 @@
 import { downtimeApply, downtimeCancel, downtimePlan, downtimePreference } from './downtime.ts'
 import { bankRepay, financeLoan, financeRepay, financeTerms } from './loans.ts'
-import { financeArrears, financeRule, financeWriteOff, propertyPlan } from './schedules.ts'
+import { financeArrears, financeRule, financeRuleDelete, financeWriteOff, propertyPlan } from './schedules.ts'
 import { session } from './session.ts'
 import { sessionTime } from './session-time.ts'
 
@@ -11,6 +11,7 @@ export const financeCommands = [
   financeRepay,
   bankRepay,
   financeRule,
+  financeRuleDelete,
   financeArrears,
   financeWriteOff,
   propertyPlan,

@@ -1,4 +1,5 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
@@ -25,6 +26,9 @@ function putRule({ rules }: FinanceState, stored: FinanceRule | undefined, terms
   else rules.push({ ...terms, carryDays: 0, arrears: 0 })
 }
 
+const followsContract =
+  'Reviewed property schedules follow their tenancy or staff contract. Edit that contract in Property Management, or use Settle arrears for an outstanding expense.'
+
 /** An income or expense that repeats. */
 export const financeRule = defineCommand({
   kind: 'finance-rule',
@@ -49,16 +53,30 @@ export const financeRule = defineCommand({
         context.before.holdings.some((holding) => holding.id === holdingId && holding.purseId === purseId),
       'Choose inventory owned by this campaign account.',
     )
-    must(
-      !stored?.estateOperation && !rule.estateOperation,
-      'Reviewed property schedules follow their tenancy or staff contract. Edit that contract in Property Management, or use Settle arrears for an outstanding expense.',
-    )
+    must(!stored?.estateOperation && !rule.estateOperation, followsContract)
     if (stored) {
       must(stored.purseId === purseId, 'Keep the original account; create a new schedule to use another account.')
       must(stored.kind === rule.kind, 'Create a new schedule to change between income and expense.')
     }
     putRule(finance, stored, rule)
     context.writeEvent({ summary: `Finance schedule updated: ${name}`, purseId })
+  },
+})
+
+/** It was a mistake, or is over for good. What it brought and cost stays in the ledger. */
+export const financeRuleDelete = defineCommand({
+  kind: 'finance-rule-delete',
+  batchable: true,
+  schema: z.object({ ruleId: id }),
+  describe: () => 'Delete a recurring income or expense',
+  run(context, { ruleId }) {
+    const finance = financeForEdit(context)
+    const rule = findById(context.before.journal.finance?.rules ?? [], ruleId)
+    if (!rule) return refuse('This schedule no longer exists.')
+    must(!rule.estateOperation, followsContract)
+    must(rule.arrears === 0, 'Pay what is owed, or write it off, before deleting this schedule.')
+    finance.rules = finance.rules.filter((other) => other.id !== ruleId)
+    context.writeEvent({ summary: `Finance schedule deleted: ${rule.name}`, purseId: rule.purseId })
   },
 })
 

@@ -80,7 +80,15 @@ describe('work that can’t go on', () => {
     const finance = parseFinance(table.journal.finance)
     const balances = new Balances(table.purses)
     const agreements = new Agreements(finance, balances)
-    return simulatePropertyDays({ table, finance, days: 1, balances, agreements, market: [] })?.operations.jobs.at(-1)
+    return simulatePropertyDays({
+      table,
+      finance,
+      days: 1,
+      balances,
+      agreements,
+      journeyIds: [],
+      market: [],
+    })?.operations.jobs.at(-1)
   }
 
   test.each<[string, Partial<ShipUpgrade>, string]>([

@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { joinNames } from '../../base/text.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
@@ -9,13 +10,14 @@ import { isOpenVoyage } from '../../records/fleet/voyage.ts'
 import type { Holding } from '../../records/items/holding.ts'
 
 /** Refuses to let a property go while people, goods, work or money still depend on it. */
-export function assertPropertyTransferable(table: CampaignTable, propertyId: string): void {
-  assertShipTransferable(table, propertyId)
-  const operations = readPropertyOperations(table.journal.propertyOperations)
-  const { rules } = parseFinance(table.journal.finance)
-  const isHere = (record: { propertyId: string }) => record.propertyId === propertyId
+export function assertPropertyTransferable({ holdings, journal }: CampaignTable, propertyId: string): void {
+  const operations = readPropertyOperations(journal.propertyOperations)
+  const { vessels, facilities, voyages, aboard } = readFleet(journal.fleet)
+  const { rules } = parseFinance(journal.finance)
+  const isHere = (record: { propertyId: string | null }) => record.propertyId === propertyId
   const isOpen = <T extends { propertyId: string; status: string }>(records: readonly T[], ...open: T['status'][]) =>
     records.some((record) => isHere(record) && open.includes(record.status))
+  const berths = new Set<string | null>(facilities.filter(isHere).map(({ id }) => id))
   const agreed = rules.filter((rule) => rule.holdingId === propertyId)
   const hasStaff = isOpen(operations.staff, 'active', 'paused', 'proposed')
   const hasTenants = operations.rentals.some((rental) => isHere(rental) && (rental.active || rental.occupied))
@@ -23,7 +25,11 @@ export function assertPropertyTransferable(table: CampaignTable, propertyId: str
   const isScheduled = ({ active, estateOperation }: FinanceRule) =>
     active && !(estateOperation && (hasStaff || hasTenants))
   const left = {
-    'stored goods': table.holdings.some((holding) => holding.custody?.propertyId === propertyId),
+    'people aboard': aboard.some(isHere),
+    voyages: voyages.some((voyage) => isHere(voyage) && isOpenVoyage(voyage)),
+    'unpaid ship expenses': vessels.some((vessel) => isHere(vessel) && vessel.arrearsCopper > 0),
+    'ships in its yard': vessels.some(({ facilityId }) => berths.has(facilityId)),
+    'stored goods': holdings.some(({ custody }) => custody?.propertyId === propertyId),
     work: operations.jobs.some((job) => isHere(job) && !['completed', 'cancelled', 'denied'].includes(job.status)),
     staff: hasStaff,
     tenants: hasTenants,
@@ -37,23 +43,7 @@ export function assertPropertyTransferable(table: CampaignTable, propertyId: str
   const reasons = Object.entries(left).flatMap(([what, isLeft]) => (isLeft ? what : []))
   must(
     reasons.length === 0,
-    `Resolve ${joinNames(reasons)} before selling or giving this property. The DM can record an explicit handover that keeps its contents and agreements.`,
-  )
-}
-
-function assertShipTransferable(table: CampaignTable, propertyId: string): void {
-  const { vessels, facilities, voyages, aboard } = readFleet(table.journal.fleet)
-  const berths = new Set<string | null>(
-    facilities.filter((facility) => facility.propertyId === propertyId).map((facility) => facility.id),
-  )
-  const busy =
-    aboard.some((entry) => entry.propertyId === propertyId) ||
-    voyages.some((voyage) => voyage.propertyId === propertyId && isOpenVoyage(voyage)) ||
-    vessels.some((vessel) => vessel.propertyId === propertyId && vessel.arrearsCopper > 0) ||
-    vessels.some((vessel) => berths.has(vessel.facilityId))
-  must(
-    !busy,
-    'Resolve occupants, voyages, ship arrears and stored vessels before selling or transferring this property.',
+    `${findById(holdings, propertyId)?.name ?? 'Property'}: Resolve ${joinNames(reasons)} before selling or giving this property. The DM can record an explicit handover that keeps its contents and agreements.`,
   )
 }
 

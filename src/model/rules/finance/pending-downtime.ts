@@ -1,5 +1,5 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { DowntimeQuote } from '../../records/finance/downtime-quote.ts'
+import type { DowntimeQuote, DowntimeQuoteLine } from '../../records/finance/downtime-quote.ts'
 import type { DowntimeReceipt } from '../../records/finance/downtime-receipt.ts'
 import type { JourneyQuote } from '../../records/party/journey-quote.ts'
 
@@ -18,6 +18,11 @@ export function hasPendingDowntime(table: Campaign): boolean {
 /** The stretches that some days take travellers along, the main one first. */
 export function quotedJourneys({ journey, journeys = [] }: DowntimeQuote): JourneyQuote[] {
   return journey ? [journey, ...journeys] : []
+}
+
+/** The agreements by which some days move money, or make a debt grow. */
+export function settledLines({ lines }: DowntimeQuote): DowntimeQuoteLine[] {
+  return lines.filter(({ paid, unpaid, interest }) => paid + unpaid + interest > 0)
 }
 
 /** The prepared days if they are there for this journey. */

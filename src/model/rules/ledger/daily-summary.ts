@@ -5,10 +5,7 @@ export function dailySummary(summary: string): string {
   return summary.replace(/(, day \d+|; \d+ cp unpaid)$/, '')
 }
 
-/**
- * What was paid on each of some days that passed together, as one line: they are recorded at one moment. What was bought
- * stays apart, since it has a record of its own to read.
- */
+/** What was paid on each of some days that passed together, as one line: they are recorded at one moment. */
 export function daysAsOne(lines: readonly LedgerLine[]): LedgerLine[] {
   const sums = new Map<string, LedgerLine>()
   for (const line of lines) {
@@ -19,5 +16,8 @@ export function daysAsOne(lines: readonly LedgerLine[]): LedgerLine[] {
   return [...sums.values()]
 }
 
-export const repeatedKey = ({ id, at, purseId, transactionType, summary }: LedgerLine) =>
-  transactionType === 'purchase' ? id : JSON.stringify([at, purseId, transactionType, dailySummary(summary)])
+/** What was bought or traded has a record of its own to read, and what people did themselves may be taken back. */
+export const repeatedKey = ({ id, at, purseId, transactionType, trade, summary }: LedgerLine) =>
+  transactionType === 'purchase' || trade || !summary.startsWith('Finance: ')
+    ? id
+    : JSON.stringify([at, purseId, transactionType, dailySummary(summary)])

@@ -1,3 +1,4 @@
+import { deepFreeze } from '../../base/frozen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { type Journey, openJourneyStatuses } from '../../records/party/journey.ts'
@@ -41,4 +42,19 @@ export function journeyPlaceName({ journal }: Campaign, locationId: string | nul
 /** The DM said no. A journey that was reviewed before that is withdrawn, with a reason that a player's withdrawal lacks. */
 export function isRefused({ status, reason }: Journey): boolean {
   return status === 'denied' || (status === 'cancelled' && reason !== undefined)
+}
+
+/** The campaign while these journeys are under way: whoever makes them is at no place. */
+export function onTheRoad(table: CampaignTable, journeyIds: readonly string[]): CampaignTable {
+  const { market, world } = table.journal
+  const away = new Set(journeyIds.map((id) => journeyGroupId(findById(journeysOf(table), id) ?? {})))
+  const groups = world?.groups?.map((group) => (away.has(group.id) ? { ...group, locationId: null } : group))
+  return deepFreeze({
+    ...table,
+    journal: {
+      ...table.journal,
+      ...(market && away.has(mainGroupId) && { market: { ...market, currentLocationId: null } }),
+      ...(world && groups && { world: { ...world, groups } }),
+    },
+  })
 }

@@ -38,6 +38,10 @@ export const randomFinanceCommands = [
       active: chance.below(3) > 0,
     },
   }),
+  ({ journal }, chance) => ({
+    kind: 'finance-rule-delete',
+    ruleId: (chance.below(4) === 0 && chance.pick(journal.finance?.rules ?? [])?.id) || 'none',
+  }),
   ({ journal }, chance) => {
     const owed = (journal.finance?.rules ?? []).filter(({ arrears }) => arrears > 0)
     return { kind: 'finance-arrears', ruleId: chance.pick(owed)?.id ?? 'none', copper: 1 + chance.below(60) }

@@ -104,7 +104,8 @@ test('players read of money what is theirs, and of all else what concerns everyb
     copper: 5,
     at: 4,
   })
-  const ledger = [line('own', 'ana'), line('other', 'ben')]
+  const days = ['1', '2', '10'].map((day) => ({ ...line(day, 'ana'), at: 2, summary: `Finance: Barn, day ${day}` }))
+  const ledger = [...days, line('own', 'ana'), line('other', 'ben')]
   const all = [
     ...events,
     event('pooled', 5, { purseId: 'ben', lootPool: { holdingId: 'ring', name: 'Ring', quantity: 1, pooled: true } }),
@@ -112,6 +113,6 @@ test('players read of money what is theirs, and of all else what concerns everyb
   ]
   const idsFor = (dm: boolean) =>
     activityRows({ ledger, events: all, purses }, { dm, ownPurseIds: dm ? [] : ['ana'] }).map(({ id }) => id)
-  expect(idsFor(true)).toEqual(['r', 'of-ben', 'pooled', 'own', 'other', 'claims-c1', 'prices'])
-  expect(idsFor(false)).toEqual(['r', 'pooled', 'own', 'claims-c1', 'prices'])
+  expect(idsFor(true)).toEqual(['r', 'of-ben', 'pooled', 'own', 'other', 'claims-c1', '1', 'prices'])
+  expect(idsFor(false)).toEqual(['r', 'pooled', 'own', 'claims-c1', '1', 'prices'])
 })

@@ -2,6 +2,7 @@ import { unfrozen } from '../../base/frozen.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { ActivityChange, ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { daysAsOne } from '../../rules/ledger/daily-summary.ts'
 import { type SplitGroup, splitGroups, type SplitViewer } from './split-groups.ts'
 import { type TreasurePoolRow, treasurePoolRows } from './treasure-pool-rows.ts'
 
@@ -37,12 +38,13 @@ export function activityRows({ ledger, events, purses }: Activity, viewer: Split
     viewer.dm || purseId === undefined || viewer.ownPurseIds.includes(purseId)
   const splits = splitGroups(ledger, events, purses, viewer)
   const folded = new Set(splits.flatMap(({ lines }) => lines.map(({ id }) => id)))
-  const transactions = unfrozen(ledger)
-    .filter(({ id, split, loot, purseId }) => !split && loot?.role !== 'award' && !folded.has(id) && isOpen(purseId))
-    .map((line): PlainRow => {
-      const { id, at, summary, purseId, copper, trade } = line
-      return { id, at, kind: 'transaction', summary, purseId, copper, trade, line }
-    })
+  const single = unfrozen(ledger).filter(
+    ({ id, split, loot, purseId }) => !split && loot?.role !== 'award' && !folded.has(id) && isOpen(purseId),
+  )
+  const transactions = daysAsOne(single).map((line): PlainRow => {
+    const { id, at, summary, purseId, copper, trade } = line
+    return { id, at, kind: 'transaction', summary, purseId, copper, trade, line }
+  })
   const told = events
     .filter(({ split, lootClaim, lootResolution }) => !split && !lootClaim && !lootResolution)
     .filter(({ lootPool, purseId }) => lootPool !== undefined || isOpen(purseId))

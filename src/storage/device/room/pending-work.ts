@@ -1,4 +1,4 @@
-import { parseValue } from '#platform/device-values.ts'
+import { parseValue, readValue } from '#platform/device-values.ts'
 import type { CampaignEntry } from '../../state/campaign-entries.ts'
 import { roomSeatKey } from './room-seat.ts'
 
@@ -13,12 +13,7 @@ export function pendingWorkByCampaign(campaigns: readonly CampaignEntry[]): Pend
 }
 
 function pendingOf(campaignId: string): number {
-  let text: string | null
-  try {
-    text = globalThis.localStorage?.getItem(roomSeatKey(campaignId)) ?? null
-  } catch {
-    return -1
-  }
+  const text = readValue(roomSeatKey(campaignId))
   if (text === null) return 0
   const seat = parseValue(text)
   if (seat === undefined) return -1

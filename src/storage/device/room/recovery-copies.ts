@@ -186,8 +186,7 @@ export function recoveryState(): RecoveryState {
 }
 
 function basisOfState(): string {
-  const stored = globalThis.localStorage ? valueKeys('').length : -1
-  return JSON.stringify([verifiedAccountId(), stored, readValue(legacyCheckKey, 'sessionStorage')])
+  return JSON.stringify([verifiedAccountId(), valueKeys('').length, readValue(legacyCheckKey, 'sessionStorage')])
 }
 
 /** Looks at the copies anew; to be called when another window changed what the browser keeps. */

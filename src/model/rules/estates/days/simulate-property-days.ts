@@ -14,6 +14,7 @@ import type { Agreements } from '../../finance/agreements.ts'
 import type { Balances } from '../../finance/balances.ts'
 import { passShopDay } from '../../market/plan-shop-schedules.ts'
 import { runShipDay } from '../../fleet/run-ship-day.ts'
+import { onTheRoad } from '../../travel/journeys.ts'
 import { syncEstateFinanceRules } from '../estate-schedules.ts'
 import { isAtProperty } from '../property-storage.ts'
 import type { EstateDay, EveningHours, ShipReport } from './estate-day.ts'
@@ -33,6 +34,8 @@ interface PropertyDays {
   evening?: EveningHours | undefined
   /** They are settled each morning. */
   agreements: Agreements
+  /** Who departs on the first day works at no property on the others. */
+  journeyIds: readonly string[]
   /** What shops restock over these days by themselves. */
   market: readonly ShopRestockQuote[]
 }
@@ -49,6 +52,7 @@ export function simulatePropertyDays({
   balances,
   evening,
   agreements,
+  journeyIds,
   market,
 }: PropertyDays): EstateOutcome | undefined {
   const stored = readPropertyOperations(table.journal.propertyOperations)
@@ -94,6 +98,10 @@ export function simulatePropertyDays({
     // Ships brought people somewhere else.
     if (known !== morning.table) isAt = presenceIn(known, goods)
     if (passDay({ ...morning, table: known, isAt }, days > 0)) agreements.lookAgain()
+    if (passed === 1 && journeyIds.length > 0) {
+      known = onTheRoad(known, journeyIds)
+      isAt = presenceIn(known, goods)
+    }
   }
   syncEstateFinanceRules({ ...run, day: finance.day + days, table })
   return estateOutcome(table, stored, run, { balances, market })
