@@ -1,5 +1,5 @@
 import type { Kysely, SqlBool } from 'kysely'
-import type { SeatCredential } from '#contract/rooms/room-answers.ts'
+import { type SeatCredential, seatSinceBackup } from '#contract/rooms/room-answers.ts'
 import type { Schema } from '../database/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { currentStatus } from '../staff/standing.ts'
@@ -72,10 +72,7 @@ async function refuseIfOlder(
 ): Promise<void> {
   if (signed === undefined || (seat && signed <= seat.version)) return
   if (!seat && (await db.selectFrom('room').select('code').where('code', '=', code).executeTakeFirst())) return
-  throw new HttpRefusal(
-    500,
-    'This server was set back to a time before you took your seat. Your seat and all that you did here are kept: ask whoever runs it for its newer data.',
-  )
+  throw new HttpRefusal(500, seatSinceBackup)
 }
 
 /** The same for whoever wants to go on: not in a room that is closed, or from a seat that is gone. */

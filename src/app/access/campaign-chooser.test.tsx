@@ -3,6 +3,7 @@ import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { AccountRole, LibraryMember } from '#contract/accounts/account-operations.ts'
+import { seatSinceBackup } from '#contract/rooms/room-answers.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
@@ -34,7 +35,7 @@ async function openGate() {
     if (typeof body === 'string') asked.push([operation, JSON.parse(body)])
     const message = refusals[operation]
     return message
-      ? Response.json({ message }, { status: 403 })
+      ? Response.json({ message }, { status: message === seatSinceBackup ? 500 : 403 })
       : Response.json({ user: { id: 'ann', role }, members, ids: lostAccounts })
   })
   const component = () => <CampaignAccessGate publicPage="Website">The campaign</CampaignAccessGate>
@@ -182,6 +183,7 @@ test('an account finds the campaigns that it runs, and a refusal leaves the devi
 test.each([
   ['takes its room along', '', true],
   ['outlives its room', 'This room is closed.', true],
+  ['goes on where its server has lost the room', seatSinceBackup, true],
   ['stays where its room is somebody else’s', 'This seat belongs to another account.', false],
 ])('a claimed campaign %s', async (_, refusal, isClaimed) => {
   await changeCampaign(() => campaign())
@@ -193,6 +195,7 @@ test.each([
   await screen.findByText(isClaimed ? 'The campaign' : refusal)
   expect(asked).toEqual([['link', { code: 'AAAA', token: 'secret', name: 'Party overview' }]])
   expect(localStorage.getItem('velto.owner.main')).toBe(isClaimed ? 'ann' : null)
+  if (refusal === seatSinceBackup) await waitFor(() => expect(localStorage.getItem('velto.cloud.v2.main')).toBeNull())
 })
 
 test('a DM who loses a seat in somebody’s room has the own campaign again, and reads why in the hub', async () => {

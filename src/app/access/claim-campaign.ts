@@ -1,8 +1,11 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import { seatSinceBackup } from '#contract/rooms/room-answers.ts'
 import { must } from '#model/base/refusal.ts'
 import { readRecents, sortByRecent } from '#platform/campaign-recents.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { askToKeepStorage } from '#platform/kept-storage.ts'
+import { toast } from '#platform/toasts.ts'
+import { isAnswered } from '#rooms/account-service/is-answered.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
@@ -38,8 +41,8 @@ export function asksPassword({ id, role }: Claimant): boolean {
 }
 
 /**
- * Makes the device's open campaign the account's own, and its room as well if it has one. Where a player has the device,
- * the campaign's password tells the DM from the player.
+ * Makes the device's open campaign the account's own, and its room as well if it has one and can be reached. Where a player
+ * has the device, the campaign's password tells the DM from the player.
  */
 export async function claimDeviceCampaign(user: Claimant, password = ''): Promise<void> {
   const { id: userId } = user
@@ -48,13 +51,14 @@ export async function claimDeviceCampaign(user: Claimant, password = ''): Promis
     'This is a player copy. Resume a campaign you own from My account.',
   )
   if (asksPassword(user)) await assertKnown(password)
-  if (isClaimable(userId)) await linkRoom()
+  const fault = isClaimable(userId) ? await linkRoom() : undefined
   must(
     isClaimable(userId) && keepValue(ownerKey(getActiveCampaignId()), userId),
     'The device campaign could not be claimed. Your save is unchanged.',
   )
   leaveGuestSession()
   setSeat(defaultSeat)
+  if (fault) await tellOfRoom(fault)
   askToKeepStorage()
 }
 
@@ -66,24 +70,37 @@ async function assertKnown(password: string): Promise<void> {
   must(lock && (await checkSeatPassword(password, lock)), 'That password does not match this save.')
 }
 
-async function linkRoom(): Promise<void> {
+/** Gives what kept the room from being the account's too, unless it is somebody else's. */
+async function linkRoom(): Promise<Error | undefined> {
   // They bring all that a campaign can hold, which would keep everybody waiting at the gate.
-  const [{ readRoomSeatOf }, { loadRoomTools }] = await Promise.all([
-    import('#storage/device/room/room-seat.ts'),
-    import('#rooms/resume-room.ts'),
-  ])
+  const { readRoomSeatOf } = await import('#storage/device/room/room-seat.ts')
   const { id, name } = getActiveCampaign()
   const seat = readRoomSeatOf(id)
-  if (seat?.role !== 'dm') return
+  if (seat?.role !== 'dm') return undefined
   const { isAccessEnded } = await loadRoomTools()
   const { code, token } = seat
   try {
     await accountRequest('link', { code, token, name })
   } catch (error) {
     // The campaign outlives its room.
-    if (!isAccessEnded(error)) throw error
+    if (isAccessEnded(error)) return undefined
+    if (isAnswered(error) || !(error instanceof Error)) throw error
+    return error
   }
+  return undefined
 }
+
+/** Where the server has lost the room, the campaign goes on from the device's own copy. */
+async function tellOfRoom({ message }: Error): Promise<void> {
+  const isLost = message === seatSinceBackup
+  if (isLost) await (await loadRoomTools()).disconnectRoom(true)
+  const why = isLost
+    ? 'Its room is gone, since this server was set back to older data. Here is all that this device has of the campaign: start a new room in Multiplayer, and invite your players again.'
+    : `Its room isn’t in your account yet: ${message} To add it, press “Keep this campaign in my account” in My account.`
+  toast.warning('The campaign is yours again.', { description: why, duration: Infinity })
+}
+
+const loadRoomTools = async () => (await import('#rooms/resume-room.ts')).loadRoomTools()
 
 /** The one of the account's campaigns on this device that was open last. */
 export function findOwnCampaign(userId: string): CampaignEntry | undefined {

@@ -209,3 +209,7 @@ export interface SectionsAnswer {
   /** The hashes that this seat's view no longer has. */
   missing: readonly string[]
 }
+
+/** What a server says to a seat that it gave after the time to which it was set back. */
+export const seatSinceBackup =
+  'This server was set back to a time before you took your seat. Your seat and all that you did here are kept: ask whoever runs it for its newer data.'

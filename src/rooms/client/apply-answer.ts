@@ -24,9 +24,11 @@ import { acknowledgeMessages } from '../chat/chat-outbox.ts'
 import { mergeLoadedHistory, recordRoomHistory } from '../history/record-history.ts'
 import { noteArrived } from '../command-outcome.ts'
 import { getRoomState, hasRoomCampaign, markAttention, publishRoomState } from '../room-state-store.ts'
+import { backUpCampaign } from './back-up-campaign.ts'
 import { heldRevision, holdRevision, standingConflict } from './held-revision.ts'
 import { inlineAnswerImages } from './inline-images.ts'
 import { afterChange, type SavedChange } from './saved-change.ts'
+import { fetchEncountersAnew } from './room-encounters.ts'
 import { readRoomResponse, type RoomAnswer } from './validate-answer.ts'
 
 type Remote = RoomAnswer['remote']
@@ -57,6 +59,7 @@ export async function applyRoomResponse(answer: RoomResponse, settled?: readonly
   // Before anything is waited for: where browsers have no locks, another window may be at it too.
   saveRoomSeat(next)
 
+  if (seat.role === 'dm' && revision < seat.revision && heldRevision(seat)?.revision !== revision) await keepNewerCopy()
   await recordHistory(next, remote)
   latest = remote
   const conflict = rewrites ? await rewriteOrConflict(remote) : undefined
@@ -70,6 +73,17 @@ export async function applyRoomResponse(answer: RoomResponse, settled?: readonly
   acknowledgeMessages(remote.acknowledged)
   // More may have been done here by now.
   publishAnswer(readRoomSeat() ?? next, { remote, draft }, { error: isSolved ? '' : error, notify: rewrites })
+}
+
+/** Rooms only ever count up: one that has fallen back is on a server that got older data, and lacks what was played since. */
+async function keepNewerCopy(): Promise<void> {
+  await fetchEncountersAnew()
+  const name = 'Before the server was set back'
+  if (await backUpCampaign(name))
+    toast.warning('This server was set back to older data.', {
+      description: `What was played since is in Settings → Device backups, as “${name}”.`,
+      duration: Infinity,
+    })
 }
 
 /** The same for the answer to a change. */

@@ -2,22 +2,19 @@ import type { RoomResponse } from '#contract/rooms/room-answers.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must } from '#model/base/refusal.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
-import { saveDeviceBackup } from '#storage/backup/device-backups.ts'
-import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { closeCampaignDb } from '#storage/db/campaign-db.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { forgetLastSeat, holdSeat, type LastSeat, readLastSeat } from '#storage/device/room/last-seats.ts'
 import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
-import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { ownsOpenCampaign } from '#storage/device/whose.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { hasPendingCommands, markAttention, publishNoRoom, publishSeat } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
 import { guardedRoomJoin, sectionedRoomRead } from './ask-room.ts'
+import { backUpCampaign } from './back-up-campaign.ts'
 import { ensureFullHistory } from './full-history.ts'
 import { readInvitation } from './look-up-room.ts'
 import { startRoomPolling } from './follow-room.ts'
@@ -93,7 +90,10 @@ function newSeat(seat: Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' |
 async function prepareToLeave(codeInput: string): Promise<void> {
   actAlone()
   must(!hasPendingCommands(), unsent)
-  if (!isGuestSession()) await backUpOwnCampaign(codeInput.trim().toUpperCase())
+  if (isGuestSession()) return
+  await backUpCampaign(`Before joining room ${codeInput.trim().toUpperCase()}`, async () => {
+    if (readRoomSeat()) await ensureFullHistory('you did not join and nothing was changed')
+  })
 }
 
 async function sitDown(seat: RoomSeat): Promise<void> {
@@ -130,11 +130,3 @@ export async function goBackAsDm(): Promise<void> {
 }
 
 const unsent = 'Resolve pending changes before joining another campaign.'
-
-async function backUpOwnCampaign(room: string): Promise<void> {
-  const lock = await readSeatLock()
-  if (lock?.protectSaves) return
-  if (readRoomSeat()) await ensureFullHistory('you did not join and nothing was changed')
-  const file = await exportDeviceCampaign()
-  await saveDeviceBackup({ name: `Before joining room ${room}`, campaignId: getActiveCampaignId(), file })
-}

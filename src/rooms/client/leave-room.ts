@@ -60,7 +60,9 @@ export function disconnectRoom(keepCopy = false, endRoom?: () => Promise<unknown
     await endRoom?.()
     const seat = readRoomSeat()
     // When a poll has heard of the room's end, this device is out of it, and the campaign here is the DM's own copy.
-    if (seat) await leaveByItself(keepCopy && seat.role === 'dm')
+    if (!seat) return
+    if (seat.pending.length > 0) await noteUnsentChange()
+    await leaveByItself(keepCopy && seat.role === 'dm')
   })
 }
 

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { cp, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -68,4 +68,35 @@ test('a server that lost its secret ends every seat, so that everybody can join 
     joined: false,
     error: expect.stringContaining('sign in again and press “Resume”') as string,
   })
+})
+
+test('a server that got older data back leaves the DM what was played since', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-restored-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const [data, backup] = [join(folder, 'data'), join(folder, 'backup')]
+  const start = () => startTestServer('sqlite', { DATA_DIR: data })
+  let server = await start()
+  const address = { request: (...asked: Parameters<typeof server.app.request>) => server.app.request(...asked) }
+  const dm = await openWindow(address, await signUp(server))
+  await dm.run(({ changeCampaign }) => changeCampaign(() => campaign({ purses: [purse({})] })))
+  await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  await server.close()
+  await cp(data, backup, { recursive: true })
+  server = await start()
+  const note = { kind: 'message', to: 'party', purseId: '', text: 'The dragon is dead.' } as const
+  await dm.run(async ({ queueRoomCommand, submitPending }) => {
+    await queueRoomCommand(note)
+    await submitPending()
+  })
+  await server.close()
+  await rm(data, { recursive: true })
+  await cp(backup, data, { recursive: true })
+  server = await start()
+  onTestFinished(() => server.close())
+
+  for (const _ of 'twice') await dm.run(({ pollRoom }) => pollRoom())
+  expect((await dm.run(({ readCampaign }) => readCampaign())).notes).toEqual([])
+  const kept = await dm.run(({ listDeviceBackups }) => listDeviceBackups())
+  expect(kept.map(({ name }) => name)).toEqual(['Before the server was set back'])
+  expect(JSON.stringify(kept[0]?.file)).toContain(note.text)
 })

@@ -279,6 +279,14 @@ export async function sendWaitingEncounters(): Promise<boolean> {
 /** The seat whose encounters this device holds and that has all that was done to them here. */
 let sharedWith = ''
 
+/** For a room that has fallen back to older data: what this device has of its fights is newer, and wrong. */
+export async function fetchEncountersAnew(): Promise<void> {
+  for (const { id, waiting } of await readHeldEncounters())
+    if (waiting.length === 0) await changeHeldEncounter(id, () => undefined)
+  lastHeld = []
+  sharedWith = ''
+}
+
 /** Sends what waited for the line, and fetches what the room has. Asked again and again, it does so when there is a reason. */
 export async function shareEncounters(): Promise<void> {
   const seat = readSeat()
