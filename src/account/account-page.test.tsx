@@ -16,7 +16,12 @@ import { shownKey } from './shown-key.ts'
 const saved = vi.hoisted(() => vi.fn<(name: string, value: unknown) => Promise<boolean>>(async () => true))
 vi.mock('#platform/save-file.ts', async (original) => ({ ...(await original<object>()), downloadJson: saved }))
 const saveGuestSeat = vi.hoisted(() => vi.fn(async () => {}))
-vi.mock('#rooms/resume-room.ts', async (original) => ({ ...(await original<object>()), saveGuestSeat }))
+const findGuestSeat = () => ({ character: 'Hemi', player: 'Bea' })
+vi.mock('#rooms/resume-room.ts', async (original) => ({
+  ...(await original<object>()),
+  findGuestSeat: () => findGuestSeat(),
+  saveGuestSeat,
+}))
 
 const portrait = 'data:image/png;base64,AAAA'
 const member: LibraryMember = {
@@ -344,9 +349,10 @@ test('a new recovery key comes into view, and stays until its owner has saved it
 })
 
 test.each([
-  ['makes an account', 'Create account', 1],
-  ['signs in on a device that may only be borrowed', 'Sign in', 0],
-])('whoever %s gets a guest’s seat: %s, %i', async (_, mode, count) => {
+  ['makes an account, and says whose seat it is', 'Create account', true, 1],
+  ['makes an account where somebody else plays', 'Create account', false, 0],
+  ['signs in on a device that may only be borrowed', 'Sign in', undefined, 0],
+])('whoever %s gets a guest’s seat or not: %s, %s, %i', async (_, mode, isOwn, count) => {
   const theirs = library
   library = undefined
   const enter = () => {
@@ -358,9 +364,10 @@ test.each([
   saveGuestSeat.mockClear()
   await openPage()
   await userEvent.click((await screen.findAllByRole('button', { name: mode }))[0] as HTMLElement)
-  if (count > 0) await userEvent.type(screen.getByLabelText('Display name'), 'Ann')
+  if (isOwn !== undefined) await userEvent.type(screen.getByLabelText('Display name'), 'Ann')
   await userEvent.type(screen.getByLabelText('Email'), 'ann@example.org')
   await userEvent.type(screen.getByLabelText('Password'), 'correct horse battery{Enter}')
+  if (isOwn !== undefined) await answerQuestion('Keep Bea’s seat as Hemi in this account?', isOwn)
   await screen.findByRole('heading', { name: 'My campaigns' })
   expect(saveGuestSeat).toHaveBeenCalledTimes(count)
   delete answers['auth/sign-up/email']

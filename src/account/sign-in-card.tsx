@@ -1,8 +1,9 @@
 import { ArrowRight } from 'lucide-react'
 import { type ComponentProps, type FormEvent, lazy, Suspense, useRef, useState } from 'react'
+import { askConfirm } from '#platform/dialogs.ts'
 import { AccountError, accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { deviceProofs, hadAccount, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
-import { saveGuestSeat } from '#rooms/resume-room.ts'
+import { findGuestSeat, saveGuestSeat } from '#rooms/resume-room.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -79,7 +80,7 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
       if (mode === 'signup') {
         onKey((await accountRequest('recovery-key', {})).key)
         // Who signs in to an older account may only have borrowed the device: My account asks them.
-        await saveGuestSeat()
+        await takeSeatAlong()
       }
     } finally {
       // The account is there, with or without its key.
@@ -168,6 +169,20 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
       </button>
     </section>
   )
+}
+
+/** On a shared device, a guest's seat may be somebody else's. */
+async function takeSeatAlong(): Promise<void> {
+  const seat = findGuestSeat()
+  if (!seat) return
+  const { character, player } = seat
+  const isKept = await askConfirm({
+    title: `Keep ${player ? `${player}’s` : 'the'} seat as ${character} in this account?`,
+    body: 'You then find it on all your devices. If somebody else plays there, leave it to them.',
+    confirmLabel: 'Keep it',
+    cancelLabel: 'Leave it',
+  })
+  if (isKept) await saveGuestSeat(seat)
 }
 
 interface FieldProps extends ComponentProps<typeof TextInput> {

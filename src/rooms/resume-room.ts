@@ -1,8 +1,13 @@
 import { refuse } from '#model/base/refusal.ts'
-import { readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
 import { toast } from '#platform/toasts.ts'
+import { giveSeatToAccount, type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
+import { forgetRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { isOwnSeat } from '#storage/device/whose.ts'
+import { accountRequest } from './account-service/account-request.ts'
+import { cleanCampaignName } from './campaign-names.ts'
 import { runMembershipSave } from './membership-saves.ts'
-import { getRoomState, markAttention, publishSeat } from './room-state-store.ts'
+import { getRoomState, markAttention, publishRoomState, publishSeat } from './room-state-store.ts'
 
 /**
  * The client of shared rooms, which most windows never need: it loads with the first seat, and behind the first picture
@@ -32,19 +37,37 @@ export function isInRoom(): boolean {
   return getRoomState().joined
 }
 
-/** Whoever plays as a guest makes an account to keep the seat: from now on, other devices find it there. */
-export async function saveGuestSeat(): Promise<void> {
-  const seat = readRoomSeat()
-  if (!seat || seat.userId) return
+/** The seat that whoever makes an account may take along: this window's, or the last one that a guest had here. */
+export function findGuestSeat(): LastSeat | undefined {
+  const here = readRoomSeat()
+  return listLastSeats().find(({ seatId, userId }) => !userId && (!here || here.seatId === seatId))
+}
+
+/** A guest's seat becomes the account's: from now on, other devices find it there. */
+export async function saveGuestSeat(seat: LastSeat): Promise<void> {
+  const { code, token, campaignName } = seat
   const { isAccessEnded, saveMembershipLink } = await loadRoomTools()
+  const name = cleanCampaignName(campaignName) ?? sharedCampaignLabel(code)
+  const link = () => (readRoomSeat() ? saveMembershipLink() : accountRequest('link', { code, token, name }))
   try {
-    await runMembershipSave(saveMembershipLink)
+    await runMembershipSave<unknown>(link)
   } catch (error) {
     // The seat was gone before there was an account.
     if (isAccessEnded(error)) return
     throw error
   }
+  const { user } = await accountRequest('auth/get-session')
+  if (user) giveSeatToAccount(seat, user.id)
   toast.success('Room saved to My account. Resume this campaign on your other devices.')
+}
+
+/** An account's seat isn't for whoever has this window after it: there it waits until that account is back. */
+export async function leaveForeignSeat(): Promise<void> {
+  const seat = readRoomSeat()
+  if (!seat || isOwnSeat(seat)) return
+  if (getRoomState().joined) await (await loadRoomTools()).disconnectRoom()
+  else forgetRoomSeat()
+  publishRoomState({ error: 'Your account isn’t signed in here any more. Sign in again to go on at your table.' })
 }
 
 /**

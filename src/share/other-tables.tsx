@@ -18,12 +18,12 @@ export function isAccountSeat(): boolean {
 
 /** The other tables of somebody who is the DM at one, perhaps, and plays at the next: every seat stays when one goes over. */
 export function OtherTables() {
-  const { code } = useRoomState()
+  const { seatId } = useRoomState()
   const [lastSeats, setLastSeats] = useState(listLastSeats)
   const [fault, setFault] = useState('')
   // A DM who looks on as a player hasn't left their own table.
   const isDmElsewhere = isGuestSession() && ownsOpenCampaign()
-  const others = lastSeats.filter((seat) => seat.code !== code)
+  const others = lastSeats.filter((seat) => seat.seatId !== seatId)
   // Whoever has just lost the only one still reads why.
   if (!isDmElsewhere && others.length === 0 && !fault) return null
   return (
@@ -34,7 +34,7 @@ export function OtherTables() {
       {isDmElsewhere && <OwnTable />}
       {others.map((seat) => (
         <LastSeatSlip
-          key={seat.code}
+          key={seat.seatId}
           seat={seat}
           isNamed
           onLost={({ why }) => {

@@ -20,7 +20,7 @@ import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { EndedSession } from './ended-session.tsx'
 import { useClearInvitation, useInvitation } from './invitation.ts'
 import { JoinPanel } from './join-panel.tsx'
-import { LastSeatSlip, type LostSeat, seatFor, WayBack } from './way-back.tsx'
+import { LastSeatSlip, type LostSeat, seatsFor, WayBack } from './way-back.tsx'
 import { JoinedRoom } from './joined-room.tsx'
 import { OtherInvitation } from './other-invitation.tsx'
 import { RoomActionProvider, useRoomActions } from './room-action.tsx'
@@ -53,7 +53,7 @@ function Room() {
   // Each invitation opens the way into its room, and begins anew there.
   const linkKey = Object.values(link).join(' ')
   const [followed, setFollowed] = useState({ linkKey: '', joined })
-  const [lastSeat, setLastSeat] = useState<LastSeat>()
+  const [ownSeats, setOwnSeats] = useState<readonly LastSeat[]>([])
   const [lost, setLost] = useState<LostSeat>()
   if (followed.linkKey !== linkKey || followed.joined !== joined) {
     setFollowed({ linkKey, joined })
@@ -61,7 +61,7 @@ function Room() {
     // What led into a room stays until somebody has sat down.
     if (!joined) {
       setPanel(link.code ? 'join' : undefined)
-      setLastSeat(seatFor(link))
+      setOwnSeats(seatsFor(link))
       setLost(undefined)
     }
   }
@@ -94,7 +94,7 @@ function Room() {
   const goOver = () => {
     setGoingOver(true)
     setPanel('join')
-    setLastSeat(seatFor(link))
+    setOwnSeats(seatsFor(link))
     setLost(undefined)
   }
   const goBack = () => {
@@ -136,13 +136,13 @@ function Room() {
         <JoinedRoom />
       ) : (
         <div className="hub-main hub-way-in">
-          {panel === 'join' && lastSeat ? (
+          {panel === 'join' && ownSeats.length > 0 ? (
             <WayBack
-              seat={lastSeat}
+              seats={ownSeats}
               onSeating={setSeating}
               onBack={goBack}
               onOther={(gone) => {
-                setLastSeat(undefined)
+                setOwnSeats([])
                 setLost(gone)
               }}
             />
@@ -216,7 +216,7 @@ function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
       <TableScene />
       {lastSeats.map((seat) => (
         <LastSeatSlip
-          key={seat.code}
+          key={seat.seatId}
           seat={seat}
           isNamed
           onSeating={onSeating}

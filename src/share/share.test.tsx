@@ -133,7 +133,7 @@ describe('joining', () => {
     keepSeat()
     const message = 'This browser is not seated at that table.'
     answers['readCloudRoom'] = () => Response.json({ message }, { status: 403 })
-    await openHub('/share#go-on')
+    await openHub('/share#go-on-s')
     await screen.findByText('Kaito has no seat there any more. Join again.')
     expect(asked.map(({ path }) => path)).toEqual(['readCloudRoom'])
   })

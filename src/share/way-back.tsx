@@ -19,15 +19,15 @@ export interface LostSeat {
   why: string
 }
 
-/** The seat that this browser had in the room of an invitation, unless that one is meant for something else. */
-export function seatFor({ code, character, invitation }: Invitation): LastSeat | undefined {
-  const seat = listLastSeats().find((last) => last.code === code)
-  const isForOther = invitation !== '' || (character !== '' && !seat?.purseIds.includes(character))
-  return isForOther ? undefined : seat
+/** The seats that this browser had in the room of an invitation, unless that one is meant for something else. */
+export function seatsFor({ code, character, invitation }: Invitation): LastSeat[] {
+  if (invitation) return []
+  return listLastSeats().filter((seat) => seat.code === code && (!character || seat.purseIds.includes(character)))
 }
 
 interface WayBackProps {
-  seat: LastSeat
+  /** Two players of one phone have one each. */
+  seats: readonly LastSeat[]
   /** Tells when somebody begins and ends taking a seat. */
   onSeating: (isSeating: boolean) => void
   onBack: () => void
@@ -36,24 +36,37 @@ interface WayBackProps {
 }
 
 /** What an invitation shows to somebody who sat in its room before. */
-export function WayBack({ seat, onSeating, onBack, onOther }: WayBackProps) {
+export function WayBack({ seats, onSeating, onBack, onOther }: WayBackProps) {
   const { isBusy } = useRoomActions()
+  const [latest, ...others] = seats
+  if (!latest) return null
+  const { code, campaignName, character } = latest
   return (
     <>
       <div className="join-head">
         <Button variant="ghost" disabled={isBusy} onClick={onBack}>
           Back
         </Button>
-        <h2 className={clsx('join-name', !seat.campaignName && 'join-name--code')}>
-          {seat.campaignName || sharedCampaignLabel(seat.code)}
+        <h2 className={clsx('join-name', !campaignName && 'join-name--code')}>
+          {campaignName || sharedCampaignLabel(code)}
         </h2>
       </div>
       <TableScene>
-        <span className="join-seated">
-          <Person name={seat.character} />
-        </span>
+        {others.length === 0 && (
+          <span className="join-seated">
+            <Person name={character} />
+          </span>
+        )}
       </TableScene>
-      <LastSeatSlip seat={seat} onSeating={onSeating} onLost={onOther} />
+      {seats.map((seat) => (
+        <LastSeatSlip
+          key={seat.seatId}
+          seat={seat}
+          isNamed={others.length > 0}
+          onSeating={onSeating}
+          onLost={onOther}
+        />
+      ))}
       <Button variant="secondary" disabled={isBusy} onClick={() => onOther()}>
         Choose another character
       </Button>
@@ -61,14 +74,15 @@ export function WayBack({ seat, onSeating, onBack, onOther }: WayBackProps) {
   )
 }
 
-interface LastSeatSlipProps extends Pick<WayBackProps, 'seat'>, Partial<Pick<WayBackProps, 'onSeating'>> {
+interface LastSeatSlipProps extends Partial<Pick<WayBackProps, 'onSeating'>> {
+  seat: LastSeat
   /** One of several, so it says which campaign it is. */
   isNamed?: boolean
   onLost: (lost: LostSeat) => void
 }
 
 export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastSeatSlipProps) {
-  const { code, character, campaignName, purseIds } = seat
+  const { code, seatId, character, campaignName, purseIds } = seat
   const { isBusy, isLocked, runRoomAction } = useRoomActions()
   const navigate = useNavigate()
   const [fault, setFault] = useState('')
@@ -93,7 +107,7 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
       }
     })
   // Whoever came from the gate to go on has said so already. After a failure, the button is there to try again.
-  const isWanted = useLocation({ select: ({ hash }) => hash === 'go-on' }) && listLastSeats()[0]?.code === code
+  const isWanted = useLocation({ select: ({ hash }) => hash === `go-on-${seatId}` })
   const hasBegun = useRef(false)
   useEffect(() => {
     if (!isWanted || isLocked || hasBegun.current) return

@@ -6,8 +6,10 @@ import type { AccountRole, LibraryMember } from '#contract/accounts/account-oper
 import { seatSinceBackup } from '#contract/rooms/room-answers.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
+import { listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { deleteCampaign } from '#storage/device/campaign-registry.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
 import { createSeatLock, writeSeatLock } from '#storage/lock/seat-lock.ts'
@@ -123,6 +125,10 @@ describe('a campaign that its DM handed to a player', () => {
     await screen.findByText('The campaign')
     expect((await readCampaign()).purses).toEqual([])
     expect(localStorage.getItem('velto.owner.main')).toBe('eve')
+    // Neither its copies nor its end are a way round the password.
+    await saveDeviceBackup({ name: 'Eve’s', campaignId: 'main', file: await exportDeviceCampaign() })
+    expect(await listDeviceBackups()).toEqual([])
+    await expect(deleteCampaign('main')).rejects.toThrow(lost.length > 0 ? 'with its password' : 'Sign in to')
   })
 })
 

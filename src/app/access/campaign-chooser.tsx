@@ -38,7 +38,9 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
         {trouble}
       </OwnCampaigns>
     )
-  const [lastSeat] = listLastSeats()
+  const lastSeats = listLastSeats()
+  // Two players may share a phone.
+  const seats = lastSeats.filter(({ code }) => code === lastSeats[0]?.code)
   return (
     <GatePage
       title={hasEnded ? 'Your session has ended' : 'Welcome to Coinreckoner'}
@@ -48,12 +50,12 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
           : 'Create an account or sign in to proceed as a Dungeon Master in your own campaign'
       }
     >
-      {lastSeat && (
-        <AppLink href="/share#go-on" className={buttonClass()}>
-          Go back to the table as {lastSeat.character}
+      {seats.map(({ seatId, character }) => (
+        <AppLink key={seatId} href={`/share#go-on-${seatId}`} className={buttonClass()}>
+          Go back to the table as {character}
         </AppLink>
-      )}
-      <AppLink href="/account" className={buttonClass(lastSeat ? 'secondary' : 'primary')}>
+      ))}
+      <AppLink href="/account" className={buttonClass(seats.length > 0 ? 'secondary' : 'primary')}>
         {hasEnded ? 'Sign in' : 'Create an account or sign in'}
       </AppLink>
       <AppLink href="/share" className={buttonClass('ghost')}>

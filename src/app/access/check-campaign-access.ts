@@ -10,6 +10,7 @@ import {
   whoseCampaign,
 } from '#storage/device/whose.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { leaveForeignSeat } from '#rooms/resume-room.ts'
 import { openLentCampaign } from '#storage/device/campaign-registry.ts'
 import { askAccount } from './ask-account.ts'
 import { hasDeviceCampaign } from './claim-campaign.ts'
@@ -50,6 +51,10 @@ export async function checkCampaignAccess(
   const lentId = account !== null && findLenders().get(account)
   if (lentId) openLentCampaign(lentId)
   const owned = whoseCampaign(getActiveCampaignId(), account) === 'own'
+  if (isReconnecting()) {
+    enterGuestSession()
+    await leaveForeignSeat()
+  }
   if (owned && !isReconnecting()) leaveGuestSession()
   else enterGuestSession()
   const isNewDevice = library !== undefined && !owned && !(await hasDeviceCampaign())

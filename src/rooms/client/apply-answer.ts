@@ -183,12 +183,13 @@ async function rewriteOrConflict(remote: Remote) {
 }
 
 /** The characters and shops that a player may use here are those of the seat. */
-function followPlayerSeat(roomSeat: RoomSeat, { purseIds, shopIds, table, campaignName }: Remote): void {
+function followPlayerSeat(roomSeat: RoomSeat, { purseIds, shopIds, seats, table, campaignName }: Remote): void {
   const seat = readStoredSeat()
   const next = { ...seat, role: 'player', purseIds, shopIds } as const
   if (!sameValue(seat, next)) setSeat(next)
   const [characterId = ''] = purseIds
-  updateLastSeat(roomSeat, { character: findById(table.purses, characterId)?.name, campaignName })
+  const player = findById(seats, roomSeat.seatId)?.name
+  updateLastSeat(roomSeat, { character: findById(table.purses, characterId)?.name, player, campaignName })
 }
 
 function warnOfSize({ code, storageWarning, table }: Remote): void {

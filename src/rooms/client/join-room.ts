@@ -4,7 +4,7 @@ import { must } from '#model/base/refusal.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { closeCampaignDb } from '#storage/db/campaign-db.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
-import { forgetLastSeat, holdSeat, type LastSeat, readLastSeat } from '#storage/device/room/last-seats.ts'
+import { allLastSeats, forgetLastSeat, holdSeat, keepWaiting, type LastSeat } from '#storage/device/room/last-seats.ts'
 import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
@@ -40,8 +40,7 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
     await prepareToLeave(codeInput)
     const room = readInvitation(codeInput, sessionId)
     const joined = await guardedRoomJoin({ ...room, purseId, name, invitation })
-    const last = readLastSeat(room.code)
-    if (last && last.seatId !== joined.seatId) await settleLast(last)
+    await sendWaiting(room.code)
     await sitDown(holdSeat(newSeat({ ...joined, code: room.code })))
     // The seat is taken: whoever tried again would find the character gone.
     await refreshRoomState().catch(markAttention)
@@ -71,11 +70,17 @@ export function goOnInRoom({ character, campaignName, at: _, holder: __, ...last
 
 type LeftSeat = Omit<LastSeat, 'character' | 'campaignName' | 'at' | 'holder'>
 
-/** Another seat takes this one's place in the browser: what it still had to send goes first. */
-async function settleLast(last: LeftSeat): Promise<void> {
-  const { code, token, waiting = [] } = last
-  if (waiting.length === 0) return
-  await submitWithRetry({ code, token, batchId: randomId(), commands: [...waiting] }).catch(() => keepLast(last))
+/** Sends what other seats of this browser still had to: who played there may not come back before somebody misses it. */
+async function sendWaiting(room: string): Promise<void> {
+  for (const { waiting = [], ...last } of allLastSeats()) {
+    const { code, token, holder } = last
+    if (code !== room || waiting.length === 0) continue
+    const isSent = await submitWithRetry({ code, token, batchId: randomId(), commands: [...waiting] }).then(
+      () => true,
+      () => false,
+    )
+    if (isSent) keepWaiting({ ...newSeat(last), holder }, waiting)
+  }
 }
 
 /** What nobody can send any more stays in this window, to be looked at and done again. */

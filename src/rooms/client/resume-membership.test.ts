@@ -278,10 +278,55 @@ test('the seat of a guest who makes an account is the account’s, and found on 
   const guest = await openWindow(server.app)
   await guest.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
   guest.account = await signUp(server)
-  await guest.run(({ saveGuestSeat }) => saveGuestSeat())
+  const seat = guest.run(({ findGuestSeat }) => findGuestSeat())
+  expect(seat).toMatchObject({ player: 'Ana', character: 'Ana' })
+  if (seat) await guest.run(({ saveGuestSeat }) => saveGuestSeat(seat))
+  // Nobody else finds it on this device any more.
+  expect(guest.run(({ listLastSeats }) => listLastSeats())).toEqual([])
   const phone = await openWindow(server.app, guest.account)
   const { members } = await phone.run(({ accountRequest }) => accountRequest('library'))
   expect(members).toMatchObject([{ code, role: 'player', seat_id: state(guest).seatId }])
+})
+
+test('two players of one phone both find their way back, and what one had to send goes out with the other', async () => {
+  const host = await openRoom('live')
+  const { code, inviteSession } = state(host)
+  const phone = await openWindow(server.app)
+  const join = (purseId: string, name: string) =>
+    phone.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId, name }))
+  await join('ana', 'Bea')
+  phone.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
+  await buy(phone, 'left')
+  await phone.reload()
+  phone.line = 'up'
+  await join('ben', 'Cal')
+  const seats = phone.run(({ listLastSeats }) => listLastSeats())
+  expect(seats).toMatchObject([
+    { character: 'Ben', player: 'Cal' },
+    { character: 'Ana', player: 'Bea' },
+  ])
+  expect(seats.flatMap(({ waiting = [] }) => waiting)).toEqual([])
+  const [, ana] = seats
+  if (ana) await phone.run(({ goOnInRoom }) => goOnInRoom(ana))
+  expect(money(await phone.run(({ readCampaign }) => readCampaign()), 'ana')).toBe(1999)
+})
+
+test('an account’s seat closes with its session, and waits for the same account', async () => {
+  const host = await openRoom('live')
+  const { code, inviteSession } = state(host)
+  const phone = await openWindow(server.app, await signUp(server))
+  const id = (await phone.run(({ accountRequest }) => accountRequest('library'))).user.id
+  phone.run(({ keepVerifiedAccount }) => keepVerifiedAccount(id))
+  await phone.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
+  await phone.run(({ leaveForeignSeat }) => leaveForeignSeat())
+  expect(state(phone).joined).toBe(true)
+  for (const next of [null, 'ben']) {
+    phone.run(({ keepVerifiedAccount }) => keepVerifiedAccount(next))
+    await phone.run(({ leaveForeignSeat }) => leaveForeignSeat())
+    expect([state(phone).joined, phone.run(({ listLastSeats }) => listLastSeats())]).toEqual([false, []])
+  }
+  phone.run(({ keepVerifiedAccount }) => keepVerifiedAccount(id))
+  expect(phone.run(({ listLastSeats }) => listLastSeats())).toMatchObject([{ character: 'Ana' }])
 })
 
 test('a player’s unsent actions are never left behind', async () => {

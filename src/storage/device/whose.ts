@@ -1,7 +1,7 @@
 import { keepValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { getActiveCampaign, getActiveCampaignId } from '../state/active-campaign.ts'
-import { storedCampaigns } from '../state/campaign-entries.ts'
+import { mainCampaign, storedCampaigns } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { isPreviewing } from '../state/preview.ts'
 import { roomLink } from '../state/room-link.ts'
@@ -89,9 +89,9 @@ export function isOpenToLastAccount(): boolean {
  * stays signed in, since its DM comes back with the campaign's password.
  */
 export function findLenders(): Map<string, string> {
-  const ids = [getActiveCampaign(), ...(storedCampaigns() ?? [])].map(({ id }) => id)
+  const campaigns = storedCampaigns() ?? []
   const lenders = new Map<string, string>()
-  for (const id of ids) {
+  for (const { id } of campaigns.length > 0 ? campaigns : [mainCampaign]) {
     const owner = readValue(ownerKey(id))
     if (owner !== null && !lenders.has(owner) && isHandedOver(id)) lenders.set(owner, id)
   }

@@ -5,13 +5,14 @@ import { isOwnSeat } from '../whose.ts'
 import type { RoomSeat } from './room-seat.ts'
 
 /*
- * Phones close tabs, and a player's seat ends with its tab. So the browser remembers, for each room, the last one that it
- * had there: whoever comes back can go on in it.
+ * Phones close tabs, and a player's seat ends with its tab. So the browser remembers the seats that it had: whoever comes
+ * back can go on in theirs, and two players of one phone each have one.
  */
 
 interface Names {
-  /** Who is played there. */
+  /** Who is played there, and by whom. */
   character: string
+  player?: string | undefined
   campaignName: string
 }
 
@@ -25,22 +26,26 @@ export interface LastSeat extends Pick<RoomSeat, 'code' | 'token' | 'seatId' | '
 
 const keyStart = 'coinreckon.player.last-seat.v1.'
 
-function readKept(code: string): Partial<LastSeat> {
-  return (parseValue(readValue(keyStart + code)) ?? {}) as Partial<LastSeat>
+type SeatId = Pick<RoomSeat, 'code' | 'seatId'>
+
+const readAt = (key: string) => (parseValue(readValue(key)) ?? {}) as Partial<LastSeat>
+
+/** Earlier versions kept one seat for each room. */
+function keyOf({ code, seatId }: SeatId): string {
+  const roomKey = keyStart + code
+  return readAt(roomKey).seatId === seatId ? roomKey : `${roomKey}.${seatId}`
 }
 
-export function readLastSeat(code: string): LastSeat | undefined {
-  const seat = readKept(code)
-  // Until the room has answered, there is nobody to go on as.
-  return seat.token && seat.character ? (seat as LastSeat) : undefined
-}
+const readKept = (seat: SeatId) => readAt(keyOf(seat))
 
-/** Those of all rooms and people. */
+/** Everybody's. */
 export function allLastSeats(): LastSeat[] {
-  return valueKeys(keyStart).flatMap((key) => readLastSeat(key.slice(keyStart.length)) ?? [])
+  const seats = valueKeys(keyStart).map((key) => readAt(key))
+  // Until the room has answered, there is nobody to go on as.
+  return seats.filter((seat): seat is LastSeat => Boolean(seat.token && seat.character))
 }
 
-/** Those that whoever is here may go on in, the latest first. */
+/** Those in which whoever is here may go on, the latest first. */
 export function listLastSeats(): LastSeat[] {
   return allLastSeats()
     .filter(isOwnSeat)
@@ -49,7 +54,7 @@ export function listLastSeats(): LastSeat[] {
 
 /** Makes this tab the one that plays in the seat, with what waits of earlier ones. */
 export function holdSeat(seat: RoomSeat, names: Names = { character: '', campaignName: '' }): RoomSeat {
-  const waiting = waitingOf(seat)
+  const { waiting = [] } = readKept(seat)
   const isNew = ({ id }: Command) => waiting.every((command) => command.id !== id)
   const held = { ...seat, pending: [...waiting, ...seat.pending.filter(isNew)], holder: randomId() }
   remember(held, names)
@@ -58,51 +63,51 @@ export function holdSeat(seat: RoomSeat, names: Names = { character: '', campaig
 
 /** Lets this tab play in the seat beside those that do already. */
 export function shareSeat(seat: RoomSeat): RoomSeat {
-  const { seatId, holder } = readKept(seat.code)
+  const { holder, waiting = [] } = readKept(seat)
   // What waits must have one tab that sends it.
-  const isShared = holder && seatId === seat.seatId && waitingOf(seat).length === 0
+  const isShared = holder && waiting.length === 0
   return isShared ? { ...seat, holder } : holdSeat(seat)
-}
-
-function waitingOf({ code, seatId }: Pick<RoomSeat, 'code' | 'seatId'>): readonly Command[] {
-  const { waiting = [], ...kept } = readKept(code)
-  return kept.seatId === seatId ? waiting : []
 }
 
 /** Remembers what would be lost with the tab: what it has waiting now, instead of what it had `before`. */
 export function keepWaiting(seat: RoomSeat, before: readonly Command[] = []): void {
-  const kept = readKept(seat.code)
-  if (!seat.holder || kept.seatId !== seat.seatId || (before.length === 0 && seat.pending.length === 0)) return
+  const kept = readKept(seat)
+  if (!seat.holder || !kept.seatId || (before.length === 0 && seat.pending.length === 0)) return
   const isOthers = ({ id }: Command) => ![...before, ...seat.pending].some((command) => command.id === id)
-  const waiting = [...waitingOf(seat).filter(isOthers), ...seat.pending]
-  keepValue(keyStart + seat.code, JSON.stringify({ ...kept, waiting: waiting.length > 0 ? waiting : undefined }))
+  const waiting = [...(kept.waiting ?? []).filter(isOthers), ...seat.pending]
+  keepValue(keyOf(seat), JSON.stringify({ ...kept, waiting: waiting.length > 0 ? waiting : undefined }))
 }
 
 /** Takes over what the room tells of the seat, as long as it is this tab's. */
-export function updateLastSeat(seat: RoomSeat, { character = '', campaignName = '' }: Partial<Names>): void {
-  const kept = readKept(seat.code)
+export function updateLastSeat(seat: RoomSeat, { character = '', player, campaignName = '' }: Partial<Names>): void {
+  const kept = readKept(seat)
   if (!seat.holder || kept.holder !== seat.holder) return
   // A character that is gone leaves its name.
-  const names = { character: character || (kept.character ?? ''), campaignName }
-  const isSame = kept.character === names.character && kept.campaignName === campaignName && kept.userId === seat.userId
-  if (!isSame) remember(seat, names)
+  const names = { character: character || (kept.character ?? ''), player, campaignName }
+  const isSame = (Object.keys(names) as (keyof Names)[]).every((name) => kept[name] === names[name])
+  if (!isSame || kept.userId !== seat.userId) remember(seat, names)
 }
 
 function remember(seat: RoomSeat, names: Names): void {
   const { code, token, seatId, purseIds, userId, holder } = seat
-  const kept = { code, token, seatId, purseIds, userId, holder, waiting: waitingOf(seat) }
+  const kept = { code, token, seatId, purseIds, userId, holder, waiting: readKept(seat).waiting }
   const text = JSON.stringify({ ...kept, ...names, at: Date.now() })
   // What is left of an earlier one would say that another tab has the seat.
-  if (!keepValue(keyStart + code, text)) keepValue(keyStart + code, null)
+  if (!keepValue(keyOf(seat), text)) forgetLastSeat(seat)
 }
 
-/** Forgets a seat that is gone, unless another one in its room is remembered by now. */
-export function forgetLastSeat({ code, seatId }: Pick<RoomSeat, 'code' | 'seatId'>): void {
-  if (readKept(code).seatId === seatId) keepValue(keyStart + code, null)
+/** A guest's seat is an account's from now on, and shown to nobody else. */
+export function giveSeatToAccount(seat: SeatId, userId: string): void {
+  keepValue(keyOf(seat), JSON.stringify({ ...readKept(seat), userId }))
+}
+
+/** Forgets a seat that is gone. */
+export function forgetLastSeat(seat: SeatId): void {
+  keepValue(keyOf(seat), null)
 }
 
 /** Whether another tab of this browser has gone on in this tab's seat. */
-export function isSeatTakenOver({ code, seatId, holder }: RoomSeat): boolean {
-  const kept = readKept(code)
-  return holder !== undefined && kept.seatId === seatId && kept.holder !== holder
+export function isSeatTakenOver(seat: RoomSeat): boolean {
+  const { holder } = readKept(seat)
+  return seat.holder !== undefined && holder !== undefined && holder !== seat.holder
 }
