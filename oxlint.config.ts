@@ -1,4 +1,4 @@
-import { defineConfig } from 'oxlint'
+import { defineConfig, type OxlintOverride } from 'oxlint'
 
 /** What browsers keep to secure pages. On a home network, without a certificate, the application works all the same. */
 const secureOnly = [
@@ -35,6 +35,38 @@ const sonner = {
   allowTypeImports: true,
   message: 'Use toast of #platform/toasts.ts: the first screen does without the library.',
 }
+
+/** Forms keep what is typed with `useDraft`. These have something else at stake, or a keeper of their own. */
+const draftGuard = {
+  name: '#shell/drafts/use-draft-guard.ts',
+  importNames: ['useDraftGuard'],
+  message: 'Use useDraft, which keeps what is typed when a phone drops the page.',
+}
+const noForms = [
+  'src/account/recovery-key-panel.tsx',
+  'src/encounters/workspace/encounter-editor.tsx',
+  'src/party/sheet/play-sheet.tsx',
+  'src/tabletop/encounter/map-combat-workspace.tsx',
+  'src/tabletop/tools/tool-overlay.tsx',
+  'src/tabletop/travel/use-route-planner.ts',
+]
+
+/** What no page imports. */
+const forPages = (...paths: object[]): OxlintOverride['rules'] => ({
+  'eslint/no-restricted-imports': [
+    'error',
+    {
+      paths: [immer, sonner, ...paths],
+      patterns: [
+        {
+          group: ['#contract/operation.ts', '#contract/server-functions.ts', '#contract/accounts/*'],
+          allowTypeImports: true,
+          message: 'Pages need only its types: the schemas would join the first script.',
+        },
+      ],
+    },
+  ],
+})
 
 const immer = { name: 'immer', message: 'Import drafts from #model/base/draft.ts, which sets them up first.' }
 
@@ -115,22 +147,9 @@ export default defineConfig({
     {
       files: ['src/**'],
       excludeFiles: ['src/model/**', 'src/contract/**', 'src/ui/messages/**'],
-      rules: {
-        'eslint/no-restricted-imports': [
-          'error',
-          {
-            paths: [immer, sonner],
-            patterns: [
-              {
-                group: ['#contract/operation.ts', '#contract/server-functions.ts', '#contract/accounts/*'],
-                allowTypeImports: true,
-                message: 'Pages need only its types: the schemas would join the first script.',
-              },
-            ],
-          },
-        ],
-      },
+      rules: forPages(draftGuard),
     },
+    { files: noForms, rules: forPages() },
     {
       // What users read and pay, and what their browser may keep to itself.
       files: ['src/**', 'server/**'],

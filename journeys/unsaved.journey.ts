@@ -2,7 +2,10 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { skipOpening } from './dm-account.ts'
 import { handToPlayer, takeBack } from './hand-device.ts'
+import { hostCampaign, readLink, sitDown } from './host-campaign.ts'
+import { stage } from './stage.ts'
 import { goTo, onPhone, travel } from './travel.ts'
 
 /** Phones end a page without a question while another app is in sight, with whatever was being written. */
@@ -14,11 +17,11 @@ async function endPage(page: Page): Promise<void> {
   await page.close({ runBeforeUnload: false })
 }
 
-const press = (page: Page, role: 'button' | 'tab', name: string | RegExp) =>
+const press = (page: Page, role: 'button' | 'tab' | 'link', name: string | RegExp) =>
   page.getByRole(role, { name }).first().tap()
 
 /** Where each is written, and how to get there from its screen. */
-const forms: readonly { path: string; label: string; open?: (page: Page) => Promise<void> }[] = [
+const forms: readonly { path: string; label: string | RegExp; open?: (page: Page) => Promise<void> }[] = [
   {
     path: '/characters',
     label: 'Character notes',
@@ -48,6 +51,9 @@ const forms: readonly { path: string; label: string; open?: (page: Page) => Prom
       await press(page, 'button', 'New shop list')
     },
   },
+  { path: '/features/bank#request-payment', label: 'Payment description' },
+  { path: '/shop/shop', label: 'New item', open: (page) => press(page, 'button', 'Edit') },
+  { path: '/catalog?pane=names', label: /^Name$/ },
 ]
 
 /** They belong to whoever is signed in. */
@@ -82,6 +88,30 @@ test('what was being written when a phone ended the page stands there again', as
     // Both stand on one page.
     await expect.poll(() => page.getByLabel(label).inputValue()).toBe(text)
   }
+})
+
+test('a player in a room goes back to the table, and to what they were asking for', async () => {
+  const site = stage().site
+  const dm = await hostCampaign(site, `unsaved-${Date.now()}@example.org`)
+  const { page, openWindow } = await travel(await readLink(dm), { before: skipOpening, ...onPhone })
+  await sitDown(page, 'Kaito')
+  await goTo(page, '/features/bank')
+  await page.getByLabel('Payment description').fill(text)
+  await endPage(page)
+
+  const next = await openWindow('/')
+  await press(next, 'link', 'Go back to the table as Kaito')
+  await next.getByText("You're playing Kaito").waitFor()
+  await goTo(next, '/features/bank')
+  await next.getByText('You wrote this earlier').waitFor()
+  expect(await next.getByLabel('Payment description').inputValue()).toBe(text)
+  await next.getByLabel('Payment amount in copper').fill('30')
+  await press(next, 'button', 'Submit request')
+  await next.getByRole('listitem').filter({ hasText: text }).waitFor()
+  // What was sent doesn't come back.
+  await goTo(next, '/')
+  await goTo(next, '/features/bank')
+  expect(await next.getByLabel('Payment description').inputValue()).toBe('')
 })
 
 test('the device changes hands in the middle of a text, which waits for its writer alone', async () => {

@@ -9,7 +9,7 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import { hasMerchantPurse, merchantRefillStep } from '#model/rules/market/merchant-purse.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -35,19 +35,18 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
   const shop = useLedgerValue((table) => findById(table.shops, shopId))
   const lines = useLedgerValue((table) => stockOfShop(table.stock, shopId)) ?? []
   const [preview, setPreview] = useState<HTMLElement | null>(null)
-  const [amount, setAmount] = useState(usualAmount)
+  const edit = useDraft({ form: undefined, subject: 'manual restock', blank: () => ({ amount: usualAmount }) })
+  const { amount } = edit.draft
   const { commandId } = useCommandId(`${shopId} ${amount}`)
   const { isBusy, error, send } = useCommandForm({
     done: 'Manual restock recorded.',
     failed: 'Restock failed. Your amount is retained.',
   })
   const added = readNumber(amount, amountRange).number ?? 0
-  const isChanged = amount !== usualAmount
-  useDraftGuard(isChanged, 'manual restock')
 
   const close = async () => {
     const question = { title: 'Discard unsaved restock amount?', tone: 'discard' } as const
-    if (!isChanged || (await askConfirm(question))) onClose()
+    if (!edit.isDirty || (await askConfirm(question))) onClose()
   }
 
   return (
@@ -68,7 +67,14 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
           stock are preserved. Scheduled restock separately tops up to a target.
         </p>
         <FormField label="Add units to each finite stock line">
-          <NumberText {...amountRange} required data-autofocus className="w-28" value={amount} onChange={setAmount} />
+          <NumberText
+            {...amountRange}
+            required
+            data-autofocus
+            className="w-28"
+            value={amount}
+            onChange={(text) => edit.change({ amount: text })}
+          />
         </FormField>
         <Disclosure variant="inline" summary="Manual add-units preview" open>
           <div ref={setPreview}>

@@ -3,6 +3,15 @@ const saves = new Set<Promise<unknown>>()
 
 export const isSaving = () => saves.size > 0
 
+/** As long as a screen may take to notice what came of its save, in milliseconds. */
+export const noticing = 150
+
+/** Ends once all that is on its way was saved or refused, and whoever began it has noticed. */
+export async function settledSaves(): Promise<void> {
+  await Promise.allSettled(saves)
+  await new Promise((done) => setTimeout(done, noticing))
+}
+
 export function noteSave<Result>(save: Promise<Result>): Promise<Result> {
   saves.add(save)
   const forget = () => void saves.delete(save)

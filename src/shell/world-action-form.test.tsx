@@ -1,7 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { type ComponentProps, useState } from 'react'
+import type { ComponentProps } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { campaign } from '#model/testing/campaign.ts'
@@ -9,6 +9,7 @@ import { earlyToasts } from '#platform/toasts.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { draftSubjects } from './drafts/open-drafts.ts'
+import { useDraft } from './drafts/use-draft.ts'
 import { WorldActionForm } from './world-action-form.tsx'
 
 beforeEach(async () => {
@@ -20,16 +21,21 @@ type Submit = ComponentProps<typeof WorldActionForm>['submit']
 
 async function open(submit: (quantity: number) => ReturnType<Submit>, onDone?: () => void) {
   function Form() {
-    const [amount, setAmount] = useState('')
+    const edit = useDraft({ form: 'restock', subject: 'restock', blank: () => ({ amount: '' }) })
+    const { amount } = edit.draft
     return (
       <WorldActionForm
         label="Restock"
-        dirty={amount !== ''}
+        edit={edit}
         submitDisabled={amount === ''}
         submit={() => submit(Number(amount))}
         onDone={onDone}
       >
-        <input aria-label="Amount" value={amount} onChange={({ currentTarget }) => setAmount(currentTarget.value)} />
+        <input
+          aria-label="Amount"
+          value={amount}
+          onChange={({ currentTarget }) => edit.change({ amount: currentTarget.value })}
+        />
       </WorldActionForm>
     )
   }
@@ -59,7 +65,7 @@ test('tells a refusal in its own words and leaves the draft alone', async () => 
   expect((await screen.findByRole('alert')).textContent).toBe('Nobody carries that much.')
   await userEvent.type(field, '{Backspace}{Enter}')
   await screen.findByText('Shop no longer exists.')
-  expect([field, draftSubjects()]).toMatchObject([{ value: '1' }, ['Restock']])
+  expect([field, draftSubjects()]).toMatchObject([{ value: '1' }, ['restock']])
 })
 
 test('tells a refusal at the window’s edge when the form has left meanwhile', async () => {

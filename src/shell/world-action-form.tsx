@@ -4,26 +4,20 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { DraftNotice, type SentDraft } from './drafts/draft-notice.tsx'
-import { useDraftGuard } from './drafts/use-draft-guard.ts'
 import { FootBar } from './frame/foot-bar.tsx'
 import { FormMessages } from './form-messages.tsx'
 import { useCommandForm } from './use-command-form.ts'
 
-interface WorldActionFormProps {
-  /** The fields. */
-  children?: ReactNode
+/** What was filled in isn't lost: there are no fields without their draft (`useDraft`), or null where nothing is typed. */
+export type DraftedFields = { children: ReactNode; edit: SentDraft | null } | { children?: undefined; edit?: undefined }
+
+interface WorldActionFormOptions {
   /** Makes the command out of the draft; what it throws is told. */
   submit: () => DeviceCommand | Promise<DeviceCommand>
   /** Stands on the button. */
   label: string
-  /** What it edits (`useDraft`): it guards itself, and is settled once recorded. */
-  edit?: SentDraft
   /** Says what changed elsewhere, too. */
   clash?: string | undefined | false
-  /** Something is chosen that is worth nothing without its page, such as a place on a map. What is written has an `edit`. */
-  dirty?: boolean
-  /** Names the draft where it could be lost, as in "shop schedule". */
-  draft?: string
   submitDisabled?: boolean
   /** Whoever closes the form with it tells the outcome elsewhere. */
   onDone?: (notice: string, told: ToldOutcome) => void
@@ -32,16 +26,14 @@ interface WorldActionFormProps {
   foot?: ReactNode
 }
 
-/** A form for a single command. It never touches its fields: after a refusal the draft is as it was left. */
-export function WorldActionForm(props: WorldActionFormProps) {
-  const { children, submit, label, dirty = false, draft = label } = props
-  const { edit, onDone, variant, foot } = props
+/** A form for a single command. Its draft is settled once that is recorded, and after a refusal it is as it was left. */
+export function WorldActionForm(props: WorldActionFormOptions & DraftedFields) {
+  const { children, submit, label, edit, onDone, variant, foot } = props
   const submitDisabled = props.submitDisabled === true || edit?.isClashing === true
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Recorded.',
     failed: 'The action failed. Your draft is retained.',
   })
-  useDraftGuard(dirty, draft)
   const button = (
     <Button type="submit" variant={variant} className="justify-self-start" disabled={submitDisabled}>
       {isBusy ? 'Saving…' : label}

@@ -3,6 +3,8 @@ import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { StaffMember, StaffMemberDetail } from '#contract/accounts/staff-operations.ts'
 import { assignableRoles, banDurations, memberActions } from '#contract/staff-rights.ts'
 import { formatMoment } from '#platform/format-moment.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import type { Draft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { type Choice, Select } from '#ui/controls/select.tsx'
@@ -16,10 +18,8 @@ interface MemberDetailProps {
   /** The viewer's. */
   role: AccountRole
   mayAct: boolean
-  draft: MemberActionDraft
-  unsaved: boolean
+  edit: Draft<MemberActionDraft>
   busy: boolean
-  onDraft: (draft: MemberActionDraft) => void
   onApply: (event: SubmitEvent) => void
   onClose: () => void
 }
@@ -73,8 +73,9 @@ function takeFocus(title: HTMLElement | null) {
   title?.focus()
 }
 
-function ActionForm({ member, detail, role, draft, unsaved, busy, onDraft, onApply }: MemberDetailProps) {
-  const { action, reason, days, newRole } = draft
+function ActionForm({ member, detail, role, edit, busy, onApply }: MemberDetailProps) {
+  const { change } = edit
+  const { action, reason, days, newRole } = edit.draft
   const { summary, effects } = memberActionText(action, member.name, days, newRole)
   const expiry = action === 'ban' ? banEnd(days) : null
   return (
@@ -84,7 +85,7 @@ function ActionForm({ member, detail, role, draft, unsaved, busy, onDraft, onApp
           <Select
             options={offeredTo(role, memberActions)}
             value={action}
-            onChange={(value) => onDraft({ ...draft, action: value })}
+            onChange={(value) => change({ action: value })}
           />
         </FormField>
         {action === 'ban' && (
@@ -92,17 +93,13 @@ function ActionForm({ member, detail, role, draft, unsaved, busy, onDraft, onApp
             <Select
               options={offeredTo(role, banDurations)}
               value={days}
-              onChange={(value) => onDraft({ ...draft, days: value })}
+              onChange={(value) => change({ days: value })}
             />
           </FormField>
         )}
         {action === 'role' && (
           <FormField label="Staff role">
-            <Select
-              options={assignableRoles}
-              value={newRole}
-              onChange={(value) => onDraft({ ...draft, newRole: value })}
-            />
+            <Select options={assignableRoles} value={newRole} onChange={(value) => change({ newRole: value })} />
           </FormField>
         )}
         <div className="staff-preview small">
@@ -129,10 +126,13 @@ function ActionForm({ member, detail, role, draft, unsaved, busy, onDraft, onApp
             rows={3}
             aria-label="Moderation reason"
             value={reason}
-            onChange={(event) => onDraft({ ...draft, reason: event.target.value })}
+            onChange={(event) => change({ reason: event.target.value })}
           />
         </FormField>
-        {unsaved && <p className="small">Unsaved moderation action and reason. Refreshing members keeps this draft.</p>}
+        <DraftNotice of={edit} />
+        {edit.isDirty && (
+          <p className="small">Unsaved moderation action and reason. Refreshing members keeps this draft.</p>
+        )}
         <Button type="submit" disabled={!detail || reason.trim() === ''}>
           Apply member action
         </Button>

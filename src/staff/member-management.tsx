@@ -7,7 +7,7 @@ import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -43,8 +43,8 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
   const [status, setStatus] = useState('all')
   const [selected, setSelected] = useState<StaffMember>()
   const [detail, setDetail] = useState<StaffMemberDetail>()
-  const [draft, setDraft] = useState<MemberActionDraft>(() => draftFor('member', '7'))
-  const [baseline, setBaseline] = useState(draft)
+  /** How long the last ban was to last. */
+  const [usualDays, setUsualDays] = useState<MemberActionDraft['days']>('7')
   const [error, setError] = useState('')
   const [notice, setNotice] = useState('')
   const [busy, setBusy] = useState(false)
@@ -52,8 +52,14 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
   const returnFocus = useKeptFocus(busy || selected !== undefined)
 
   const mayAct = canActOnMember(userId, role, selected)
-  const unsaved = mayAct && memberDraftChanged(draft, baseline)
-  useDraftGuard(unsaved, 'moderation action and reason')
+  const edit = useDraft<MemberActionDraft>({
+    form: selected && `member-action/${selected.id}`,
+    subject: 'moderation action and reason',
+    blank: () => draftFor(selected?.role ?? 'member', usualDays),
+    isSame: (a, b) => !memberDraftChanged(a, b),
+    isOver: !mayAct,
+  })
+  const { draft, isDirty: unsaved } = edit
 
   const showPage = useCallback((page: { members: StaffMember[]; total: number }, from: number) => {
     setFound(page)
@@ -109,21 +115,22 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
     const isOther = member.id !== selected?.id
     returnFocus()
     if (isOther && !(await confirmDiscard('You are about to manage another member.'))) return
+    if (isOther) leaveDraft()
     setNotice('')
     setSelected(member)
     setDetail(undefined)
-    if (isOther) {
-      const fresh = draftFor(member.role, draft.days)
-      setDraft(fresh)
-      setBaseline(fresh)
-    }
     await run(async () => setDetail(await accountRequest('staff/member', { id: member.id })))
   }
 
+  function leaveDraft() {
+    setUsualDays(draft.days)
+    edit.discard()
+  }
+
   function close() {
+    leaveDraft()
     setSelected(undefined)
     setDetail(undefined)
-    setDraft((last) => ({ ...last, reason: '' }))
   }
 
   async function closeDetails() {
@@ -230,10 +237,8 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
             detail={detail}
             role={role}
             mayAct={mayAct}
-            draft={draft}
-            unsaved={unsaved}
+            edit={edit}
             busy={busy}
-            onDraft={setDraft}
             onApply={(event) => void applyMemberAction(event)}
             onClose={() => void closeDetails()}
           />

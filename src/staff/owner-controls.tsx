@@ -3,7 +3,8 @@ import type { OwnerOverview } from '#contract/accounts/staff-operations.ts'
 import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -26,30 +27,27 @@ const nothingTyped = { title: '', message: '', donationUrl: '' }
 /** What the site's owner sees of it, and tells its visitors. */
 export function OwnerControls() {
   const [overview, setOverview] = useState<OwnerOverview>()
-  const [draft, setDraft] = useState(nothingTyped)
   const [error, setError] = useState('')
   const [notice, setNotice] = useState('')
   const [busy, setBusy] = useState(false)
   const keepFocus = useKeptFocus(busy)
 
   const settings = overview?.settings
-  const unsaved =
-    settings !== undefined &&
-    (draft.title !== settings.title ||
-      draft.message !== settings.message ||
-      draft.donationUrl !== settings.donation_url)
-  useDraftGuard(unsaved, 'owner announcement or donation link')
+  const edit = useDraft({
+    form: 'owner-settings',
+    subject: 'owner announcement or donation link',
+    stored: settings && {
+      title: settings.title,
+      message: settings.message,
+      donationUrl: settings.donation_url,
+    },
+    blank: () => nothingTyped,
+  })
+  const { draft, base, change, isDirty } = edit
 
   const load = useCallback(
     () =>
-      accountRequest('owner').then(
-        (loaded) => {
-          const { title, message, donation_url: donationUrl } = loaded.settings
-          setOverview(loaded)
-          setDraft({ title, message, donationUrl })
-        },
-        (fault: unknown) => setError(failureText(fault, 'Please try again.')),
-      ),
+      accountRequest('owner').then(setOverview, (fault: unknown) => setError(failureText(fault, 'Please try again.'))),
     [],
   )
   useEffect(() => void load(), [load])
@@ -60,7 +58,8 @@ export function OwnerControls() {
       body: 'The owner panel reloads.',
       tone: 'discard',
     } as const
-    if (unsaved && !(await askConfirm(question))) return
+    if (isDirty && !(await askConfirm(question))) return
+    edit.discard()
     keepFocus()
     setError('')
     setBusy(true)
@@ -93,7 +92,7 @@ export function OwnerControls() {
       const { title, message } = draft
       const { revision } = await accountRequest('owner/announcement', { title, message, published, revision: seen })
       const trimmed = { title: title.trim(), message: message.trim() }
-      setDraft((last) => ({ ...last, ...trimmed }))
+      edit.settle({ ...base, ...trimmed }, { ...base, title, message })
       setNotice(published ? 'Announcement published on the homepage.' : 'Announcement is hidden. Your draft is saved.')
       return { ...trimmed, published: published ? 1 : 0, revision, updated_at: Date.now() }
     }, 'Could not save the announcement.')
@@ -103,7 +102,7 @@ export function OwnerControls() {
     return save(async ({ donation_revision: seen }) => {
       const saved = await accountRequest('owner/donations', { donationUrl: draft.donationUrl, revision: seen })
       const { donationUrl, revision } = saved
-      setDraft((last) => ({ ...last, donationUrl }))
+      edit.settle({ ...base, donationUrl }, { ...base, donationUrl: draft.donationUrl })
       setNotice(
         donationUrl ? 'Donation link is live on the Donate page.' : 'Donations are hidden until you add a link.',
       )
@@ -146,6 +145,7 @@ export function OwnerControls() {
             ))}
           </dl>
           <GameAnalyticsPanel />
+          <DraftNotice of={edit} />
           <div className="staff-forms">
             <form
               className="sheet"
@@ -167,7 +167,7 @@ export function OwnerControls() {
                   placeholder="https://"
                   disabled={busy}
                   value={draft.donationUrl}
-                  onChange={(event) => setDraft({ ...draft, donationUrl: event.target.value })}
+                  onChange={(event) => change({ donationUrl: event.target.value })}
                 />
               </FormField>
               <p className="staff-buttons">
@@ -197,7 +197,7 @@ export function OwnerControls() {
                   maxLength={100}
                   disabled={busy}
                   value={draft.title}
-                  onChange={(event) => setDraft({ ...draft, title: event.target.value })}
+                  onChange={(event) => change({ title: event.target.value })}
                 />
               </FormField>
               <FormField label="Announcement message">
@@ -206,7 +206,7 @@ export function OwnerControls() {
                   maxLength={2000}
                   disabled={busy}
                   value={draft.message}
-                  onChange={(event) => setDraft({ ...draft, message: event.target.value })}
+                  onChange={(event) => change({ message: event.target.value })}
                 />
               </FormField>
               <p className="staff-buttons">

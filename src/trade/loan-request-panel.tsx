@@ -9,7 +9,8 @@ import { readMoney } from '#model/base/money/read-money.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { countOf } from '#model/base/text.ts'
 import { bankerNameOf, loanRequestNote } from '#model/rules/services/bank-loans.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -37,7 +38,12 @@ export function LoanRequestPanel({ bankProviderId }: { bankProviderId?: string |
       {purses.length === 0 ? (
         <p>There is no account to borrow for.</p>
       ) : (
-        <LoanRequestForm key={bank?.id} purses={purses} opening={bank ? loanRequestNote(bank, bankerName) : ''} />
+        <LoanRequestForm
+          key={bank?.id}
+          purses={purses}
+          bankId={bank?.id}
+          opening={bank ? loanRequestNote(bank, bankerName) : ''}
+        />
       )}
     </section>
   )
@@ -60,21 +66,24 @@ function BankTerms({ bank: { name, link }, bankerName }: { bank: ServiceProvider
 
 interface LoanRequestFormProps {
   purses: readonly { id: string; name: string }[]
+  bankId: string | undefined
   /** What the reason begins with. */
   opening: string
 }
 
-function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
+function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormProps) {
   const { askLoan } = useLedgerActions()
   const { locked } = useFinanceReadiness()
-  const [chosen, setChosen] = useState('')
-  const [amount, setAmount] = useState('')
-  const [reason, setReason] = useState(opening)
+  const edit = useDraft({
+    form: `loan-request/${bankId}`,
+    subject: 'loan request',
+    blank: () => ({ chosen: '', amount: '', reason: opening }),
+  })
+  const { chosen, amount, reason } = edit.draft
   const [isBusy, setBusy] = useState(false)
   const [fault, setFault] = useFault()
   const [told, setTold] = useState<ToldOutcome>()
   const done = useOutcomeText(told)
-  useDraftGuard(amount !== '' || reason !== opening, 'loan request')
   const purse = chosenOrOnly(purses, chosen)
 
   async function send(event: SubmitEvent): Promise<void> {
@@ -91,8 +100,7 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
     try {
       const outcome = await askLoan(purse.id, copper, reason.trim())
       setTold({ ...outcome, text: 'Loan request recorded; funds wait for DM approval.' })
-      setAmount('')
-      setReason(opening)
+      edit.discard()
     } catch (error) {
       setFault(failureText(error, 'Could not request loan.'))
     } finally {
@@ -104,10 +112,10 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
     <form className="grid max-w-xl gap-3" onSubmit={(event) => void send(event)}>
       <div className="grid grid-cols-[repeat(auto-fit,minmax(min(9rem,100%),1fr))] gap-3">
         <FormField label="Borrow for">
-          <Select required options={purses} value={purse?.id} onChange={setChosen} />
+          <Select required options={purses} value={purse?.id} onChange={(id) => edit.change({ chosen: id })} />
         </FormField>
         <FormField label="Loan amount">
-          <MoneyInput placeholder="50 gp" value={amount} onChange={setAmount} />
+          <MoneyInput placeholder="50 gp" value={amount} onChange={(text) => edit.change({ amount: text })} />
         </FormField>
       </div>
       <FormField label="Loan reason">
@@ -115,9 +123,10 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
           placeholder="What it is for"
           maxLength={1000}
           value={reason}
-          onChange={({ currentTarget }) => setReason(currentTarget.value)}
+          onChange={({ currentTarget }) => edit.change({ reason: currentTarget.value })}
         />
       </FormField>
+      <DraftNotice of={edit} />
       <ErrorLine>{fault}</ErrorLine>
       {done && <p role="status">{done}</p>}
       <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy || locked}>

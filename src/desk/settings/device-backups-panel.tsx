@@ -20,7 +20,8 @@ import { isStorageKept } from '#platform/kept-storage.ts'
 import { isPhoneApp } from '#platform/phone-bridge.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { roomLabels } from '#rooms/status/room-status.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { deviceBackupNameFromFile } from '#storage/backup/backup-names.ts'
 import { onlyForTheirDm } from '#storage/backup/device-backups.ts'
@@ -64,17 +65,21 @@ function DeviceBackups() {
   const campaignName = useCampaignName()
   const room = useRoomState()
   const { backups, isProtected, reload } = useBackups()
-  const [name, setName] = useState('')
   const [isBusy, setBusy] = useState(false)
   const [waiting, setWaiting] = useState<BackupAction>()
   const [review, setReview] = useState<BackupReview>()
   const keepFocus = useKeptFocus(isBusy || waiting !== undefined || review !== undefined)
-  useDraftGuard(name !== '' || waiting !== undefined || review !== undefined, 'device backup')
+  const edit = useTextDraft({
+    form: 'backup-name',
+    subject: 'device backup',
+    isHolding: waiting !== undefined || review !== undefined,
+  })
+  const { text: name } = edit
 
   const carryOut = async (action: BackupAction, passwords: BackupPasswords = {}) => {
     if (action.kind === 'save') {
       toast.success(savedTexts[await saveBackup(action, passwords)])
-      setName('')
+      edit.settle()
     } else if (action.kind === 'export') {
       if (await exportBackup(action, passwords))
         toast.success('Backup export completed. Keep and verify the file outside the app for recovery.')
@@ -119,12 +124,13 @@ function DeviceBackups() {
             placeholder={campaignName}
             value={name}
             maxLength={80}
-            onChange={({ currentTarget }) => setName(currentTarget.value)}
+            onChange={({ currentTarget }) => edit.write(currentTarget.value)}
           />
         </FormField>
         <Button type="submit" disabled={isBusy}>
           Save
         </Button>
+        <DraftNotice of={edit} />
         <p className="small hint col-span-full">Save stores a named backup on this device.</p>
       </form>
       <div className="settings-deed">

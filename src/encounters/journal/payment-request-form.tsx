@@ -6,7 +6,8 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -30,14 +31,15 @@ interface PaymentRequestFormProps {
 /** Asks the DM to let a purse pay for something, or notes such an expense for later. */
 export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps) {
   const dm = onClose !== undefined
-  const [chosen, setChosen] = useState('')
-  const [amount, setAmount] = useState<number>()
-  const [note, setNote] = useState('')
+  const edit = useDraft<{ chosen: string; note: string; amount?: number | undefined }>({
+    form: 'payment-request',
+    subject,
+    blank: () => ({ chosen: '', note: '' }),
+  })
+  const { chosen, amount, note } = edit.draft
   const [isBusy, setBusy] = useState(false)
   const { locked } = useFinanceReadiness()
   useAddressed(paymentFormId)
-  const isTyped = amount !== undefined || note !== ''
-  useDraftGuard(isTyped, subject)
   const purse = chosenOrOnly(purses, chosen)
   const { commandId, renew } = useCommandId([purse?.id, amount, note].join('|'))
 
@@ -54,8 +56,7 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
       const outcome = await runCommand({ kind: 'payment-request', id: commandId, ...request })
       tellOutcome(outcome, 'Payment request recorded for DM review.', { pending: outcomeMessage(outcome) })
       renew()
-      setAmount(undefined)
-      setNote('')
+      edit.discard()
       onClose?.()
     } catch (error) {
       toast.error(failureText(error, 'Could not save'))
@@ -65,7 +66,9 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
   }
 
   const close = async () => {
-    if (!isTyped || (await confirmDiscard([subject]))) onClose?.()
+    if (edit.isDirty && !(await confirmDiscard([subject]))) return
+    edit.discard()
+    onClose?.()
   }
 
   const form = (
@@ -77,14 +80,20 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
           : 'Enter an expense such as an inn bill or service. Approval spends these coins once. Use the Market to buy shop items.'}
       </p>
       <FormField label="Payment account">
-        <Select required prompt="Choose an account" options={purses} value={purse?.id} onChange={setChosen} />
+        <Select
+          required
+          prompt="Choose an account"
+          options={purses}
+          value={purse?.id}
+          onChange={(id) => edit.change({ chosen: id })}
+        />
       </FormField>
       <CoinAmountField
         label="Payment amount in copper"
         nullable
         min={1}
         value={amount}
-        onChange={setAmount}
+        onChange={(copper) => edit.change({ amount: copper })}
         disabled={isBusy || locked}
       />
       <FormField label="Payment description">
@@ -94,9 +103,10 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
           maxLength={1000}
           placeholder="What is this payment for?"
           value={note}
-          onChange={({ currentTarget }) => setNote(currentTarget.value)}
+          onChange={({ currentTarget }) => edit.change({ note: currentTarget.value })}
         />
       </FormField>
+      <DraftNotice of={edit} />
       <Button type="submit" className="justify-self-start" disabled={isBusy || locked || purses.length === 0}>
         {dm ? 'Queue payment' : 'Submit request'}
       </Button>

@@ -11,7 +11,8 @@ import { maxRenownChange, mostRenownRewards, type Quest, type QuestRenownReward 
 import { renownCharacters } from '#model/rules/factions/party-standing.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -58,13 +59,9 @@ export function QuestRenownEditor({ table, quest }: QuestRenownProps) {
     giverId: findById(factions, quest.giverFactionId ?? '')?.id ?? '',
     rows: renownRewards.map(({ factionId, delta, target }) => ({ factionId, change: `${delta}`, who: whoOf(target) })),
   }
-  const storedText = JSON.stringify(stored)
-  // What isn't edited follows the stored rewards; `over` tells which ones were edited.
-  const [edited, setEdited] = useState<{ renown: Renown; over: string }>()
-  const { giverId, rows } = edited?.renown ?? stored
-  const change = (part: Partial<Renown>) =>
-    setEdited({ renown: { giverId, rows, ...part }, over: edited?.over ?? storedText })
-  useDraftGuard(edited !== undefined, 'quest renown')
+  const edit = useDraft({ form: `quest-renown/${questId}`, subject: 'quest renown', stored })
+  const { change } = edit
+  const { giverId, rows } = edit.draft
   const [error, setError] = useState('')
   const { busy, run } = useQuestCommand()
   const { commandId, renew } = useCommandId(JSON.stringify([giverId, rows, revision]))
@@ -85,16 +82,10 @@ export function QuestRenownEditor({ table, quest }: QuestRenownProps) {
         : ''
     setError(isLocked ? '' : fault)
     if (fault && !isLocked) return
-    if (edited && edited.over !== storedText) {
-      // Told once: who saves again wants these.
-      setError('Quest changed on another device. Nothing was saved.')
-      setEdited({ ...edited, over: storedText })
-      return
-    }
     const wanted = { giverFactionId: giverId || null, rewards: isLocked ? renownRewards : rewards }
     const command = { id: commandId, kind: 'quest-renown', questId, revision, ...wanted } as const
     if (!(await run(command, 'Renown rewards saved.'))) return
-    setEdited(undefined)
+    edit.settle()
     renew()
   }
 
@@ -127,8 +118,14 @@ export function QuestRenownEditor({ table, quest }: QuestRenownProps) {
       ) : (
         <RewardRows table={table} rows={rows} onChange={(next) => change({ rows: next })} giverId={giverId} />
       )}
+      <DraftNotice of={edit} clash="Quest changed on another device. Nothing was saved." />
       <ErrorLine>{error}</ErrorLine>
-      <Button variant="secondary" className="justify-self-start" disabled={busy} onClick={() => void save()}>
+      <Button
+        variant="secondary"
+        className="justify-self-start"
+        disabled={busy || edit.isClashing}
+        onClick={() => void save()}
+      >
         {busy ? 'Saving…' : 'Save renown'}
       </Button>
     </section>

@@ -15,7 +15,8 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { planPropertyImport } from '#model/rules/estates/plan-property-import.ts'
 import { propertyImportFingerprint } from '#model/rules/estates/property-import-fingerprint.ts'
 import { readTextFile } from '#platform/read-text-file.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -42,8 +43,12 @@ const unmapped: Choices = { owners: {}, locations: {} }
 
 /** Brings properties and their rules in from a file, once the DM has looked at what would come. */
 export function PropertyImport() {
-  const [text, setText] = useState('')
-  const [choices, setChoices] = useState(unmapped)
+  const edit = useDraft({
+    form: 'property-import',
+    subject: 'property import',
+    blank: () => ({ text: '', ...unmapped }),
+  })
+  const { text, ...choices } = edit.draft
   const [preview, setPreview] = useState<Preview>()
   const [error, setError] = useState('')
   const [notice, setNotice] = useState('')
@@ -53,10 +58,9 @@ export function PropertyImport() {
     () => (calmText.trim() ? attempt(() => readWrittenJson(propertyImportDocumentSchema, calmText)) : undefined),
     [calmText],
   )
-  useDraftGuard(text !== '', 'property import')
 
   const write = (next: string) => {
-    setText(next)
+    edit.change({ text: next })
     setPreview(undefined)
     setError('')
     setNotice('')
@@ -70,7 +74,7 @@ export function PropertyImport() {
     }
   }
   const choose = (next: Choices) => {
-    setChoices(next)
+    edit.change(next)
     setPreview(undefined)
     setError('')
   }
@@ -112,6 +116,7 @@ export function PropertyImport() {
               />
             </FormField>
           </SmallFold>
+          <DraftNotice of={edit} />
           <ErrorLine>{error || (typeof read === 'string' && read)}</ErrorLine>
           {notice && <p role="status">{notice}</p>}
           {typeof read === 'object' && (
@@ -128,10 +133,11 @@ export function PropertyImport() {
           <PropertyCommandForm
             title={commitTitle}
             label="Import reviewed configurations"
+            edit={null}
             command={() => ({ kind: 'estate-import', before: preview.before, document: read, ...choices })}
             onAccepted={() => {
-              write('')
-              setChoices(unmapped)
+              setPreview(undefined)
+              edit.discard()
               setNotice(`${commitTitle} recorded.`)
             }}
           >

@@ -29,7 +29,7 @@ export function PostalRulesForm({ state: { postal } }: { state: PropertyOperatio
         title="Postal rules"
         look="columns"
         variant={draft.isDirty ? 'primary' : 'secondary'}
-        draft={draft}
+        edit={draft}
         command={() => ({ kind: 'estate-postal', before: draft.base, postal: draft.draft })}
       >
         <CoinAmountField

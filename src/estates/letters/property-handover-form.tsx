@@ -23,7 +23,7 @@ export function PropertyHandoverForm({ holding }: { holding: Holding }) {
         look="columns"
         variant="secondary"
         command={() => ({ kind: 'estate-handover', propertyId, toId, reason: edit.text })}
-        draft={edit}
+        edit={edit}
         onRecorded={() => setOwner('')}
       >
         <PurseField label="New campaign owner" value={toId} purses={others} set={setOwner} />

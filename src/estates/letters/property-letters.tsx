@@ -89,7 +89,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
         <PropertyCommandForm
           title="Send a property letter"
           label="Pay postage & send"
-          draft={edit}
+          edit={edit}
           disabled={managers.length === 0}
           command={() => ({ kind: 'estate-letter', propertyId, senderId, managerId, budgetCopper, order })}
         >
@@ -120,7 +120,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
             title="Authorize a standing manager order"
             look="columns"
             variant="secondary"
-            draft={edit}
+            edit={edit}
             disabled={managers.length === 0}
             command={() => ({
               kind: 'estate-order',

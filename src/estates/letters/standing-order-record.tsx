@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { StandingOrder } from '#model/records/estates/manager-order.ts'
 import { periodText } from '#model/base/text.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { inDays } from '../on-the-road.tsx'
@@ -68,20 +68,26 @@ export function StandingOrderRecord({ standing, day, names }: StandingOrderRecor
 }
 
 function SpendingCapForm({ standing }: { standing: StandingOrder }) {
-  const [budgetCopper, setBudget] = useState(standing.budgetCopper)
+  const { id, budgetCopper } = standing
+  const edit = useDraft({ form: `spending-cap/${id}`, subject: 'spending cap', stored: { budgetCopper } })
   return (
     <PropertyCommandForm
       title="Spending cap of a standing order"
       look="line"
       variant="secondary"
+      edit={edit}
       label={standing.active ? 'Save cap' : 'Resume with this cap'}
       command={() => ({
         kind: 'estate-order',
         before: standing,
-        order: { ...standing, budgetCopper, active: true },
+        order: { ...standing, ...edit.draft, active: true },
       })}
     >
-      <CoinAmountField label="Order spending cap (copper)" value={budgetCopper} onChange={setBudget} />
+      <CoinAmountField
+        label="Order spending cap (copper)"
+        value={edit.draft.budgetCopper}
+        onChange={(copper) => edit.change({ budgetCopper: copper })}
+      />
     </PropertyCommandForm>
   )
 }

@@ -1,32 +1,28 @@
-import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react'
+import { useEffect, useEffectEvent, useId } from 'react'
 import { clsx } from 'clsx'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
-import { DraftNotice, type SentDraft } from '#shell/drafts/draft-notice.tsx'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { type Sent, useCommandForm } from '#shell/use-command-form.ts'
+import type { DraftedFields } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import './operations.css'
 
-export interface PropertyCommandFormProps {
+interface PropertyCommandFormOptions {
   /** Names the form, and begins what it tells once it worked. */
   title: string
   /** Told in place of that. */
   done?: string
   /** Stands above the fields in its place. */
   heading?: string
-  /** The fields. */
-  children?: ReactNode
   /** Makes the command out of the fields, or several that only count together; what it throws is told. */
   command: () => Sent
   label?: string
   disabled?: boolean
   submitDisabled?: boolean
-  /** What an editor changes (`useDraft`): it is settled once recorded. */
-  draft?: SentDraft
   /** Puts the form away; what was typed there may go by then. */
   onCancel?: () => void
   cancelLabel?: string
@@ -42,24 +38,24 @@ export interface PropertyCommandFormProps {
   variant?: ButtonVariant
 }
 
-/** Everything that is done with a property goes through this form. It never clears its fields. */
+export type PropertyCommandFormProps = PropertyCommandFormOptions & DraftedFields
+
+/** Everything that is done with a property goes through this form. Its draft is settled once that is recorded. */
 export function PropertyCommandForm(props: PropertyCommandFormProps) {
-  const { title, children, command, label = 'Save', disabled = false, submitDisabled = false, draft } = props
+  const { title, children, command, label = 'Save', disabled = false, submitDisabled = false, edit } = props
   const { look = 'slip', variant = look === 'action' ? 'ghost' : 'primary' } = props
   const { joined, viewOnly } = useRoomLink()
   const isResting = useSeat().role === 'player' && joined && viewOnly === true
-  const [isTouched, setTouched] = useState(false)
-  const isDirty = draft?.isDirty ?? isTouched
+  const isDirty = edit?.isDirty ?? false
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: props.done ?? `${title} recorded.`,
     failed: 'This property operation could not be recorded.',
   })
-  useDraftGuard(!draft && isTouched, 'property operation')
   const tellState = useEffectEvent((dirty: boolean, busy: boolean) => props.onState?.({ dirty, busy }))
   useEffect(() => tellState(isDirty, isBusy), [isDirty, isBusy])
 
   const isHeld = disabled || isResting
-  const isSubmittable = !submitDisabled && !draft?.isClashing
+  const isSubmittable = !submitDisabled && !edit?.isClashing
   const submit = () => {
     let built: Sent
     return send(
@@ -68,8 +64,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
         return built
       },
       (_, told) => {
-        setTouched(false)
-        draft?.settle()
+        edit?.settle()
         if (told.status === 'committed') props.onAccepted?.()
         const [first] = [built].flat()
         if (first) props.onRecorded?.(first, told)
@@ -78,7 +73,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
   }
   const cancel = async () => {
     if (isDirty && !(await confirmDiscard(['property operation']))) return
-    draft?.discard()
+    edit?.discard()
     props.onCancel?.()
   }
   const titleId = useId()
@@ -99,10 +94,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
       aria-label={look === 'action' ? undefined : title}
       className={clsx('work-form', `work-form--${look}`, isHeld && 'is-waiting')}
       data-tone={look === 'slip' && !isHeld ? 'paper' : undefined}
-      onInput={() => {
-        setTouched(true)
-        hush()
-      }}
+      onInput={hush}
       onSubmit={(event) => {
         event.preventDefault()
         if (!isHeld && isSubmittable) void submit()
@@ -126,7 +118,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
           submitButton
         )}
       </fieldset>
-      {draft && <DraftNotice of={draft} />}
+      {edit && <DraftNotice of={edit} />}
       <FormMessages error={error} notice={notice} />
       {isResting && <p className="small hint">Leave the historical view to make changes.</p>}
     </form>

@@ -83,7 +83,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
       title="Property settings"
       heading="Property settings & permissions"
       submitDisabled={!draft.templateKey}
-      draft={edit}
+      edit={edit}
       onRecorded={() => setSaved(undefined)}
       command={() => ({ kind: 'estate-site', before: stored ? edit.base : null, site: draft })}
     >

@@ -29,6 +29,7 @@ export function PropertySetupPrompt({ need, state: { templates } }: PropertySetu
     <PropertyCommandForm
       title="Set up operations"
       label="Set up operations"
+      edit={null}
       disabled={templates.length === 0}
       submitDisabled={!templateKey}
       command={setUp}

@@ -11,7 +11,6 @@ import { isImportedPropertyId } from '#model/rules/estates/properties-awaiting-s
 import { askConfirm } from '#platform/dialogs.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
@@ -49,18 +48,18 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
   const before = useLedgerValue(({ listings }) => findById(listings, id)) ?? null
   const { locked, reason } = useFinanceReadiness()
-  const subject = 'property listing or template'
+  /** The preset of which a template is being made. */
+  const [preset, setPreset] = useState('')
   const edit = useDraft({
     form: `listing/${listing?.id ?? 'new'}`,
-    subject,
+    subject: 'property listing or template',
     stored: before ? draftOf(before) : undefined,
     blank: () => draftOf(listing ?? null, market?.currentLocationId),
     merge: mergedListing,
+    isHolding: preset !== '',
   })
   const { draft, isDirty } = edit
   const [isImageBusy, setImageBusy] = useState(false)
-  /** The preset of which a template is being made. */
-  const [preset, setPreset] = useState('')
   const [isTemplateBusy, setTemplateBusy] = useState(false)
   const [template, setTemplate] = useState<ToldOutcome>()
   const templateNotice = useOutcomeText(template)
@@ -75,7 +74,6 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
   const isWaiting = isBusy || locked
   const busy = isBusy || isImageBusy || isTemplateBusy
   const isAtStake = isDirty || preset !== ''
-  useDraftGuard(preset !== '', subject)
   useEffect(() => onState({ dirty: isAtStake, busy }), [onState, isAtStake, busy])
   if (!market) return null
 

@@ -42,7 +42,7 @@ export function ShipBerthForm({ holding, vessel }: ShipProps) {
         title="Change ship storage / launch"
         look="columns"
         disabled={mode === 'sailing'}
-        draft={plan}
+        edit={plan}
         command={() => ({
           kind: 'ship-berth',
           propertyId: holding.id,

@@ -93,7 +93,7 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
       title={isDm ? 'Move character aboard / ashore' : 'Request boarding / disembarking'}
       label={isDm ? dmLabel : 'Submit request'}
       disabled={vessel.mode === 'sailing' || !chosen}
-      draft={plan}
+      edit={plan}
       command={() => ({
         kind: 'ship-board',
         propertyId: holding.id,
@@ -135,7 +135,7 @@ function GroupBoardingForm({ holding, vessel }: ShipProps) {
       label={chosen.isAboard ? `Land ${chosen.name}` : `Board ${chosen.name} as a group`}
       disabled={vessel.mode === 'sailing'}
       submitDisabled={chosen.id === mainGroupId && chosen.purseIds.length === 0}
-      draft={plan}
+      edit={plan}
       command={() => {
         const action = chosen.isAboard ? ('disembark' as const) : ('board' as const)
         const terms = { propertyId: holding.id, action, before: plan.before }

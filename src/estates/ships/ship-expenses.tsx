@@ -38,6 +38,7 @@ export function ShipArrearsForm({ holding, vessel }: ShipProps) {
   return (
     <PropertyCommandForm
       title="Pay ship arrears"
+      edit={null}
       submitDisabled={payers.length === 0}
       command={() => ({
         kind: 'ship-arrears',

@@ -38,7 +38,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
     <div className="ship-slips work-wide">
       <PropertyCommandForm
         title="Record ship damage"
-        draft={edit}
+        edit={edit}
         command={() => ({ kind: 'ship-damage', propertyId, componentId, damage, reason, before })}
       >
         <RecordField
@@ -58,7 +58,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
       </PropertyCommandForm>
       <PropertyCommandForm
         title="DM Override · Teleport Ship"
-        draft={edit}
+        edit={edit}
         label="Teleport ship, cargo and occupants"
         submitDisabled={!destinationId}
         command={() => ({

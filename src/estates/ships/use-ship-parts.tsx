@@ -160,7 +160,7 @@ function ShipNameForm({ holding: { id, name } }: { holding: Holding }) {
       title="Name your ship"
       look="line"
       variant="secondary"
-      draft={edit}
+      edit={edit}
       command={() => ({ kind: 'ship-name', propertyId: id, before: edit.base.name, name: edit.draft.name })}
     >
       <FormField label="Ship name">

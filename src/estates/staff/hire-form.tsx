@@ -41,7 +41,7 @@ export function HireForm({ propertyId }: { propertyId: string }) {
     <PropertyCommandForm
       title="Hire property staff"
       label={isDm ? 'Approve contract' : 'Propose hire'}
-      draft={edit}
+      edit={edit}
       command={() => ({
         kind: 'estate-staff',
         before: null,

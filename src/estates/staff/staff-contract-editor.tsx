@@ -36,7 +36,7 @@ function ContractForm({ contract }: { contract: EstateStaff }) {
     <PropertyCommandForm
       look="plain"
       title={`Contract terms: ${contract.name}`}
-      draft={form}
+      edit={form}
       variant={form.isDirty ? 'primary' : 'secondary'}
       command={() => ({
         kind: 'estate-staff',

@@ -30,7 +30,7 @@ function Review({ item, state: { materials } }: MaterialReviewFormProps) {
       title={`Material review: ${name}`}
       look="line"
       variant="secondary"
-      draft={edit}
+      edit={edit}
       command={() => ({
         kind: 'estate-material',
         holdingId: id,

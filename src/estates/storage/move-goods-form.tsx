@@ -71,6 +71,7 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
       title="Move stored goods"
       label={direction === 'deposit' ? 'Deposit items' : label}
       disabled={!site.enabled}
+      edit={null}
       // What went as a whole can't go again.
       onAccepted={() => lot && quantity >= lot.quantity && onChange({ lotId: undefined })}
       submitDisabled={purseId !== '' && !isHere && !override}

@@ -24,7 +24,7 @@ export function WithdrawalDecisionForm({ request, status }: WithdrawalDecisionFo
       title={`Withdrawal ${status}`}
       label={labels[status]}
       look="line"
-      draft={edit}
+      edit={edit}
       variant="outline"
       command={() => ({
         kind: 'estate-withdrawal-review',

@@ -30,6 +30,7 @@ export function DeliveryForm({ holding, suppliers }: DeliveryFormProps) {
       title="Buy materials with delivery"
       label="Purchase & dispatch"
       disabled={!supplier}
+      edit={null}
       command={() => {
         must(supplier, 'Approve a supplier first.')
         const { stockId, materialKey, deliveryDays, deliveryCopper } = supplier

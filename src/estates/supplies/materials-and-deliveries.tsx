@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { byArrival } from '../on-the-road.tsx'
@@ -64,14 +64,18 @@ export function MaterialsAndDeliveries({ holding, state }: MaterialsProps) {
 function NewSupplierForm({ holding, state: { materials } }: MaterialsProps) {
   const stock = useGoodsInShops()
   const hasStock = useLedgerValue((table) => table.stock.length > 0)
-  const [typed, setTyped] = useState<Partial<SupplierTerms>>({})
+  const edit = useDraft<Partial<SupplierTerms>>({
+    form: `new-supplier/${holding.id}`,
+    subject: 'material supplier',
+    blank: () => ({}),
+  })
   const terms: SupplierTerms = {
     stockId: stock[0]?.id ?? '',
     materialKey: materials[0]?.key ?? '',
     deliveryDays: 2,
     deliveryCopper: 0,
     weight: 0,
-    ...typed,
+    ...edit.draft,
   }
   return (
     <PropertyCommandForm
@@ -79,18 +83,15 @@ function NewSupplierForm({ holding, state: { materials } }: MaterialsProps) {
       look="columns"
       variant="secondary"
       disabled={!hasStock || materials.length === 0}
+      edit={edit}
+      onRecorded={edit.discard}
       command={() => ({
         kind: 'estate-supplier',
         before: null,
         supplier: { id: randomId(), propertyId: holding.id, ...terms },
       })}
     >
-      <SupplierFields
-        value={terms}
-        change={(changes) => setTyped((last) => ({ ...last, ...changes }))}
-        materials={materials}
-        withPrices
-      />
+      <SupplierFields value={terms} change={edit.change} materials={materials} withPrices />
     </PropertyCommandForm>
   )
 }

@@ -50,7 +50,7 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
         title="Rental agreement"
         look="columns"
         variant={draft.isDirty ? 'primary' : 'secondary'}
-        draft={draft}
+        edit={draft}
         command={() => ({ kind: 'estate-rent', before: stored ? draft.base : null, rental: draft.draft })}
       >
         <FormField label="Tenant / household">

@@ -22,7 +22,7 @@ export function SupplierEditor({ supplier, materials }: SupplierEditorProps) {
         title="Edit reviewed supplier terms"
         look="columns"
         variant="secondary"
-        draft={draft}
+        edit={draft}
         command={() => ({ kind: 'estate-supplier', before: draft.base, supplier: draft.draft })}
       >
         <SupplierFields value={draft.draft} change={draft.change} materials={materials} />

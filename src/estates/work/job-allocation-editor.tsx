@@ -30,7 +30,7 @@ function AllocationForm({ job }: { job: PropertyJob }) {
     <PropertyCommandForm
       look="plain"
       title={`Work allocation: ${job.name}`}
-      draft={form}
+      edit={form}
       variant={form.isDirty ? 'primary' : 'secondary'}
       command={() => ({
         kind: 'estate-job',

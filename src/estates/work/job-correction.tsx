@@ -38,7 +38,7 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
       look="plain"
       title={`DM correction: ${job.name}`}
       variant="secondary"
-      draft={edit}
+      edit={edit}
       command={() => ({
         kind: 'estate-job-resolution',
         jobId: job.id,

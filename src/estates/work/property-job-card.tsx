@@ -74,6 +74,7 @@ function JobActions({ job, review }: { job: PropertyJob; review: boolean }) {
               title={`Approve checks: ${name}`}
               variant="secondary"
               submitDisabled={job.approvedChecks}
+              edit={null}
               command={() => ({ kind: 'estate-job', before: job, job: { ...job, approvedChecks: true } })}
             >
               {needed.map((requirement) => (

@@ -47,7 +47,7 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
     <PropertyCommandForm
       title="Plan property work"
       label={isDm ? 'Approve work plan' : 'Submit for DM review'}
-      draft={edit}
+      edit={edit}
       disabled={!recipe || !site.enabled}
       command={() => {
         const chosen = recipe ?? refuse('Choose a reviewed recipe.')

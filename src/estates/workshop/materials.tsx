@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -63,14 +64,19 @@ interface MaterialFormProps {
 }
 
 function MaterialForm({ materials, template, onCancel }: MaterialFormProps) {
-  const [material, setMaterial] = useState(materials.length === 0 ? first : blank)
-  const change = (changes: Partial<PropertyMaterial>) => setMaterial((last) => ({ ...last, ...changes }))
+  const edit = useDraft({
+    form: 'new-material',
+    subject: 'material definition',
+    blank: () => (materials.length === 0 ? first : blank),
+  })
+  const { draft: material, change } = edit
   return (
     <PropertyCommandForm
       title="Add a reviewed material definition"
       command={() => ({ kind: 'estate-template', before: template, template, materials: [material] })}
       done={`“${material.name}” added.`}
-      onRecorded={() => setMaterial(blank)}
+      edit={edit}
+      onRecorded={edit.discard}
       onCancel={onCancel}
     >
       <FormField label="Material name">

@@ -79,7 +79,7 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
       title="Add construction, gathering or production recipe"
       command={() => ({ kind: 'estate-template', before: template, template: withRecipe(), materials })}
       done={`“${draft.name}” saved.`}
-      draft={edit}
+      edit={edit}
       onState={rest.onState}
       onCancel={rest.onCancel}
       onRecorded={(_, told) => rest.onRecorded(told)}

@@ -47,7 +47,7 @@ export function TemplateForm({ state, stored, initialPreset = '', onCancel, onSt
         title="Save property template"
         look="columns"
         variant={stored && !edit.isDirty ? 'outline' : 'primary'}
-        draft={edit}
+        edit={edit}
         command={() => ({ kind: 'estate-template', before, template: edit.read(), materials })}
         done={`“${draft.name}” saved.`}
         onCancel={onCancel}

@@ -10,7 +10,7 @@ import { useFinds } from '#market/book-prices/use-finds.ts'
 import { countOf } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice, type NoticedDraft } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { listBookArticles } from '#storage/db/library.ts'
 import { extractBookNames } from '#storage/rules/book-reading/extract-book-names.ts'
@@ -19,8 +19,6 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { type NameFind, NameFindList } from './name-find-list.tsx'
-
-const none: readonly never[] = []
 
 const words: PriceFindWords = {
   include: (name) => `Include ${name}`,
@@ -35,23 +33,18 @@ export function BookNamesPane() {
   const books = useLibrary()
   const [bookId, setBookId] = useState('')
   const [isRead, setRead] = useState(false)
-  const names = useFinds<NameFind>()
-  const items = useFinds<PriceFind>()
-  const [isBusy, setBusy] = useState(false)
   const subject = 'book review'
+  const names = useFinds<NameFind>(`book-names/${bookId}`, subject)
+  const items = useFinds<PriceFind>(`book-items/${bookId}`, subject)
+  const [isBusy, setBusy] = useState(false)
   const isEdited = names.isEdited || items.isEdited
-  useDraftGuard(isEdited, subject)
 
-  const show = (nameFinds: readonly NameFind[], itemFinds: readonly PriceFind[], read: boolean) => {
-    names.show(nameFinds)
-    items.show(itemFinds)
-    setRead(read)
-  }
   const mayClear = async () => !isEdited || confirmDiscard([subject])
   const choose = async (id: string) => {
     if (!(await mayClear())) return
+    for (const { edit } of [names, items]) edit.discard()
     setBookId(id)
-    show(none, none, false)
+    setRead(false)
   }
   /** One thing at a time. */
   const run = async (action: () => Promise<void>, fallback: string) => {
@@ -68,11 +61,9 @@ export function BookNamesPane() {
     await run(async () => {
       const articles = await listBookArticles(bookId)
       const found = extractBookNames(articles)
-      show(
-        found.map((name) => ({ ...name, id: `${name.kind}|${name.name}`, on: true })),
-        findPrices(articles),
-        true,
-      )
+      names.show(found.map((name) => ({ ...name, id: `${name.kind}|${name.name}`, on: true })))
+      items.show(findPrices(articles))
+      setRead(true)
     }, 'That book could not be read.')
   }
   const saveNames = async () => {
@@ -131,10 +122,11 @@ export function BookNamesPane() {
           {isBusy ? 'Reading…' : 'Read this book'}
         </Button>
       </div>
-      {isRead && (
+      {(isRead || isEdited) && (
         <>
           <DetectedList
             title="Names and places"
+            edit={names.edit}
             empty={names.rows.length === 0 && 'No names were found. Add them yourself.'}
             save={
               <Button variant="secondary" disabled={isBusy} onClick={() => void saveNames()}>
@@ -146,6 +138,7 @@ export function BookNamesPane() {
           </DetectedList>
           <DetectedList
             title="Items with detected prices"
+            edit={items.edit}
             empty={items.rows.length === 0 && 'No printed prices in that book.'}
             save={
               <Button disabled={isBusy} onClick={() => void saveItems()}>
@@ -168,13 +161,14 @@ export function BookNamesPane() {
 
 interface DetectedListProps {
   title: string
+  edit: NoticedDraft
   /** Stands in place of a list that has no rows. */
   empty: string | false
   children: ReactNode
   save: ReactNode
 }
 
-function DetectedList({ title, empty, children, save }: DetectedListProps) {
+function DetectedList({ title, edit, empty, children, save }: DetectedListProps) {
   return (
     <section>
       <h2 className="heading mb-3">{title}</h2>
@@ -184,6 +178,7 @@ function DetectedList({ title, empty, children, save }: DetectedListProps) {
         <>
           {children}
           <FootBar label={title} className="justify-items-end">
+            <DraftNotice of={edit} />
             {save}
           </FootBar>
         </>

@@ -7,7 +7,8 @@ import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { typedPrice } from '#market/editor/typed-stock.ts'
 import { rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -15,18 +16,24 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
+type NewGood = Pick<CatalogItem, 'rarity' | 'category'> & { name: string; price: string }
+
 /** Adds an item by hand. A phone has the form folded: the wares come first. */
 export function NewGoodForm() {
   const { addGoods } = useLedgerActions()
-  const [name, setName] = useState('')
-  const [price, setPrice] = useState('')
-  const [rarity, setRarity] = useState<CatalogItem['rarity']>('common')
-  const [category, setCategory] = useState<CatalogItem['category']>('general')
+  const edit = useDraft<NewGood>({
+    form: 'new-good',
+    subject: 'catalog item',
+    blank: () => ({ name: '', price: '', rarity: 'common', category: 'general' }),
+    // The next one is often of the same kind.
+    isSame: (a, b) => a.name.trim() === b.name.trim() && a.price.trim() === b.price.trim(),
+  })
+  const { name, price, rarity, category } = edit.draft
   const [fault, setFault] = useState('')
   const [isBusy, setBusy] = useState(false)
-  const [isOpen, setOpen] = useState(false)
+  const [isUnfolded, setOpen] = useState<boolean>()
+  const isOpen = isUnfolded ?? edit.isBroughtBack
   const nameField = useRef<HTMLInputElement>(null)
-  useDraftGuard(Boolean(name.trim() || price.trim()), 'catalog item')
 
   const add = async (event: SubmitEvent) => {
     event.preventDefault()
@@ -38,8 +45,7 @@ export function NewGoodForm() {
     try {
       const item = { id: randomId(), name: name.trim(), category, rarity, baseCopper, notes: '', service: false }
       if ((await addGoods([{ ...item, origin: 'hand' }])) > 0) {
-        setName('')
-        setPrice('')
+        edit.settle({ ...edit.draft, name: '', price: '' })
       } else setFault('That item is already in the catalog.')
       nameField.current?.focus()
     } catch (error) {
@@ -66,7 +72,7 @@ export function NewGoodForm() {
             autoComplete="off"
             placeholder="New item"
             value={name}
-            onChange={({ currentTarget }) => setName(currentTarget.value)}
+            onChange={({ currentTarget }) => edit.change({ name: currentTarget.value })}
           />
         </FormField>
         <FormField label="List price">
@@ -74,15 +80,16 @@ export function NewGoodForm() {
             autoComplete="off"
             placeholder="List price, 2 gp"
             value={price}
-            onChange={({ currentTarget }) => setPrice(currentTarget.value)}
+            onChange={({ currentTarget }) => edit.change({ price: currentTarget.value })}
           />
         </FormField>
         <FormField label="Category">
-          <Select options={shopCategoryOptions} value={category} onChange={setCategory} />
+          <Select options={shopCategoryOptions} value={category} onChange={(next) => edit.change({ category: next })} />
         </FormField>
         <FormField label="Rarity">
-          <Select options={rarityOptions} value={rarity} onChange={setRarity} />
+          <Select options={rarityOptions} value={rarity} onChange={(next) => edit.change({ rarity: next })} />
         </FormField>
+        <DraftNotice of={edit} />
         <ErrorLine>{fault}</ErrorLine>
         <Button type="submit" disabled={isBusy}>
           Add to the catalog

@@ -5,7 +5,8 @@ import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { nameKindOptions, optionLabel } from '#model/records/option-lists.ts'
 import { randomPersonName, randomShopName, randomTownName } from '#model/rules/names/random-names.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -69,21 +70,15 @@ export function SavedNamesPane() {
 
 function NewNameForm() {
   const { addNames } = useLedgerActions()
-  const [name, setName] = useState('')
   const [kind, setKind] = useState<string>('person')
-  const [rolled, setRolled] = useState('')
-  useDraftGuard(name.trim() !== '' && name !== rolled, 'name')
-  const roll = () => {
-    const next = randomName(kind)
-    setRolled(next)
-    setName(next)
-  }
+  const edit = useTextDraft({ form: 'saved-name', subject: 'name' })
+  const { text: name } = edit
   const save = async (event: SubmitEvent) => {
     event.preventDefault()
     if (!name.trim()) return
     const isDone = await reportFailure(() => addNames([{ name: name.trim(), kind, bookId: '', notes: '' }]))
     // What was typed meanwhile is the next one.
-    if (isDone) setName((now) => (now === name ? '' : now))
+    if (isDone) edit.settleAs('')
   }
   return (
     <form className="new-name" onSubmit={(event) => void save(event)}>
@@ -92,10 +87,10 @@ function NewNameForm() {
           autoComplete="off"
           placeholder="Name"
           value={name}
-          onChange={({ currentTarget }) => setName(currentTarget.value)}
+          onChange={({ currentTarget }) => edit.write(currentTarget.value)}
         />
       </FormField>
-      <IconButton label="Randomize name" title="Randomize name" onClick={roll}>
+      <IconButton label="Randomize name" title="Randomize name" onClick={() => edit.settleAs(randomName(kind))}>
         <Dices className="ico" aria-hidden />
       </IconButton>
       <FormField label="Name kind">
@@ -104,6 +99,7 @@ function NewNameForm() {
       <Button type="submit" variant="secondary">
         Save name
       </Button>
+      <DraftNotice of={edit} />
     </form>
   )
 }

@@ -6,7 +6,6 @@ import { countOf } from '#model/base/text.ts'
 import type { ResourcePack } from '#model/records/library/resource-pack.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -20,7 +19,6 @@ const hasPlaces = ({ entries }: ResourcePack) => entries.some(({ kind }) => kind
 export function PackPlaces({ pack, form }: { pack: ResourcePack; form: CommandForm }) {
   const table = useLedgerValue((campaign) => campaign)
   const [preview, setPreview] = useState<{ plan: PackPlacesPlan; context: SeatContext }>()
-  useDraftGuard(preview !== undefined && !form.isBusy, 'resource pack import')
   if (!table || !hasPlaces(pack)) return null
 
   const review = () =>

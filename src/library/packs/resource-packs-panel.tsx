@@ -4,7 +4,7 @@ import { must } from '#model/base/refusal.ts'
 import { type ResourcePack, resourcePackIdentity } from '#model/records/library/resource-pack.ts'
 import { parseResourcePack } from '#model/rules/resource-packs/parse-resource-pack.ts'
 import { readTextFile } from '#platform/read-text-file.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
@@ -21,10 +21,16 @@ const mostBytes = 1_500_000
 export function ResourcePacksPanel() {
   const { ready } = useLedgerState()
   const packs = useLedgerValue((table) => table.journal.resourceLibrary)?.packs ?? []
-  const [reviewed, setReviewed] = useState<ResourcePack>()
   const [chosen, setChosen] = useState('')
   const form = useCommandForm({ done: '', failed: 'The resource pack could not be imported.' })
-  useDraftGuard(reviewed !== undefined || form.isBusy, 'resource pack import')
+  const edit = useDraft<{ reviewed?: ResourcePack | undefined }>({
+    // The file is at hand.
+    form: undefined,
+    subject: 'resource pack import',
+    blank: () => ({}),
+    isHolding: form.isBusy,
+  })
+  const { reviewed } = edit.draft
   useAddressed(panelId)
 
   const read = (file: File) =>
@@ -33,7 +39,7 @@ export function ResourcePacksPanel() {
       must(/\.json$/i.test(file.name) && file.size <= mostBytes, 'Choose a JSON resource pack up to 1.5 MB.')
       const pack = parseResourcePack(await readTextFile(file))
       assertSeatContext(begun)
-      setReviewed(pack)
+      edit.change({ reviewed: pack })
       return { status: 'committed' }
     })
   return (
@@ -61,7 +67,7 @@ export function ResourcePacksPanel() {
           pack={reviewed}
           form={form}
           onEnd={(imported) => {
-            setReviewed(undefined)
+            edit.discard()
             if (imported) setChosen(resourcePackIdentity(imported))
           }}
         />

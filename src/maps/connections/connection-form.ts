@@ -38,8 +38,6 @@ export interface ConnectionFormProps extends Omit<RecordPlacementFormProps, 'rev
   connected: ConnectedMap
   /** The command that gives the map other connections. */
   save: (connected: ConnectedMap) => DeviceCommand
-  visibility: 'party' | 'dm'
-  setVisibility: (visibility: 'party' | 'dm') => void
 }
 
 /** The campaign's other maps, for a choice; the first option chooses none. */

@@ -1,7 +1,7 @@
-import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { must } from '#model/base/refusal.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -9,8 +9,8 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { type ConnectionFormProps, otherMaps } from './connection-form.ts'
-import { PlacingFields } from './placing-fields.tsx'
+import { type ConnectionFormProps, type EntranceDraft, otherMaps } from './connection-form.ts'
+import { PlacingFields, type Visibility } from './placing-fields.tsx'
 
 const wholeMap: MapCamera = { x: 0.5, y: 0.5, zoom: 1 }
 
@@ -20,14 +20,35 @@ const cameraFields = [
   { key: 'zoom', label: 'Zoom', min: 0.1, max: 8 },
 ] as const
 
+interface Entrance {
+  label: string
+  target: string
+  visibility: Visibility
+  hasEntry: boolean
+  entry: MapCamera
+}
+
+const noEntrance: Entrance = { label: '', target: '', visibility: 'party', hasEntry: false, entry: wholeMap }
+
+const entranceOf = ({ label, target, visibility, entry }: EntranceDraft): Entrance => ({
+  label,
+  target,
+  visibility,
+  hasEntry: entry !== undefined,
+  entry: rounded(entry ?? wholeMap),
+})
+
 /** Adds a way from this map to another one. */
 export function EntranceForm(props: ConnectionFormProps) {
-  const { map, table, point, done, only, connected, save, visibility } = props
-  const { entranceDraft: draft, pickEntry } = props
-  const [label, setLabel] = useState(draft?.label ?? '')
-  const [target, setTarget] = useState(draft?.target ?? '')
-  const [hasEntry, setHasEntry] = useState(draft?.entry !== undefined)
-  const [entry, setEntry] = useState(() => rounded(draft?.entry ?? wholeMap))
+  const { map, table, point, done, only, connected, save, entranceDraft, pickEntry } = props
+  const edit = useDraft<Entrance>({
+    form: `entrance/${map.id}`,
+    subject: 'map entrance',
+    blank: () => noEntrance,
+    begun: entranceDraft && entranceOf(entranceDraft),
+  })
+  const { draft, change } = edit
+  const { label, target, visibility, hasEntry, entry } = draft
   const chosen = { label: label.trim(), visibility, ...(hasEntry && { entry }) }
   const submit = () => {
     must(point && target && chosen.label, 'Name the entrance, choose a destination and tap its map position.')
@@ -39,33 +60,43 @@ export function EntranceForm(props: ConnectionFormProps) {
       {!only && <h2 className="subheading">Link an entrance or another floor</h2>}
       <WorldActionForm
         label="Add map entrance"
-        draft="map entrance"
         variant="secondary"
-        dirty={label !== ''}
+        edit={edit}
         submit={submit}
         onDone={() => {
-          setLabel('')
-          setHasEntry(false)
+          edit.settle(noEntrance)
           done()
         }}
       >
         <FormField label="Entrance name">
-          <TextInput maxLength={160} value={label} onChange={({ currentTarget }) => setLabel(currentTarget.value)} />
+          <TextInput
+            maxLength={160}
+            value={label}
+            onChange={({ currentTarget }) => change({ label: currentTarget.value })}
+          />
         </FormField>
         <FormField label="Destination map">
           <SearchSelect
             label="Entrance destination"
             value={target}
             options={otherMaps(table, map, 'Choose a map')}
-            onChange={setTarget}
+            onChange={(id) => change({ target: id })}
           />
         </FormField>
-        <CheckboxRow label="Use a destination entry camera" checked={hasEntry} onChange={setHasEntry} />
+        <CheckboxRow
+          label="Use a destination entry camera"
+          checked={hasEntry}
+          onChange={(isTicked) => change({ hasEntry: isTicked })}
+        />
         {pickEntry && point && target && (
           <Button
             variant="outline"
             className="justify-self-start"
-            onClick={() => pickEntry({ ...chosen, mapId: map.id, point, target, label })}
+            onClick={() => {
+              // It goes along, and comes back with the view.
+              edit.giveUp()
+              pickEntry({ ...chosen, mapId: map.id, point, target, label })
+            }}
           >
             Pick the entry view on the destination
           </Button>
@@ -79,7 +110,7 @@ export function EntranceForm(props: ConnectionFormProps) {
                   step="any"
                   aria-label={`Entry ${label.toLowerCase()}`}
                   value={entry[key]}
-                  onChange={(value) => setEntry({ ...entry, [key]: value })}
+                  onChange={(value) => change({ entry: { ...entry, [key]: value } })}
                 />
               </FormField>
             ))}
@@ -87,6 +118,8 @@ export function EntranceForm(props: ConnectionFormProps) {
         )}
         <PlacingFields
           {...props}
+          visibility={visibility}
+          setVisibility={(next) => change({ visibility: next })}
           label="Entrance visibility"
           hint={`Visibility: ${visibility === 'dm' ? 'DM only' : 'shared when both maps are accessible'}. Entry cameras change the view; they do not move tokens.`}
           shared="Shared when the destination is accessible"

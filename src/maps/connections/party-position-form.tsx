@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
@@ -7,6 +6,7 @@ import { type Surroundings, travelEnvironments, wildernessBiomes } from '#model/
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { groupPlace } from '#model/rules/party/party-groups.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -34,9 +34,14 @@ const options = <Name extends string>(names: readonly Name[]) => names.map((name
 /** Puts the party somewhere on the map that is no listed place. */
 export function PartyPositionForm({ map, table, point, begin, done, bare = false }: PartyPositionFormProps) {
   const { position, locationId } = groupPlace(table, mainGroupId)
-  const [environment, setEnvironment] = useState<Surroundings['environment']>(position?.environment ?? 'Roads')
-  const [biome, setBiome] = useState(position?.biome ?? 'Forest')
-  const [description, setDescription] = useState(position?.description ?? '')
+  const { environment: around = 'Roads', biome: wilds = 'Forest', description: words = '' } = position ?? {}
+  const edit = useDraft<Required<Surroundings> & { description: string }>({
+    form: 'party-position',
+    subject: 'party position',
+    stored: { environment: around, biome: wilds, description: words },
+    isHolding: !bare && point !== undefined,
+  })
+  const { environment, biome, description } = edit.draft
   const move = (next: PartyPosition | null): DeviceCommand => ({
     kind: 'party-map-position',
     before: position ?? null,
@@ -64,9 +69,8 @@ export function PartyPositionForm({ map, table, point, begin, done, bare = false
       {point && (
         <WorldActionForm
           label="Save party travel position"
-          draft="party position"
           variant="secondary"
-          dirty={!bare || description !== (position?.description ?? '')}
+          edit={edit}
           submit={submit}
           onDone={done}
         >
@@ -75,7 +79,7 @@ export function PartyPositionForm({ map, table, point, begin, done, bare = false
               label="Travel environment"
               value={environment}
               options={options(travelEnvironments)}
-              onChange={setEnvironment}
+              onChange={(next) => edit.change({ environment: next })}
             />
           </FormField>
           {environment === 'Wilderness' && (
@@ -84,7 +88,7 @@ export function PartyPositionForm({ map, table, point, begin, done, bare = false
                 label="Wilderness biome"
                 value={biome}
                 options={options(wildernessBiomes)}
-                onChange={setBiome}
+                onChange={(next) => edit.change({ biome: next })}
               />
             </FormField>
           )}
@@ -96,7 +100,7 @@ export function PartyPositionForm({ map, table, point, begin, done, bare = false
               maxLength={200}
               placeholder="Optional trail, region or custom environment"
               value={description}
-              onChange={({ currentTarget }) => setDescription(currentTarget.value)}
+              onChange={({ currentTarget }) => edit.change({ description: currentTarget.value })}
             />
           </FormField>
         </WorldActionForm>

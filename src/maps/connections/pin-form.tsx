@@ -1,17 +1,17 @@
-import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { must } from '#model/base/refusal.ts'
 import type { RecordPlacement } from '#model/records/world/connected-map.ts'
 import type { RecordReference } from '#model/records/world/record-reference.ts'
 import { pinnableRecords } from '#model/rules/maps/placed-records.ts'
 import { compareNames } from '#platform/compare-names.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import type { ConnectionFormProps } from './connection-form.ts'
-import { PlacingFields } from './placing-fields.tsx'
+import { PlacingFields, type Visibility } from './placing-fields.tsx'
 
 const kindNames: Record<RecordReference['kind'], string> = {
   location: 'Location',
@@ -26,20 +26,31 @@ const kindNames: Record<RecordReference['kind'], string> = {
   handout: 'Handout',
 }
 
+interface PinChoice {
+  kind: RecordReference['kind']
+  recordId: string
+  label: string
+  visibility: Visibility
+}
+
+const noPin: PinChoice = { kind: 'shop', recordId: '', label: '', visibility: 'party' }
+
 /** Pins a record of the campaign to the map, or moves its pin. */
 export function PinForm(props: ConnectionFormProps) {
-  const { table, point, done, only, connected, save, visibility, setVisibility } = props
-  const [kind, setKind] = useState<RecordReference['kind']>('shop')
-  const [recordId, setRecordId] = useState('')
-  const [label, setLabel] = useState('')
+  const { map, table, point, done, only, connected, save } = props
+  const edit = useDraft<PinChoice>({
+    form: `pin/${map.id}`,
+    subject: 'record placement',
+    blank: () => noPin,
+  })
+  const { draft, change } = edit
+  const { kind, recordId, label, visibility } = draft
   const isSame = ({ record }: RecordPlacement) => record.kind === kind && record.id === recordId
   const pin = connected.placements.find(isSame)
   const records = pinnableRecords(table, kind).map(({ id, name }) => ({ value: id, label: name }))
   const choose = (id: string) => {
     const known = connected.placements.find(({ record }) => record.kind === kind && record.id === id)
-    setRecordId(id)
-    setLabel(known?.label ?? '')
-    setVisibility(known?.visibility ?? 'party')
+    change({ recordId: id, label: known?.label ?? '', visibility: known?.visibility ?? 'party' })
   }
   const submit = () => {
     must(point && recordId, 'Choose a record, then tap its position on the map.')
@@ -61,9 +72,8 @@ export function PinForm(props: ConnectionFormProps) {
       {!only && <h2 className="subheading">Place an existing record</h2>}
       <WorldActionForm
         label={pin ? 'Save record placement' : 'Place record on map'}
-        draft="record placement"
         variant="secondary"
-        dirty={point !== undefined && (recordId !== '' || label !== '')}
+        edit={edit}
         submit={submit}
         onDone={done}
       >
@@ -71,11 +81,7 @@ export function PinForm(props: ConnectionFormProps) {
           <Select
             options={kindNames}
             value={kind}
-            onChange={(value) => {
-              setKind(value)
-              setRecordId('')
-              setLabel('')
-            }}
+            onChange={(value) => change({ kind: value, recordId: '', label: '' })}
           />
         </FormField>
         <FormField label="Record">
@@ -88,10 +94,16 @@ export function PinForm(props: ConnectionFormProps) {
           />
         </FormField>
         <FormField label="Pin label (optional)">
-          <TextInput maxLength={160} value={label} onChange={({ currentTarget }) => setLabel(currentTarget.value)} />
+          <TextInput
+            maxLength={160}
+            value={label}
+            onChange={({ currentTarget }) => change({ label: currentTarget.value })}
+          />
         </FormField>
         <PlacingFields
           {...props}
+          visibility={visibility}
+          setVisibility={(next) => change({ visibility: next })}
           label="Pin visibility"
           hint="Moving this pin changes only the map. The record’s location, inventory and permissions stay authoritative."
           shared="Shared when the record is accessible"

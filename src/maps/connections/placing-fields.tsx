@@ -3,10 +3,11 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { type ConnectionFormProps, percents } from './connection-form.ts'
 
-interface PlacingFieldsProps extends Pick<
-  ConnectionFormProps,
-  'point' | 'begin' | 'only' | 'visibility' | 'setVisibility'
-> {
+export type Visibility = 'party' | 'dm'
+
+interface PlacingFieldsProps extends Pick<ConnectionFormProps, 'point' | 'begin' | 'only'> {
+  visibility: Visibility
+  setVisibility: (visibility: Visibility) => void
   label: string
   hint: string
   /** What players need to see it. */

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { countOf } from '#model/base/text.ts'
 import type { ConnectedMap } from '#model/records/world/connected-map.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -16,8 +15,7 @@ const unconnected: ConnectedMap = { links: [], placements: [] }
 
 /** How a map joins the others, and what is pinned to it. */
 export function RecordPlacementForm({ reveal = false, ...props }: RecordPlacementFormProps) {
-  const { map, table, only, entranceDraft } = props
-  const [visibility, setVisibility] = useState(entranceDraft?.visibility ?? 'party')
+  const { map, table, only } = props
   const { connected = unconnected } = map
   const save = (changed: ConnectedMap): DeviceCommand => ({
     kind: 'map-save',
@@ -25,7 +23,7 @@ export function RecordPlacementForm({ reveal = false, ...props }: RecordPlacemen
     before: map,
     map: { ...map, connected: changed },
   })
-  const form = { ...props, connected, save, visibility, setVisibility }
+  const form = { ...props, connected, save }
   if (only === 'record') return <PinForm {...form} />
   if (only === 'entrance') return <EntranceForm {...form} />
   const { maps } = readWorld(table.journal.world)

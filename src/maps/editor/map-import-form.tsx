@@ -1,5 +1,5 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
@@ -87,6 +87,7 @@ function isBlackForPlayers(map: MapRecord): boolean {
 /** All that the DM says about a map: its picture, what it shows, where it belongs and who may open it. */
 export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
   const stored = map && findById(readWorld(table.journal.world).maps, map.id)
+  const [isBusy, setBusy] = useState(false)
   const edit = useDraft<MapRecord>({
     // A picture that was chosen goes with the page, and the draft with it.
     form: undefined,
@@ -98,13 +99,16 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
       return merged.clashes.length === 0 ? merged.map : undefined
     },
     isSame: sameMap,
+    isHolding: isBusy,
   })
   const { draft, base, setDraft, change, isClashing } = edit
-  const { isBusy, prepared, notes, status, error, choose, readLabels, hush, setStatus } = useMapIntake(
+  const { prepared, notes, status, error, choose, readLabels, hush, setStatus } = useMapIntake({
     draft,
     setDraft,
     table,
-  )
+    isBusy,
+    setBusy,
+  })
   useDroppedFile(!isBusy, choose)
   const begin = useEffectEvent(() => {
     if (file) choose(file)
@@ -127,12 +131,10 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
       <h3 className="title">{map ? 'Edit map' : 'Import a map'}</h3>
       <WorldActionForm
         label="Save map"
-        draft="map"
         edit={edit}
         clash={
           stored && isClashing && `Changed elsewhere, too: ${clashingFields(base, draft, stored)}. Nothing was saved.`
         }
-        dirty={isBusy}
         submitDisabled={isBusy}
         submit={submit}
         onDone={(_, told) => {

@@ -12,12 +12,19 @@ import { matchMapLabelsToLocations } from './match-labels.ts'
 import { type TakenFile, withOtherFile } from './merged-map.ts'
 import { readMapFile } from './read-map-file.ts'
 
+interface MapIntake {
+  draft: MapRecord
+  setDraft: Dispatch<SetStateAction<MapRecord>>
+  table: CampaignTable
+  isBusy: boolean
+  setBusy: (isBusy: boolean) => void
+}
+
 /**
  * What a map's draft takes from its picture. That lasts a while, and the DM writes on meanwhile: only the latest draft
  * is changed.
  */
-export function useMapIntake(draft: MapRecord, setDraft: Dispatch<SetStateAction<MapRecord>>, table: CampaignTable) {
-  const [isBusy, setBusy] = useState(false)
+export function useMapIntake({ draft, setDraft, table, isBusy, setBusy }: MapIntake) {
   const [prepared, setPrepared] = useState<MapAssetBundle>()
   const [notes, setNotes] = useState<readonly string[]>([])
   const [status, setStatus] = useState('')
@@ -98,5 +105,5 @@ export function useMapIntake(draft: MapRecord, setDraft: Dispatch<SetStateAction
       'Recognition failed. Link locations manually.',
     )
 
-  return { isBusy, prepared, notes, status, error, choose, readLabels, hush, setStatus }
+  return { prepared, notes, status, error, choose, readLabels, hush, setStatus }
 }

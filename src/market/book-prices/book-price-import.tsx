@@ -7,7 +7,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { listBookArticles } from '#storage/db/library.ts'
 import { printedStockLine } from '#storage/rules/printed-price.ts'
@@ -33,16 +33,15 @@ const words: PriceFindWords = {
 export function BookPriceImport({ bookId: firstBookId }: { bookId: string }) {
   const books = useLibrary()
   const [bookId, setBookId] = useState(firstBookId)
-  const { rows, show, change, isEdited, settle } = useFinds<PriceFind>()
-  const [isBusy, setBusy] = useState(false)
   const subject = 'book prices'
-  useDraftGuard(isEdited, subject)
+  const { edit, rows, show, change, isEdited, settle } = useFinds<PriceFind>(`book-prices/${bookId}`, subject)
+  const [isBusy, setBusy] = useState(false)
   const mayClear = async () => !isEdited || confirmDiscard([subject])
 
   const choose = async (id: string) => {
     if (!(await mayClear())) return
+    edit.discard()
     setBookId(id)
-    show(none)
   }
   const read = async () => {
     if (!(await mayClear())) return
@@ -80,6 +79,7 @@ export function BookPriceImport({ bookId: firstBookId }: { bookId: string }) {
       {rows.length > 0 && (
         <div>
           <PriceFindList label="Prices from a book" finds={rows} words={words} onChange={change} />
+          <DraftNotice of={edit} />
           <StockShop finds={rows} bookTitle={book?.title} onDone={settle} />
         </div>
       )}

@@ -1,4 +1,5 @@
-import { useCallback, useState } from 'react'
+import { useCallback } from 'react'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 
 /** Something that a reading found. */
 export interface Find {
@@ -9,25 +10,23 @@ export interface Find {
 
 const none: readonly never[] = []
 
-/** What a reading found, as the DM corrects it before any of it is saved. */
-export function useFinds<Row extends Find>() {
-  const [rows, setRows] = useState<readonly Row[]>(none)
-  const [isEdited, setEdited] = useState(false)
-  const show = (found: readonly Row[]) => {
-    setRows(found)
-    setEdited(false)
-  }
+/** What a reading found in a book, as the DM corrects it before any of it is saved. */
+export function useFinds<Row extends Find>(form: string, subject: string) {
+  const edit = useDraft<{ rows: readonly Row[] }>({ form, subject, blank: () => ({ rows: none }) })
+  const { setDraft } = edit
   // The same function for all rows, or each letter typed would draw hundreds of them anew.
-  const change = useCallback((id: string, fields: Partial<Row>) => {
-    setRows((last) => last.map((row) => (row.id === id ? { ...row, ...fields } : row)))
-    setEdited(true)
-  }, [])
+  const change = useCallback(
+    (id: string, fields: Partial<Row>) =>
+      setDraft(({ rows }) => ({ rows: rows.map((row) => (row.id === id ? { ...row, ...fields } : row)) })),
+    [setDraft],
+  )
   return {
-    rows,
-    show,
+    edit,
+    rows: edit.draft.rows,
+    show: (rows: readonly Row[]) => edit.settle({ rows }),
     change,
     /** Something would be lost. */
-    isEdited,
-    settle: () => setEdited(false),
+    isEdited: edit.isDirty,
+    settle: () => edit.settle(),
   }
 }

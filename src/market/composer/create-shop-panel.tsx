@@ -15,7 +15,6 @@ import { settlementRarityCap } from '#model/rules/settlements/settlement-limits.
 import { type NewShopDefaults, settlementShopDefaults } from '#model/rules/settlements/settlement-profile.ts'
 import { onePress } from '#platform/one-press.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationChoices } from '#shell/location-options.tsx'
@@ -40,7 +39,8 @@ export function CreateShopPanel() {
   const navigate = useNavigate()
   const goods = useDeviceGoods()
   const { catalog = none, lexicon = none } = goods ?? {}
-  const draft = useShopDraft(lexicon)
+  const [isImageBusy, setImageBusy] = useState(false)
+  const draft = useShopDraft(lexicon, isImageBusy)
   const { shop, stock, changeShop } = draft
   const { locationId } = shop
   const realm = useLedgerValue((table) => table.realm)
@@ -61,9 +61,7 @@ export function CreateShopPanel() {
   }, [catalog, wish, maxRarity, realm])
 
   const preview = useRef<HTMLElement>(null)
-  const [isImageBusy, setImageBusy] = useState(false)
   const [isOpening, setOpening] = useState(false)
-  useDraftGuard(isImageBusy, 'shop configuration')
   const fields = useRef<HTMLFieldSetElement>(null)
   const open = async () => {
     if (reportFault(fields.current)) return

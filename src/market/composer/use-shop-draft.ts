@@ -32,7 +32,7 @@ interface ShopDraft extends Pick<Shop, 'name' | 'keeper' | 'place' | 'image' | '
 type SavedNames = readonly { kind: string; name: string }[]
 
 /** A new shop as the DM puts it together, beginning with this device's usual terms and what the place gives. */
-export function useShopDraft(lexicon: SavedNames) {
+export function useShopDraft(lexicon: SavedNames, isImageBusy: boolean) {
   const { prefs } = usePreferences()
   const journal = useLedgerValue((table) => table.journal) ?? {}
   // Chance enters here alone: from then on, the same draft gives the same shop.
@@ -40,6 +40,7 @@ export function useShopDraft(lexicon: SavedNames) {
     form: 'shop/new',
     subject: 'shop configuration',
     blank: () => newDraft(prefs, journal, random32()),
+    isHolding: isImageBusy,
   })
   const { setDraft } = edit
   const { shop, stock, isBuyRateChosen } = edit.draft

@@ -2,7 +2,8 @@ import { Plus } from 'lucide-react'
 import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -21,12 +22,11 @@ interface AddStockFormProps {
 /** Puts something new on the shelves. */
 export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
   const { addStock } = useLedgerActions()
-  const [draft, setDraft] = useState(empty)
+  const edit = useDraft({ form: `new-stock/${shopId}`, subject: 'shop item', blank: () => empty })
+  const { draft, isDirty: isTyped } = edit
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const nameField = useRef<HTMLInputElement>(null)
-  const isTyped = Object.values(draft).some((text) => text.trim())
-  useDraftGuard(isTyped, 'shop item')
   useEffect(() => onAdding(isTyped), [isTyped, onAdding])
   const add = async (event: SubmitEvent) => {
     event.preventDefault()
@@ -40,7 +40,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
     setError('')
     try {
       await addStock({ shopId, name: draft.name.trim(), copper, quantity })
-      setDraft(empty)
+      edit.settle(empty)
       // The next item begins with its name.
       nameField.current?.focus()
     } catch (fault) {
@@ -49,7 +49,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
     setBusy(false)
   }
   const type = (part: Partial<typeof empty>) => {
-    setDraft({ ...draft, ...part })
+    edit.change(part)
     setError('')
   }
   return (
@@ -73,6 +73,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
       <Button type="submit" variant="secondary" disabled={isBusy}>
         Add item
       </Button>
+      <DraftNotice of={edit} />
       <ErrorLine>{error}</ErrorLine>
     </form>
   )

@@ -9,11 +9,8 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import { shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
 import { type CommandOutcome, editOutcome } from '#rooms/command-outcome.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { type PurseFields, purseFieldsOf, purseOf } from './merchant-purse-form.tsx'
-
-const subject = 'shop edits'
 
 const parts = {
   details: 'Shop details',
@@ -65,10 +62,10 @@ const fieldsOf = (shop: Shop): ShopFields => ({
 export function useShopDrafts(shop: Shop) {
   const { command, updateShop } = useLedgerActions()
   const stored = fieldsOf(shop)
-  const edit = useDraft({ form: `shop/${shop.id}`, subject, stored })
+  const [isImageBusy, setImageBusy] = useState(false)
+  const edit = useDraft({ form: `shop/${shop.id}`, subject: 'shop edits', stored, isHolding: isImageBusy })
   const { draft, base } = edit
   const [isSaving, setSaving] = useState(false)
-  const [isImageBusy, setImageBusy] = useState(false)
   const [faults, setFaults] = useState<readonly string[]>([])
   const [saved, setSaved] = useState<ToldOutcome>()
   const keepFocus = useKeptFocus(isSaving)
@@ -79,7 +76,6 @@ export function useShopDrafts(shop: Shop) {
   const isDirty = open.length > 0 || isImageBusy
   // What is being saved stands in the shop before it counts as saved here: nobody else wrote it.
   const isClashing = edit.isClashing && !isSaving
-  useDraftGuard(isImageBusy, subject)
 
   /** Each saves its part, and gives what differs from what was typed. */
   const savers: Record<Part, () => Promise<{ outcome: CommandOutcome; tidied?: Partial<ShopFields> }>> = {

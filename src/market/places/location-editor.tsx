@@ -11,7 +11,6 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -56,22 +55,22 @@ export function LocationEditor({
   onRemoved,
 }: LocationEditorProps) {
   const stored = findById(market.locations, locationId) ?? null
+  const [isPreparing, setPreparing] = useState(false)
   const edit = useDraft({
     form: `place/${stored?.id ?? 'new'}`,
     subject: 'location configuration',
     stored: stored ? fieldsOf(stored) : undefined,
     blank: () => fieldsOf(null, newName),
+    isHolding: isPreparing,
   })
   const { draft, change: set } = edit
   const { kind, parentId, name, description, image, regionName } = draft
-  const [isPreparing, setPreparing] = useState(false)
   const { commandId } = useCommandId(JSON.stringify([stored, draft]))
   const [regionId] = useState(randomId)
   const { isBusy, error, send, run } = useCommandForm({
     done: 'Location saved.',
     failed: 'The location could not be saved.',
   })
-  useDraftGuard(isPreparing, 'location configuration')
 
   const isInUse = useLedgerValue(
     ({ shops }) =>

@@ -4,6 +4,7 @@ import { fitsInPlace } from '#model/records/places/market-location.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { NameImportRow } from '#model/records/places/name-import-row.ts'
 import type { NameImportPlan } from '#model/rules/places/plan-name-import.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -36,7 +37,7 @@ const example = ['region,city,town,area,shop', 'The Coast,Harbour,,Docks,The Ful
 
 /** Names are pasted or loaded, reviewed against what is there, and only then added. */
 export function NameImportDialog({ market, open, onOpenChange }: NameImportDialogProps) {
-  const { names, target, review, error, isBusy, ...act } = useNameImport(market, () => onOpenChange(false))
+  const { edit, names, target, review, error, isBusy, ...act } = useNameImport(market, () => onOpenChange(false))
   const { kind, parentId } = target
   const parents = locationOptions(market).filter(
     ({ value }) => kind === 'shop' || fitsInPlace(kind, findById(market.locations, value)?.kind),
@@ -111,9 +112,10 @@ export function NameImportDialog({ market, open, onOpenChange }: NameImportDialo
         {review && <NameImportPreview key={review.id} plan={review.plan} />}
         <DialogFoot>
           <div className="basis-full empty:hidden">
+            <DraftNotice of={edit} />
             <ErrorLine>{error}</ErrorLine>
           </div>
-          <Button variant="ghost" disabled={isBusy || names.text === ''} onClick={() => act.write()}>
+          <Button variant="ghost" disabled={isBusy || names.text === ''} onClick={act.clear}>
             Clear import
           </Button>
           <Button

@@ -8,7 +8,7 @@ import type { MarketState } from '#model/records/places/market-state.ts'
 import type { NameImportRow } from '#model/records/places/name-import-row.ts'
 import { type NameImportPlan, planNameImport } from '#model/rules/places/plan-name-import.ts'
 import { readTextFile } from '#platform/read-text-file.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
 import { longestNameImport, type NameImportFormat, nameImportFormats, parseNameImport } from './parse-name-import.ts'
@@ -17,9 +17,11 @@ interface Names {
   text: string
   format: NameImportFormat
   fileName: string
+  /** What a plain list names, and where. */
+  target: { kind: NameImportRow['kind']; parentId: string }
 }
 
-const noNames: Names = { text: '', format: 'auto', fileName: '' }
+const noNames: Names = { text: '', format: 'auto', fileName: '', target: { kind: 'region', parentId: '' } }
 
 interface Review {
   id: string
@@ -32,29 +34,28 @@ interface Review {
 /** Names on their way into the campaign. Whatever changes what they mean asks for another review. */
 export function useNameImport(market: MarketState, onDone: () => void) {
   const shops = useLedgerValue((table) => table.shops) ?? []
-  const [names, setNames] = useState(noNames)
-  const [target, setTarget] = useState<{ kind: NameImportRow['kind']; parentId: string }>({
-    kind: 'region',
-    parentId: '',
-  })
   const [review, setReview] = useState<Review>()
   const [refusedId, setRefusedId] = useState('')
   const [fault, setFault] = useState('')
   const { isBusy, error, send } = useCommandForm({ done: '', failed: 'Could not import the names.' })
-  useDraftGuard(names.text !== '' || isBusy, 'name import')
+  const edit = useDraft({ form: 'name-import', subject: 'name import', blank: () => noNames, isHolding: isBusy })
+  const { target, ...names } = edit.draft
 
   const begin = () => {
     setReview(undefined)
     setFault('')
   }
-  const write = (next: Partial<Names> = noNames) => {
+  const write = (next: Partial<Names>) => {
     begin()
-    setNames((last) => ({ ...last, ...next }))
+    edit.change(next)
+  }
+  const clear = () => {
+    begin()
+    edit.settle({ ...noNames, target })
   }
   /** What a plain list names, and where. */
   const aim = (kind: NameImportRow['kind'], parentId = '') => {
-    begin()
-    setTarget({ kind, parentId })
+    write({ target: { kind, parentId } })
   }
   const load = async (file: File) => {
     begin()
@@ -93,7 +94,7 @@ export function useNameImport(market: MarketState, onDone: () => void) {
       },
       (_, told) => {
         tellOutcome(told, told.text)
-        write()
+        clear()
         onDone()
       },
       `${countOf(created.locations.length, 'location')} and ${countOf(created.shops.length, 'shop')} imported.`,
@@ -101,12 +102,14 @@ export function useNameImport(market: MarketState, onDone: () => void) {
     if (!worked) setRefusedId(id)
   }
   return {
+    edit,
     names,
     target,
     review,
     error: fault || (review?.id === refusedId ? error : ''),
     isBusy,
     write,
+    clear,
     aim,
     load,
     plan,

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import type { SubmitEvent } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -7,6 +7,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { type GroupSummary, myAndOtherGroups, placePath } from '#model/rules/party/group-summaries.ts'
 import { activeGroupId, isPartySplit, purseGroupId } from '#model/rules/party/party-groups.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { locationChoices } from '#shell/location-options.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -68,8 +70,12 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
   const { purseIds } = useSeat()
   const { command } = useLedgerActions()
   const { isBusy, error, run } = useGroupAction()
-  const [place, setPlace] = useState('')
-  const [message, setMessage] = useState('')
+  const edit = useDraft({
+    form: `group-move/${group.id}`,
+    subject: 'message to the DM',
+    blank: () => ({ place: '', message: '' }),
+  })
+  const { place, message } = edit.draft
   const { commandId, renew } = useCommandId([group.id, place, message].join('|'))
   const asking = purseIds.find((purseId) => {
     const own = purseGroupId(table, purseId)
@@ -90,8 +96,7 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
     )
     if (!sent) return
     renew()
-    setPlace('')
-    setMessage('')
+    edit.discard()
   }
   return (
     <form className="grid gap-3" onSubmit={(event) => void ask(event)}>
@@ -111,16 +116,17 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
               none="Choose a place"
               options={locationChoices(readMarket(table.journal.market))}
               value={place}
-              onChange={setPlace}
+              onChange={(id) => edit.change({ place: id })}
             />
           </FormField>
           <FormField label="Message to the DM (optional)">
             <TextInput
               value={message}
               maxLength={500}
-              onChange={({ currentTarget }) => setMessage(currentTarget.value)}
+              onChange={({ currentTarget }) => edit.change({ message: currentTarget.value })}
             />
           </FormField>
+          <DraftNotice of={edit} />
           <Button
             type="submit"
             className="justify-self-start"

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { clsx } from 'clsx'
 import { timeOfDay } from '#model/base/campaign-time-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -8,6 +8,7 @@ import type { CharacterDowntime as Downtime, CharacterPosition } from '#model/re
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import type { ButtonVariant } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -89,8 +90,16 @@ const units = {
   hours: { label: 'Elapsed campaign hours', min: 0.25, max: 87_600, step: 0.25 },
 }
 
+interface WrittenDowntime {
+  name: string
+  unit: keyof typeof units
+  amount: number
+  /** Once another one is chosen than where the character is. */
+  locationId?: string | null
+}
+
 /** The form as it is filled in before anybody touches it. */
-function usualDowntime(last: Downtime | undefined): { name: string; unit: keyof typeof units; amount: number } {
+function usualDowntime(last: Downtime | undefined): WrittenDowntime {
   if (!last) return { name: '', unit: 'days', amount: 1 }
   const hours = (last.finishMinute - last.startedMinute) / 60
   const isDays = hours % 24 === 0
@@ -99,12 +108,12 @@ function usualDowntime(last: Downtime | undefined): { name: string; unit: keyof 
 
 function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void }) {
   const { table, placement, variant, onDone } = props
-  const [usual] = useState(() => usualDowntime(begunNow(table)))
-  const [name, setName] = useState(usual.name)
-  const [unit, setUnit] = useState(usual.unit)
-  const [amount, setAmount] = useState(usual.amount)
-  const [chosen, setChosen] = useState<string | null>()
-  const locationId = chosen === undefined ? props.locationId : chosen
+  const edit = useDraft<WrittenDowntime>({
+    form: `character-downtime/${placement.purseId}`,
+    subject: 'character downtime',
+    blank: () => usualDowntime(begunNow(table)),
+  })
+  const { name, unit, amount, locationId = props.locationId } = edit.draft
   const { label, ...limits } = units[unit]
   const length = () => {
     return unit === 'days' ? { days: amount } : { days: Math.ceil(amount / 24), durationMinutes: amount * 60 }
@@ -112,9 +121,8 @@ function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void 
   return (
     <WorldActionForm
       label="Start character downtime"
-      draft="character downtime"
       variant={variant}
-      dirty={name !== usual.name || unit !== usual.unit || amount !== usual.amount}
+      edit={edit}
       submitDisabled={name.trim() === ''}
       submit={() => {
         const { purseId } = placement
@@ -123,27 +131,34 @@ function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void 
       onDone={onDone}
     >
       <FormField label="Action">
-        <TextInput maxLength={200} value={name} onChange={({ currentTarget }) => setName(currentTarget.value)} />
+        <TextInput
+          maxLength={200}
+          value={name}
+          onChange={({ currentTarget }) => edit.change({ name: currentTarget.value })}
+        />
       </FormField>
       <div className="placement-length">
         <FormField label="Duration unit">
           <Select
             options={{ days: 'Elapsed campaign days (24 hours)', hours: 'Elapsed campaign hours' }}
             value={unit}
-            onChange={(value) => {
-              setUnit(value)
-              setAmount(1)
-            }}
+            onChange={(value) => edit.change({ unit: value, amount: 1 })}
           />
         </FormField>
         <FormField label={label}>
-          <NumberInput key={unit} required {...limits} value={amount} onChange={setAmount} />
+          <NumberInput
+            key={unit}
+            required
+            {...limits}
+            value={amount}
+            onChange={(next) => edit.change({ amount: next })}
+          />
         </FormField>
         <PlaceField
           label="Downtime location"
           market={readMarket(table.journal.market)}
           value={locationId}
-          onChange={setChosen}
+          onChange={(chosen) => edit.change({ locationId: chosen })}
         />
       </div>
     </WorldActionForm>

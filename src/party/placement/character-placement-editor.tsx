@@ -4,6 +4,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import type { ButtonVariant } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -24,22 +25,27 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
   const market = readMarket(table.journal.market)
   const here = characterLocationId(table, purse)
   // Only what was touched: all else follows what is stored, also when somebody else changes it.
-  const [touched, setTouched] = useState<Partial<PlacementFields>>({})
-  const fields = { ...placement, ...touched }
+  const edit = useDraft<Partial<PlacementFields>>({
+    form: `placement/${purse.id}`,
+    subject: 'character placement',
+    blank: () => ({}),
+  })
+  const touched = edit.draft
   const locationId = touched.locationId === undefined ? (placement.locationId ?? here) : touched.locationId
   const isOnDowntime = placement.downtime !== undefined
-  const inParty = isOnDowntime ? placement.inParty : fields.inParty
+  const inParty = isOnDowntime ? placement.inParty : (touched.inParty ?? placement.inParty)
   const isFixed = isOnDowntime || inParty
   const staysPut = isOnDowntime || (inParty && placement.inParty)
   const next = {
     inParty,
     // What stays the same is no move: players may be shown or hidden somebody while nobody can be moved.
     locationId: staysPut ? placement.locationId : inParty ? null : locationId,
-    visible: fields.visible,
-    sheetVisible: fields.sheetVisible,
+    visible: touched.visible ?? placement.visible,
+    sheetVisible: touched.sheetVisible ?? placement.sheetVisible,
   }
   const isLeaving = (placement.inParty && !next.inParty) || (placement.visible && !next.visible)
-  const set = (change: Partial<PlacementFields>) => setTouched({ ...touched, ...change })
+  const tick = (field: 'inParty' | 'visible' | 'sheetVisible') => (isTicked: boolean) =>
+    edit.change({ [field]: isTicked === placement[field] ? undefined : isTicked })
 
   const { currentLocationId } = market
   // Whoever sent one away mostly sends others, too: that comes first then, and stays there.
@@ -60,44 +66,34 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
             return { kind: 'character-position', purseId: purse.id, before: placement, ...there }
           }}
           // What else was touched waits for its own button.
-          onDone={() => setTouched(({ locationId: _, ...others }) => others)}
+          onDone={() => edit.change({ locationId: undefined })}
         />
       )}
       <WorldActionForm
         label="Save character placement"
-        draft="character placement"
         variant={isNext ? 'secondary' : variant}
-        dirty={placementKeys.some((key) => next[key] !== placement[key])}
+        edit={edit}
         submit={() => ({ kind: 'character-position', purseId: purse.id, before: placement, ...next })}
         onDone={() => {
-          setTouched({})
+          edit.discard()
           if (isLeaving) onLeft()
         }}
       >
         <div className="placement-fields">
-          <CheckboxRow
-            label="In party"
-            checked={inParty}
-            disabled={isOnDowntime}
-            onChange={(isTicked) => set({ inParty: isTicked })}
-          />
+          <CheckboxRow label="In party" checked={inParty} disabled={isOnDowntime} onChange={tick('inParty')} />
           <PlaceField
             label="Individual location"
             market={market}
             value={isFixed ? here : locationId}
             disabled={isFixed}
-            onChange={(chosen) => set({ locationId: chosen })}
+            onChange={(chosen) => edit.change({ locationId: chosen })}
           />
-          <CheckboxRow
-            label="Visible to players"
-            checked={next.visible}
-            onChange={(isTicked) => set({ visible: isTicked })}
-          />
+          <CheckboxRow label="Visible to players" checked={next.visible} onChange={tick('visible')} />
           {purse.control === 'npc' && (
             <CheckboxRow
               label="NPC sheet visible to players"
               checked={next.sheetVisible}
-              onChange={(isTicked) => set({ sheetVisible: isTicked })}
+              onChange={tick('sheetVisible')}
             />
           )}
         </div>
@@ -107,6 +103,7 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
   )
 }
 
-const placementKeys = ['inParty', 'locationId', 'visible', 'sheetVisible'] as const
-
-type PlacementFields = Pick<ReturnType<typeof characterPlacement>, (typeof placementKeys)[number]>
+type PlacementFields = Record<
+  keyof Pick<ReturnType<typeof characterPlacement>, 'inParty' | 'visible' | 'sheetVisible'>,
+  boolean | undefined
+> & { locationId: string | null | undefined }

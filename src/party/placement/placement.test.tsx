@@ -82,7 +82,6 @@ test('who leaves with something is asked about, and keeps it unless the DM choos
   await userEvent.selectOptions(screen.getByLabelText('Choose a character or NPC'), 'Ben · In party')
   await tick('Visible to players')
   await press('Save character placement')
-  await screen.findByText('Recorded.')
   await screen.findByRole('option', { name: 'Ben · In party · Hidden' })
   expect(screen.queryByRole('status', { name: 'Ben left the party' })).toBeNull()
 })

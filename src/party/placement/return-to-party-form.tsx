@@ -8,7 +8,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
 import { canReturnToParty, keptGoodsReasons, returnableItems } from '#model/rules/treasure/loot-return.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -47,18 +47,15 @@ type ReturnFormProps = ReturnToPartyFormProps & { usualFundId: string }
 function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormProps) {
   const items = returnableItems(table, purse.id)
   const total = coinsToCopper(purse.coins)
-  const [first] = useState<ReturnChoices>(() => ({
-    counts: allOf(items),
-    coins: formatCopper(total),
-    fundId: usualFundId,
-    isPooled: true,
-  }))
-  const [choices, setChoices] = useState(first)
+  const { draft: choices, change: choose } = useDraft<ReturnChoices>({
+    // What there is to return is another day something else.
+    form: undefined,
+    subject: 'return',
+    blank: () => ({ counts: allOf(items), coins: formatCopper(total), fundId: usualFundId, isPooled: true }),
+  })
   /** The campaign as it was when the review opened: that is what the DM agrees to, whatever happens meanwhile. */
   const [reviewed, setReviewed] = useState<CampaignTable>()
   const [refusal, setRefusal] = useState<string>()
-  useDraftGuard(choices !== first, 'return')
-  const choose = (change: Partial<ReturnChoices>) => setChoices({ ...choices, ...change })
   const setCount = (id: string, count: number | undefined) => {
     const { [id]: _, ...others } = choices.counts
     choose({ counts: count === undefined ? others : { ...others, [id]: count } })

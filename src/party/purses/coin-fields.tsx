@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { type Coin, type Coins, coinsToCopper, sameCoins } from '#model/base/money/coins.ts'
 import { consolidateCoins } from '#model/base/money/exchange-coins.ts'
 import { coinNote, formatCopper } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { CoinCountInput } from '#ui/money/money-input.tsx'
@@ -19,35 +19,22 @@ const fields: readonly [coin: Coin, hint?: string][] = [
   ['ep', '5 sp, half a gold'],
 ]
 
-/** Counts typed but not yet saved, and the coins that were there when the typing began. */
-interface Draft {
-  coins: Coins
-  began: Coins
-}
-
 /** The coins of a purse, counted anew. */
 export function CoinFields({ purse }: { purse: Purse }) {
   const stored = purse.coins
-  const [draft, setDraft] = useState<Draft>()
+  const edit = useDraft<Coins>({ form: `coins/${purse.id}`, subject: 'coin', stored })
+  const { draft: coins, base, isDirty } = edit
   const { setPurseCoins, makeChange } = useLedgerActions()
-  const current = draft && !sameCoins(draft.coins, stored) ? draft : undefined
-  // Counts that are stored by now are no draft any more, not even after the next payment.
-  if (draft && !current) setDraft(undefined)
-  const coins = current?.coins ?? stored
-  useDraftGuard(current !== undefined, 'coin')
   // Of the stored ones: a line that comes while somebody types would move the field away.
   const note = coinNote(stored)
 
-  const type = (coin: Coin, count: number) =>
-    setDraft({ coins: { ...coins, [coin]: count }, began: current?.began ?? stored })
-  // A payment that came in meanwhile is no part of what the user counted: the save is refused, and nothing is lost.
   const save = async (next: Coins) => {
-    if (await setPurseCoins(purse.id, current?.began ?? stored, next)) setDraft(undefined)
+    if (await setPurseCoins(purse.id, base, next)) edit.settle(next)
   }
   const convert = (target: 'sp' | 'gp' | 'pp') => {
     const converted = consolidateCoins(coins, target)
-    if (current) {
-      setDraft({ coins: converted, began: current.began })
+    if (isDirty) {
+      edit.setDraft(converted)
       void save(converted)
     } else void makeChange(purse.id, stored, converted)
   }
@@ -80,13 +67,14 @@ export function CoinFields({ purse }: { purse: Purse }) {
               className="input--count"
               coin={coin}
               value={coins[coin]}
-              onChange={(count) => type(coin, count)}
+              onChange={(count) => edit.change({ [coin]: count })}
             />
           </FormField>
         ))}
       </div>
+      <DraftNotice of={edit} />
       <div className="flex flex-wrap gap-2">
-        <Button type="submit" disabled={!current}>
+        <Button type="submit" disabled={!isDirty || edit.isClashing}>
           Set coins
         </Button>
         {(['sp', 'gp', 'pp'] as const)

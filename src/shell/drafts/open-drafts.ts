@@ -1,5 +1,5 @@
 import { confirmDiscard, isDiscardAgreed } from '#platform/dialogs.ts'
-import { isSaving } from '#platform/saves.ts'
+import { isSaving, noticing } from '#platform/saves.ts'
 import type { PaneSide } from '../panes/pane-side.ts'
 import { showDraftElsewhere } from './drafts-elsewhere.ts'
 
@@ -48,9 +48,8 @@ export async function mayGo(endangered: readonly OpenDraft[]): Promise<boolean> 
   return true
 }
 
-/** As long as whoever leaves a screen waits for its save, and as a screen may take to notice it, in milliseconds. */
+/** As long as whoever leaves a screen waits for its save, in milliseconds. */
 const patience = 3000
-const noticing = 150
 
 async function untilSaved(endangered: readonly OpenDraft[]): Promise<void> {
   const start = Date.now()

@@ -1,5 +1,3 @@
-// Only for what is worth nothing without its page: a chosen file, a recovery key, a running transition, a figure in a field.
-
 import { useBlocker } from '@tanstack/react-router'
 import { createContext, use, useEffect, useRef } from 'react'
 import { sameCanonical } from '#model/base/canonical-json.ts'
@@ -20,9 +18,9 @@ const isSameScreen = (a: Place, b: Place) =>
 export const StayingDraftsContext = createContext(false)
 
 /**
- * Keeps what isn't saved yet: whatever would take it away asks first. A form of a record has `useDraft`, which does so too. The subject names it, as in "shop schedule". A seat
- * in a room ends without a question: whoever loses it is handed back what they wrote, the `text`. What is kept anyway
- * needs no guard.
+ * Whatever would take away what isn't saved yet asks first. The subject names it, as in "shop schedule". A seat in a room
+ * ends without a question: whoever loses it is handed back what they wrote, the `text`. Every form has `useDraft`, which
+ * keeps it on the device, too; lint lets through what is no form, such as a recovery key or a running transition.
  */
 export function useDraftGuard(
   dirty: boolean,

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, getSnapshot, showNewest } from '#ledger/snapshot.ts'
 import { campaign, shop } from '#model/testing/campaign.ts'
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
+import { noteSave, settledSaves } from '#platform/saves.ts'
 import { toast } from '#platform/toasts.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat, startPlayerPreview } from '#storage/device/seat.ts'
@@ -104,6 +105,25 @@ test('what was written stands in the form again when that is next opened, until 
   expect([edit.isDirty, edit.isBroughtBack]).toEqual([false, false])
   await open({ name: 'The Lantern', notes: 'Quiet' })
   expect(edit.isDirty).toBe(false)
+})
+
+test('a form that is left while it is being sent doesn’t come back full, unless it was refused', async () => {
+  const send = async (end: (answer: PromiseWithResolvers<void>) => void) => {
+    await open()
+    if (!edit.isDirty) type({ name: 'The Lamp' })
+    const { discard } = edit
+    const answer = Promise.withResolvers<void>()
+    const isDone = noteSave(answer.promise).then(discard, () => {})
+    await open()
+    expect(edit.draft.name).toBe('')
+    end(answer)
+    await isDone
+    await settledSaves()
+    await open()
+    return edit.draft.name
+  }
+  expect(await send(({ reject }) => reject(new Error('Refused.')))).toBe('The Lamp')
+  expect(await send(({ resolve }) => resolve())).toBe('')
 })
 
 const lend = (purseId: string) => setSeat({ ...defaultSeat, role: 'player', purseIds: [purseId], handedOver: true })

@@ -26,10 +26,10 @@ import { useDraftGuard } from './use-draft-guard.ts'
  *   follows it. Where the same field was changed elsewhere, too, `isClashing` is true until the user has decided in the
  *   `DraftNotice`, and nothing is to be saved before.
  * - A form for a new record has no `stored`, but a `blank`.
- * - Whatever would take the form away asks first, with the `subject`. No `useDraftGuard` stands beside it.
+ * - Whatever would take the form away asks first, with the `subject`.
  * - The draft stays on the device until it is saved or taken back, and stands in the form when that is next opened by the
  *   same person: `form` names it, with the record's id.
- * - A form for one text that is sent has `useTextDraft`.
+ * - A form for one text that is sent has `useTextDraft`. Others that are empty once they were sent `discard` then.
  * - `settle` belongs to the draft that was sent: call it on the very `edit` that the save began with. What was typed since
  *   stays.
  */
@@ -57,6 +57,8 @@ export interface DraftOptions<T> {
   ask?: OpenDraft['ask']
   /** What it answers is decided: nothing of it is kept any longer. */
   isOver?: boolean
+  /** Holds what is worth nothing without its page, too: a chosen file, a place that was tapped on a map. */
+  isHolding?: boolean | undefined
 }
 
 /** Whose account the forms in here belong to, whatever campaign is open; without one, they are the campaign's. */
@@ -79,6 +81,7 @@ export type Draft<T extends object> = ReturnType<typeof useDraft<T>>
 
 export function useDraft<T extends object>(options: DraftOptions<T>) {
   const { form, subject, stored, blank, begun, merge = mergeUnlessClashing, isSame = sameParts, textOf, ask } = options
+  const { isOver = false, isHolding = false } = options
   useSeat()
   useRoomLink()
   const accountId = use(DraftAccountContext)
@@ -107,7 +110,7 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
   if (edited !== last) setEdited(edited)
 
   const { keeper, base, draft } = edited
-  const isDirty = !options.isOver && !isSame(draft, base)
+  const isDirty = !isOver && !isSame(draft, base)
   const isNew = stored === undefined
   const isBegun = begun !== undefined
   useEffect(() => {
@@ -121,7 +124,13 @@ export function useDraft<T extends object>(options: DraftOptions<T>) {
     if (isDirty) keeper.keep(isNew ? {} : base, draft)
     else keeper.forget()
   }, [keeper, isDirty, isNew, base, draft])
-  useDraftGuard(isDirty && edited.isTouched, subject, isDirty && textOf ? textOf(draft) : '', ask, keeper)
+  useDraftGuard(
+    (isDirty && edited.isTouched) || isHolding,
+    subject,
+    isDirty && textOf ? textOf(draft) : '',
+    ask,
+    keeper,
+  )
   const [tableBefore] = useState(getWholeTable)
   const leave = useEffectEvent(() => {
     if (isNew || !isDirty || !edited.isTouched || place !== campaignDraftPlace()) return
@@ -192,8 +201,17 @@ function broughtBack<T extends object>(now: Edited<T>, { was, is }: KeptFields):
 }
 
 /** The draft of a form for one text that is sent, such as a reply. Once that is recorded, the form is empty again. */
-export function useTextDraft(options: Pick<DraftOptions<{ text: string }>, 'form' | 'subject' | 'isOver'>) {
+export function useTextDraft(
+  options: Pick<DraftOptions<{ text: string }>, 'form' | 'subject' | 'isOver' | 'isHolding'>,
+) {
   const edit = useDraft({ ...options, blank: () => ({ text: '' }), textOf: ({ text }) => text })
-  const { change, discard, draft } = edit
-  return { ...edit, settle: discard, text: draft.text, write: (text: string) => change({ text }) }
+  const { change, discard, settle, draft } = edit
+  return {
+    ...edit,
+    settle: discard,
+    /** Puts another text in place of this one, which nobody has typed. */
+    settleAs: (text: string) => settle({ text }),
+    text: draft.text,
+    write: (text: string) => change({ text }),
+  }
 }

@@ -3,6 +3,7 @@ import { isRecord } from '#model/base/is-record.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { isDiscarding } from '#platform/dialogs.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
+import { isSaving, settledSaves } from '#platform/saves.ts'
 
 /*
  * What somebody writes in a form stays on the device until it is saved or taken back: phones end a page in the background
@@ -116,7 +117,7 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
     find: async (): Promise<KeptFields | undefined> => {
       const keys = place === undefined ? [] : valueKeys(start).filter((key) => !key.slice(start.length).includes('/'))
       for (const key of keys) {
-        if (ownKey || !(await claim(key, closed))) continue
+        if (ownKey || onTheirWay.has(key) || !(await claim(key, closed))) continue
         // Another window may have saved it while this one waited.
         const found = readFields(readValue(key))
         if (!found || ownKey) continue
@@ -132,10 +133,19 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
         document.removeEventListener('visibilitychange', writeWhenHidden)
         if (isDiscarding() && !isWaiting) forget()
         else write()
+        if (ownKey && isSaving()) holdBack(ownKey)
         close()
       }
     },
   }
+}
+
+/** Forms that were left while they were being sent: whoever comes back meanwhile shall not send the same again. */
+const onTheirWay = new Set<string>()
+
+function holdBack(key: string): void {
+  onTheirWay.add(key)
+  void settledSaves().then(() => onTheirWay.delete(key))
 }
 
 /**

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -10,6 +9,7 @@ import { type RecordReference, sameRecordReference } from '#model/records/world/
 import { mapRecordName } from '#model/rules/maps/placed-records.ts'
 import { recordLocationId } from '#model/rules/maps/record-spots.ts'
 import { locationAnchor } from '#model/rules/places/location-anchor.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -39,8 +39,14 @@ const styles = [
 /** The DM pins a record to its exact spot, or moves its pin. */
 export function PlacePinBar({ map, table, reference, point, done, cancel }: PlacePinBarProps) {
   const pin = map.connected?.placements.find(({ record }) => sameRecordReference(record, reference))
-  const [visibility, setVisibility] = useState(pin?.visibility ?? 'party')
-  const [style, setStyle] = useState(pin?.style ?? 'icon')
+  const edit = useDraft({
+    // Without the place that was tapped, they are worth nothing.
+    form: undefined,
+    subject: 'map pin',
+    stored: { visibility: pin?.visibility ?? 'party', style: pin?.style ?? 'icon' },
+    isHolding: point !== undefined,
+  })
+  const { visibility, style } = edit.draft
   const name = mapRecordName(table, reference) ?? 'This record'
   const placeId = reference.kind === 'location' ? undefined : recordLocationId(table, reference)
   const isAway = placeId !== undefined && !locationAnchor(map, table, placeId)
@@ -62,8 +68,7 @@ export function PlacePinBar({ map, table, reference, point, done, cancel }: Plac
       )}
       <WorldActionForm
         label="Save pin"
-        draft="map pin"
-        dirty={point !== undefined}
+        edit={edit}
         submitDisabled={point === undefined}
         submit={() => {
           const at = point ?? refuse('Tap the map where the pin goes first.')
@@ -71,9 +76,19 @@ export function PlacePinBar({ map, table, reference, point, done, cancel }: Plac
         }}
         onDone={done}
       >
-        <SegmentedControl label="Pin visibility" options={visibilities} value={visibility} onChange={setVisibility} />
+        <SegmentedControl
+          label="Pin visibility"
+          options={visibilities}
+          value={visibility}
+          onChange={(next) => edit.change({ visibility: next })}
+        />
         {portraitPinKinds.includes(reference.kind) && (
-          <SegmentedControl label="Pin style" options={styles} value={style} onChange={setStyle} />
+          <SegmentedControl
+            label="Pin style"
+            options={styles}
+            value={style}
+            onChange={(next) => edit.change({ style: next })}
+          />
         )}
       </WorldActionForm>
       <Button variant="ghost" onClick={cancel}>

@@ -11,6 +11,8 @@ import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { isUnderWay, journeysOf } from '#model/rules/travel/journeys.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { runCommand } from '#ledger/run.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -50,9 +52,13 @@ export function JourneyProposalForm(props: JourneyProposalFormProps) {
 function ProposalForm(props: JourneyProposalFormProps & { newId: string }) {
   const { table, seat, map, route, chosenGroup, chooseGroup, onSent, newId } = props
   const isDm = seat.role === 'dm'
-  const [typed, setTyped] = useState<string>()
   const { isBusy, error, notice, run, send } = useJourneyAction()
   const { groupId, requester, journey: open, isEditable } = openJourneyFor(table, seat, chosenGroup)
+  const edit = useDraft({
+    form: `journey-message/${groupId}`,
+    subject: 'message to the DM',
+    stored: { message: (isEditable && open?.message) || '' },
+  })
   const group = groupBadge(table, groupId)
   const isSplit = isPartySplit(table)
 
@@ -80,17 +86,16 @@ function ProposalForm(props: JourneyProposalFormProps & { newId: string }) {
   if (requester === undefined) return <p>Join with a character to propose a journey.</p>
 
   const base = open ?? null
-  const message = typed ?? base?.message
   const journey = journeyFromRoute(table, route, map, {
     id: base?.id ?? newId,
     requestedBy: base?.requestedBy ?? requester,
-    message: isDm ? base?.message : (message ?? ''),
+    message: isDm ? base?.message : edit.draft.message,
     groupId,
     base: open,
   })
   const save = () => saveJourney(base, journey)
   const sent = () => {
-    setTyped(undefined)
+    edit.settle()
     onSent()
   }
   const review = async () => {
@@ -104,13 +109,14 @@ function ProposalForm(props: JourneyProposalFormProps & { newId: string }) {
       {isSplit && groups.length === 1 && (
         <p className="small hint">Journey for {group.name}; the other groups stay where they are.</p>
       )}
+      {!isDm && <DraftNotice of={edit} />}
       {!isDm && (
         <FormField label="Message to the DM (optional)">
           <TextArea
             maxLength={500}
             rows={2}
-            value={message ?? ''}
-            onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+            value={edit.draft.message}
+            onChange={({ currentTarget }) => edit.change({ message: currentTarget.value })}
           />
         </FormField>
       )}

@@ -36,7 +36,7 @@ export function ScaleBarEditor({ planner, scale: draft, map, table }: ScaleBarEd
       </p>
       <WorldActionForm
         label="Save scale"
-        draft="map scale"
+        edit={null}
         submitDisabled={!scale}
         submit={() => ({ kind: 'map-save', mapId: map.id, before: map, map: { ...map, scale } })}
         onDone={planner.endScale}

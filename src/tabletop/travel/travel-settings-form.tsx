@@ -1,11 +1,10 @@
-import { useState } from 'react'
-import { sameCanonical } from '#model/base/canonical-json.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { travelPaces } from '#model/records/party/journey.ts'
 import { defaultTravelSettings, travelSettings } from '#model/records/party/travel-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -20,9 +19,16 @@ const extraHours = [1, 2, 3, 4, 5, 6, 7, 8]
 export function TravelSettingsForm({ table }: { table: CampaignTable }) {
   const before = readWorld(table.journal.world).travel ?? null
   const stored = travelSettings(before ?? undefined)
-  const [paces, setPaces] = useState(stored.paces)
-  const [isAllowed, setAllowed] = useState(stored.forcedMarch.allowed)
-  const [hours, setHours] = useState(stored.forcedMarch.maxExtraHours || 1)
+  const edit = useDraft({
+    form: 'travel-settings',
+    subject: 'travel settings',
+    stored: {
+      ...stored.paces,
+      isAllowed: stored.forcedMarch.allowed,
+      hours: stored.forcedMarch.maxExtraHours || 1,
+    },
+  })
+  const { isAllowed, hours, ...paces } = edit.draft
   const catalog = useDeviceGoods()?.catalog ?? []
   const priced = ({ name, unitCopper }: { name: string; unitCopper: number }) => {
     const good = catalog.find((item) => item.name.toLowerCase() === name.toLowerCase())
@@ -34,7 +40,7 @@ export function TravelSettingsForm({ table }: { table: CampaignTable }) {
     <WorldActionForm
       label="Save travel settings"
       variant="secondary"
-      dirty={!sameCanonical(paces, stored.paces) || isAllowed !== stored.forcedMarch.allowed}
+      edit={edit}
       submit={() => ({
         kind: 'travel-settings',
         before,
@@ -43,18 +49,17 @@ export function TravelSettingsForm({ table }: { table: CampaignTable }) {
     >
       {travelPaces.map((pace) => (
         <FormField key={pace} label={`${capital(pace)} pace (miles a day)`}>
-          <NumberInput
-            min={1}
-            max={200}
-            value={paces[pace]}
-            onChange={(miles) => setPaces({ ...paces, [pace]: miles })}
-          />
+          <NumberInput min={1} max={200} value={paces[pace]} onChange={(miles) => edit.change({ [pace]: miles })} />
         </FormField>
       ))}
-      <CheckboxRow label="Allow forced march" checked={isAllowed} onChange={setAllowed} />
+      <CheckboxRow
+        label="Allow forced march"
+        checked={isAllowed}
+        onChange={(isTicked) => edit.change({ isAllowed: isTicked })}
+      />
       {isAllowed && (
         <FormField label="Most extra hours a day">
-          <Select options={extraHours} value={hours} onChange={setHours} />
+          <Select options={extraHours} value={hours} onChange={(next) => edit.change({ hours: next })} />
         </FormField>
       )}
       <p className="small hint">

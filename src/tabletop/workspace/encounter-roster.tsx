@@ -91,7 +91,13 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
         <ErrorLine>{error}</ErrorLine>
         {chosen && (
           <>
-            <WorldActionForm label="Place encounter roster" variant="secondary" submit={submit} onDone={tellOfParty}>
+            <WorldActionForm
+              label="Place encounter roster"
+              variant="secondary"
+              edit={null}
+              submit={submit}
+              onDone={tellOfParty}
+            >
               <p className="small hint">
                 Imports token names and identities from the saved encounter. Players see the party’s characters at once;
                 all others start DM-only: choose each token to share it or link it to a character/ship. HP, initiative,

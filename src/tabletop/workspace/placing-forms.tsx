@@ -6,6 +6,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapMarker, MapRecord } from '#model/records/world/map-record.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -30,7 +31,9 @@ interface PlacingFormProps {
 export function AnchorForm({ map, table, point, done }: PlacingFormProps & { table: CampaignTable }) {
   const market = readMarket(table.journal.market)
   const isFirst = market.locations.length === 0
-  const [locationId, setLocationId] = useState('')
+  const edit = useDraft({ form: undefined, subject: 'location anchor', blank: () => ({ locationId: '' }) })
+  const { locationId } = edit.draft
+  const choose = (id: string) => edit.change({ locationId: id })
   /** A place that isn't there yet: once it is saved, it is the one that was meant. */
   const [made, setMade] = useState(isFirst ? { id: randomId(), name: '' } : undefined)
   const linkTo = (id: string) => {
@@ -42,7 +45,7 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
   }
   const linkMade = async (id: string) => {
     if (await reportCommand(linkTo(id), {})) return done()
-    setLocationId(id)
+    choose(id)
     return setMade(undefined)
   }
   if (made)
@@ -64,9 +67,8 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
   return (
     <WorldActionForm
       label="Save location anchor"
-      draft="location anchor"
       variant="secondary"
-      dirty={locationId !== ''}
+      edit={edit}
       submit={() => linkTo(locationId)}
       onDone={done}
     >
@@ -76,7 +78,7 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
           placeholder="Choose location"
           value={locationId}
           options={locationOptions(market)}
-          onChange={setLocationId}
+          onChange={choose}
           create={{ label: 'New location', run: (name) => setMade({ id: randomId(), name }) }}
         />
       </FormField>
@@ -91,9 +93,15 @@ export function MarkerForm({
   done,
   marker: before,
 }: PlacingFormProps & { marker?: MapMarker | undefined }) {
-  const [label, setLabel] = useState(before?.label ?? '')
-  const [description, setDescription] = useState(before?.description ?? '')
-  const [isHidden, setHidden] = useState(before?.visibility === 'dm')
+  const isMoved = before !== undefined && (before.x !== point.x || before.y !== point.y)
+  const edit = useDraft({
+    form: `marker/${map.id}/${before?.id ?? 'new'}`,
+    subject: 'map marker',
+    stored: before && { label: before.label, description: before.description, isHidden: before.visibility === 'dm' },
+    blank: () => ({ label: '', description: '', isHidden: false }),
+    isHolding: isMoved,
+  })
+  const { label, description, isHidden } = edit.draft
   const submit = () => {
     must(label.trim(), 'Name the marker before saving it.')
     const markerId = before?.id ?? randomId()
@@ -101,23 +109,14 @@ export function MarkerForm({
     const marker = { id: markerId, label: label.trim(), description, visibility, x: point.x, y: point.y }
     return { kind: 'map-marker' as const, mapId: map.id, markerId, before: before ?? null, marker }
   }
-  const isDirty = before
-    ? before.label !== label ||
-      before.description !== description ||
-      (before.visibility === 'dm') !== isHidden ||
-      before.x !== point.x ||
-      before.y !== point.y
-    : label !== '' || description !== ''
   return (
     <WorldActionForm
       label="Save live marker"
-      draft="map marker"
       variant="secondary"
-      dirty={isDirty}
+      edit={edit}
       submit={submit}
       onDone={() => {
-        setLabel('')
-        setDescription('')
+        edit.discard()
         done()
       }}
     >
@@ -126,17 +125,17 @@ export function MarkerForm({
           required
           maxLength={160}
           value={label}
-          onChange={({ currentTarget }) => setLabel(currentTarget.value)}
+          onChange={({ currentTarget }) => edit.change({ label: currentTarget.value })}
         />
       </FormField>
       <FormField label="Details">
         <TextArea
           maxLength={2000}
           value={description}
-          onChange={({ currentTarget }) => setDescription(currentTarget.value)}
+          onChange={({ currentTarget }) => edit.change({ description: currentTarget.value })}
         />
       </FormField>
-      <CheckboxRow label="DM only" checked={isHidden} onChange={setHidden} />
+      <CheckboxRow label="DM only" checked={isHidden} onChange={(isTicked) => edit.change({ isHidden: isTicked })} />
     </WorldActionForm>
   )
 }

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
@@ -11,6 +10,7 @@ import type { MapToken } from '#model/records/world/map-token.ts'
 import { sameShapePlacement } from '#model/rules/maps/formation.ts'
 import { type GridSquare, gridFeetBetween, gridSquareAt } from '#model/rules/maps/measure.ts'
 import { firstFreeSquare, occupiedSquares } from '#model/rules/maps/tokens.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -60,10 +60,17 @@ export function TokenForm(props: TokenFormProps) {
           onChange={select}
         />
       </FormField>
-      {/* What was typed was about the token as it stood. */}
-      <TokenFields key={JSON.stringify(token)} token={token} {...props} />
+      <TokenFields key={token?.id} token={token} {...props} />
     </div>
   )
+}
+
+interface WrittenToken {
+  link: string
+  label: string
+  isHidden: boolean
+  /** Where it shall stand, once somebody types that. */
+  square?: GridSquare | undefined
 }
 
 function TokenFields({
@@ -76,18 +83,21 @@ function TokenFields({
   token,
 }: TokenFormProps & { token: MapToken | undefined }) {
   const link = token?.entityId === undefined ? '' : `${token.kind}:${token.entityId}`
-  const [chosenLink, setLink] = useState(link)
-  const [label, setLabel] = useState(token?.label ?? '')
-  const [isHidden, setHidden] = useState(token?.visibility === 'dm')
-  const [typed, setTyped] = useState<GridSquare>()
+  const edit = useDraft<WrittenToken>({
+    form: `combat-token/${map.id}/${token?.id ?? 'new'}`,
+    subject: 'combat token',
+    stored: token && { link, label: token.label, isHidden: token.visibility === 'dm' },
+    blank: () => ({ link: '', label: '', isHidden: false }),
+    isHolding: token !== undefined && point !== undefined,
+  })
+  const { link: chosenLink, label, isHidden, square: typed } = edit.draft
   const start = token ?? firstFreeSquare(grid, occupiedSquares(map.tokens ?? []), 1) ?? { column: 0, row: 0 }
   const chosen = typed ?? { column: start.column, row: start.row }
   const square = point ? gridSquareAt(grid, point) : chosen
   const links = linkOptions(table)
   const isMoved = chosen.column !== start.column || chosen.row !== start.row
-  const isChanged = chosenLink !== link || label !== (token?.label ?? '') || isHidden !== (token?.visibility === 'dm')
   const type = (change: Partial<GridSquare>) => {
-    setTyped({ ...(square ?? chosen), ...change })
+    edit.change({ square: { ...(square ?? chosen), ...change } })
     done()
   }
   const submit = (): DeviceCommand => {
@@ -123,17 +133,12 @@ function TokenFields({
       )}
       <WorldActionForm
         label={token ? 'Save token move' : 'Add combat token'}
-        draft="combat token"
         variant="secondary"
-        dirty={(token !== undefined && point !== undefined) || isChanged || isMoved}
+        edit={edit}
         submit={submit}
         onDone={() => {
           done()
-          if (token) return
-          setTyped(undefined)
-          setLink('')
-          setLabel('')
-          setHidden(false)
+          if (!token) edit.discard()
         }}
       >
         <div className="map-numbers">
@@ -159,13 +164,21 @@ function TokenFields({
             label="Character / ship link"
             value={chosenLink}
             options={[{ value: '', label: 'Custom / encounter token' }, ...links]}
-            onChange={setLink}
+            onChange={(next) => edit.change({ link: next })}
           />
         </FormField>
         <FormField label="Token label">
-          <TextInput maxLength={160} value={label} onChange={({ currentTarget }) => setLabel(currentTarget.value)} />
+          <TextInput
+            maxLength={160}
+            value={label}
+            onChange={({ currentTarget }) => edit.change({ label: currentTarget.value })}
+          />
         </FormField>
-        <CheckboxRow label="DM-only token" checked={isHidden} onChange={setHidden} />
+        <CheckboxRow
+          label="DM-only token"
+          checked={isHidden}
+          onChange={(isTicked) => edit.change({ isHidden: isTicked })}
+        />
       </WorldActionForm>
       {token && (
         <WorldActionButton

@@ -1,12 +1,15 @@
 import { useId, useLayoutEffect, useRef, useState } from 'react'
 import { tellOutcome } from '#ledger/run.ts'
+import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import { countOf } from '#model/base/text.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { bringsSeason, hasTradeSeasons } from '#model/rules/trade/season/season-due.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -75,31 +78,23 @@ const draftOf = ({ name, days, quote }: DowntimeReceipt): DaysDraft => ({
 function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
   const { error, notice, send, hush } = form
   const hasSeasons = hasTradeSeasons(table)
-  const [kept, setKept] = useState(() => {
-    const draft: DaysDraft = pending ? draftOf(pending) : { name: 'Between sessions', days: '7' }
-    return { id: pending?.id, saved: draft, draft }
-  })
-  let { saved, draft } = kept
-  const isDirty =
-    draft.name.trim() !== saved.name ||
-    draft.days !== saved.days ||
-    (draft.advanceSeason ?? saved.advanceSeason) !== saved.advanceSeason
-  if (pending && pending.id !== kept.id) {
+  const [last, setLast] = useState<DaysDraft>({ name: 'Between sessions', days: '7' })
+  const stored = pending ? draftOf(pending) : last
+  // The season that came with the last days doesn't come again with the next ones.
+  if (stored.name !== last.name || stored.days !== last.days) setLast({ name: stored.name, days: stored.days })
+  const edit = useDraft<DaysDraft>({
+    form: 'downtime-days',
+    subject: deskSubject,
+    stored,
     // Prepared here or elsewhere: what is typed stays, and what isn't follows.
-    saved = draftOf(pending)
-    draft = isDirty ? draft : saved
-    setKept({ id: pending.id, saved, draft })
-  } else if (!pending && kept.id !== undefined) {
-    // The season that came with the last days doesn't come again with the next ones.
-    saved = { name: saved.name, days: saved.days }
-    draft = { name: draft.name, days: draft.days }
-    setKept({ id: undefined, saved, draft })
-  }
-  const change = (changes: Partial<typeof draft>) => {
+    merge: (base, mine, theirs) => mergeUnlessClashing(base, mine, theirs, 'mine'),
+    isSame: (a, b) => sameParts({ ...a, name: a.name.trim() }, { ...b, name: b.name.trim() }),
+  })
+  const { draft } = edit
+  const change = (changes: Partial<DaysDraft>) => {
     hush()
-    setKept({ ...kept, saved, draft: { ...draft, ...changes } })
+    edit.change(changes)
   }
-  useDraftGuard(isDirty, deskSubject)
   const days = readNumber(draft.days, { min: 1, max: 3650 }).number
   const advanceSeason = hasSeasons && (draft.advanceSeason ?? bringsSeason(table, days ?? 0))
   const { enabled: isReminded = true } = table.journal.downtimePrompt ?? {}
@@ -130,6 +125,7 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
         {pending ? 'Recalculate downtime' : 'Preview downtime'}
       </Button>
       <div className="days-form-rest">
+        <DraftNotice of={edit} />
         <FormMessages error={error} notice={notice} />
         {hasSeasons && (
           <CheckboxRow

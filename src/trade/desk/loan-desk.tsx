@@ -12,7 +12,6 @@ import { loanEnd } from '#model/rules/finance/loan-repayment.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { bankProviderForLoan, bankTermsFor } from '#model/rules/services/bank-loans.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { loanAnchorId } from '#shell/links/anchors.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -55,14 +54,14 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
     blank: () => begun,
   })
   const { draft, isDirty } = edited
-  const [repayments, setRepayments] = useState<Readonly<Record<string, number | undefined>>>({})
+  const repayments = useDraft<Partial<Record<string, number>>>({
+    form: 'repayments',
+    subject: deskSubject,
+    blank: () => ({}),
+  })
   /** The loan, the request or the new loan whose sheet is open. A draft waits while another one is looked at. */
   const [openId, setOpenId] = useState('')
   const [showsPaid, setShowsPaid] = useState(false)
-  useDraftGuard(
-    Object.values(repayments).some((copper) => copper !== undefined),
-    deskSubject,
-  )
   useAddressed(deskAnchor)
   const titleId = useId()
 
@@ -142,8 +141,8 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
             loan={loan}
             table={table}
             isIdle={isIdle}
-            amount={repayments[loan.id]}
-            onType={(copper) => setRepayments((last) => ({ ...last, [loan.id]: copper }))}
+            amount={repayments.draft[loan.id]}
+            onType={(copper) => repayments.change({ [loan.id]: copper })}
             onEdit={() => edit(loan)}
             onClose={() => setOpenId('')}
           />

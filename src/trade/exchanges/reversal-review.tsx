@@ -8,7 +8,8 @@ import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
 import { tradeReversalBlocker, tradeReversalGroup } from '#model/rules/trade/trade-reversal.ts'
 import { unitsText } from '#model/rules/trade/exchange-offer.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -28,7 +29,12 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
   const economy = useLedgerValue(({ journal }) => readTradeEconomy(journal.tradeEconomy))
   // What the DM reviews stays as it was when the dialog opened.
   const [group] = useState(() => tradeReversalGroup(economy?.receipts ?? [], original))
-  const [reason, setReason] = useState('')
+  const edit = useTextDraft({
+    form: `trade-reversal/${original.id}`,
+    subject: 'trade reversal',
+    isOver: reversal !== undefined,
+  })
+  const { text: reason } = edit
   const { joined } = useRoomLink()
   const account = useLedgerValue(({ purses }) => findById(purses, original.purseId)?.name)
   const property = useLedgerValue(({ holdings }) => findById(holdings, original.propertyId ?? '')?.name)
@@ -36,7 +42,6 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
   const blocker = group.map(tradeReversalBlocker).find(Boolean)
   const isBlocked = blocker !== undefined || reversal !== undefined || reason.trim() === ''
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
-  useDraftGuard(reason !== '' && !reversal, 'trade reversal')
   const command = (): DeviceCommand => ({
     kind: 'ledger-void',
     target: { kind: 'trade', id: original.id },
@@ -104,9 +109,10 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
             maxLength={2000}
             disabled={form.isBusy}
             value={reason}
-            onChange={({ currentTarget }) => setReason(currentTarget.value)}
+            onChange={({ currentTarget }) => edit.write(currentTarget.value)}
           />
         </FormField>
+        <DraftNotice of={edit} />
         <FormMessages {...form} />
         <DialogFoot>
           <Button variant="ghost" onClick={onClose}>

@@ -39,6 +39,7 @@ export function TradeLinksForm({ economy: { commodities, exchanges } }: { econom
       <div className="trade-link-forms">
         <WorldActionForm
           label="Link inventory commodity"
+          edit={null}
           submitDisabled={!holding}
           submit={() => ({
             kind: 'trade-bind',
@@ -68,6 +69,7 @@ export function TradeLinksForm({ economy: { commodities, exchanges } }: { econom
         </WorldActionForm>
         <WorldActionForm
           label="Link shop activity"
+          edit={null}
           submitDisabled={!line}
           submit={() => ({
             kind: 'trade-stock-link',

@@ -23,7 +23,7 @@ import { exchangeReachable, noTradeOnPlayerLink } from '#model/rules/trade/excha
 import { tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { isTradeGoods } from '#model/rules/trade/trade-goods.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -57,8 +57,9 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
   const accounts = table.purses.filter(({ id, nonParty }) => !nonParty && (isDm || seat.purseIds.includes(id)))
   const [direction, setDirection] = useState<TradeDirection>('buy')
   const [chosenId, setAccount] = useState('')
-  const [{ quantity, holdingId, propertyId }, setOrder] = useState(newOrder)
-  const change = (changes: Partial<typeof newOrder>) => setOrder((last) => ({ ...last, ...changes }))
+  const edit = useDraft({ form: undefined, subject: 'trade order', blank: () => newOrder })
+  const { change } = edit
+  const { quantity, holdingId, propertyId } = edit.draft
   const [isOverridden, setOverridden] = useState(false)
   const purseId = chosenOrOnly(accounts, chosenId)?.id ?? ''
   const isReached = exchangeReachable(table, exchange, groupsOf(table, seat, purseId))
@@ -69,7 +70,6 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
   const total = breakdown?.total ?? 0
   const label = direction === 'buy' ? 'Buy commodity' : 'Sell commodity'
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
-  useDraftGuard(quantity !== 1 || holdingId !== '' || propertyId !== '', 'trade order')
   const command = (): DeviceCommand => {
     const terms = {
       exchangeId: exchange.id,
@@ -90,7 +90,7 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
       onInput={form.hush}
       onSubmit={(event) => {
         event.preventDefault()
-        if (!isBlocked) void form.send(command, () => setOrder(newOrder))
+        if (!isBlocked) void form.send(command, edit.discard)
       }}
     >
       <fieldset disabled={form.isBusy} className="quote-order">

@@ -1,10 +1,10 @@
 import { clsx } from 'clsx'
-import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import { splitLoanRepayment } from '#model/rules/finance/loan-repayment.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -22,25 +22,29 @@ interface RepaymentFormProps {
 export function RepaymentForm({ loan, coins, locked }: RepaymentFormProps) {
   const { id: loanId, principal, interest, due } = loan
   const debt = principal + interest
-  const [amount, setAmount] = useState<number>()
+  const edit = useDraft<{ amount?: number | undefined }>({
+    form: `repayment/${loanId}`,
+    subject: 'repayment',
+    blank: () => ({}),
+  })
+  const { amount } = edit.draft
   const { commandId, renew } = useCommandId(String(amount))
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Repayment recorded.',
     failed: 'Repayment failed.',
   })
-  useDraftGuard(amount !== undefined, 'repayment')
   const copper = amount ?? 0
   const parts = splitLoanRepayment(copper, loan, coins)
   const isIdle = !isBusy && !locked
   const fill = (wanted: number) => {
     hush()
-    setAmount(Math.min(wanted, coins))
+    edit.change({ amount: Math.min(wanted, coins) })
   }
   const pay = () =>
     send(
       () => ({ kind: 'bank-repay', id: commandId, loanId, copper }),
       () => {
-        setAmount(undefined)
+        edit.discard()
         renew()
       },
     )
@@ -59,7 +63,7 @@ export function RepaymentForm({ loan, coins, locked }: RepaymentFormProps) {
         value={amount}
         onChange={(next) => {
           hush()
-          setAmount(next)
+          edit.change({ amount: next })
         }}
         min={1}
         max={debt}
@@ -81,6 +85,7 @@ export function RepaymentForm({ loan, coins, locked }: RepaymentFormProps) {
             : 'Choose a whole-copper amount within available coins and outstanding debt. No money has moved.'}
       </p>
       <div className={clsx('repay-foot', parts && 'is-ready')}>
+        <DraftNotice of={edit} />
         <ErrorLine>{error}</ErrorLine>
         <GreatWorth copper={parts ? copper : 0} className="great--mid" />
         <Button type="submit" variant={parts ? 'primary' : 'secondary'} disabled={!parts || !isIdle}>

@@ -4,6 +4,7 @@ import { countOf } from '#model/base/text.ts'
 import { optionLabel, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { Commodity } from '#model/records/trade/commodity.ts'
 import type { CommodityImportPlan } from '#model/rules/trade/commodity-import.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -48,6 +49,7 @@ export function CommodityImportDialog({ goods }: { goods: CommodityImport }) {
           </>
         )}
         <DialogFoot>
+          <DraftNotice of={goods.edit} />
           <ErrorLine>{error}</ErrorLine>
           {mode === 'file' && (
             <Button

@@ -55,6 +55,7 @@ function NextSeasonForm({ table }: { table: CampaignTable }) {
   return (
     <WorldActionForm
       label="Prepare manual season"
+      edit={null}
       submitDisabled={!settings.enabled}
       submit={() => ({ kind: 'trade-season-plan', before: tradeEconomyFingerprint(table), season })}
     >

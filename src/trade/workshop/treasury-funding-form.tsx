@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { ReasonField } from './economy-fields.tsx'
@@ -12,25 +12,35 @@ import { ReasonField } from './economy-fields.tsx'
 export function TreasuryFundingForm({ exchange: { id, purseId } }: { exchange: TradeExchange }) {
   const treasury = useLedgerValue(({ purses }) => findById(purses, purseId))
   const balance = treasury ? coinsToCopper(treasury.coins) : 0
-  const [beforeCopper, setBefore] = useState(balance)
-  const [copper, setCopper] = useState(balance)
-  const [reason, setReason] = useState('DM treasury adjustment')
+  const edit = useDraft({
+    form: `exchange-treasury/${id}`,
+    subject: 'exchange treasury',
+    stored: { copper: balance, reason: 'DM treasury adjustment' },
+  })
+  const { copper, reason } = edit.draft
   return (
     <WorldActionForm
       label="Adjust exchange treasury"
       variant="secondary"
-      dirty={copper !== beforeCopper}
-      draft="exchange treasury"
-      submit={() => ({ kind: 'trade-funding', exchangeId: id, beforeCopper, copper, reason })}
-      onDone={() => setBefore(copper)}
+      edit={edit}
+      clash={`Somebody traded meanwhile: the treasury is ${formatCopper(balance)} by now. Nothing was saved.`}
+      submit={() => ({ kind: 'trade-funding', exchangeId: id, beforeCopper: edit.base.copper, copper, reason })}
     >
       <p className="small hint">
         Current treasury {formatCopper(balance)}. Player trades conserve money; this explicit DM adjustment is recorded
         in the ledger.
       </p>
       <div className="workshop-fields">
-        <CoinAmountField label="Set treasury balance (cp)" value={copper} onChange={setCopper} />
-        <ReasonField label="Treasury adjustment reason" value={reason} onChange={setReason} />
+        <CoinAmountField
+          label="Set treasury balance (cp)"
+          value={copper}
+          onChange={(next) => edit.change({ copper: next })}
+        />
+        <ReasonField
+          label="Treasury adjustment reason"
+          value={reason}
+          onChange={(next) => edit.change({ reason: next })}
+        />
       </div>
     </WorldActionForm>
   )

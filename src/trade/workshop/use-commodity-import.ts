@@ -11,7 +11,7 @@ import {
   planCommodityImport,
 } from '#model/rules/trade/commodity-import.ts'
 import { readTextFile } from '#platform/read-text-file.ts'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
 
@@ -26,22 +26,30 @@ interface Review {
 /** Whether picked goods are reviewed, or those of a file. */
 type ImportMode = 'builtin' | 'file'
 
-const nothing = { text: '', fileName: '' }
+const nothing = {
+  text: '',
+  fileName: '',
+  selection: [] as readonly string[],
+  reason: 'Add reviewed commodity definitions',
+}
 
 /** Goods on their way into the campaign. Whatever changes what they mean asks for another review. */
 export function useCommodityImport(economy: TradeEconomy) {
   const [isOpen, setOpen] = useState(false)
   const [mode, setMode] = useState<ImportMode>('file')
-  const [selection, setSelection] = useState<readonly string[]>([])
-  const [source, setSource] = useState(nothing)
-  const [reason, setReason] = useState('Add reviewed commodity definitions')
   const [review, setReview] = useState<Review>()
   const [fault, setFault] = useState('')
   const { isBusy, error, send, hush } = useCommandForm({
     done: '',
     failed: 'Could not import commodities. Your draft is retained.',
   })
-  useDraftGuard(source.text !== '' || selection.length > 0 || isBusy, 'commodity import')
+  const edit = useDraft({
+    form: 'commodity-import',
+    subject: 'commodity import',
+    blank: () => nothing,
+    isHolding: isBusy,
+  })
+  const { selection, reason, ...source } = edit.draft
 
   const begin = () => {
     setReview(undefined)
@@ -62,6 +70,7 @@ export function useCommodityImport(economy: TradeEconomy) {
     setOpen(true)
   }
   return {
+    edit,
     isOpen,
     mode,
     selection,
@@ -70,8 +79,8 @@ export function useCommodityImport(economy: TradeEconomy) {
     review,
     error: fault || error,
     isBusy,
-    setSelection,
-    setReason,
+    setSelection: (next: readonly string[]) => edit.change({ selection: next }),
+    setReason: (next: string) => edit.change({ reason: next }),
     reviewPicked: (picked: readonly Commodity[]) => {
       open('builtin')
       plan(() => picked)
@@ -85,13 +94,13 @@ export function useCommodityImport(economy: TradeEconomy) {
     },
     write: (text: string) => {
       begin()
-      setSource((last) => ({ ...last, text }))
+      edit.change({ text })
     },
     load: async (file: File) => {
       begin()
       try {
         must(file.size <= longestCommodityImport, 'Choose a file no larger than 512,000 bytes.')
-        setSource({ text: await readTextFile(file), fileName: file.name })
+        edit.change({ text: await readTextFile(file), fileName: file.name })
       } catch (problem) {
         setFault(failureText(problem, 'Could not read file.'))
       }
@@ -105,8 +114,8 @@ export function useCommodityImport(economy: TradeEconomy) {
         },
         (_, told) => {
           tellOutcome(told, told.text)
-          if (mode === 'file') setSource(nothing)
-          else setSelection([])
+          const { selection: none, reason: usual, ...noText } = nothing
+          edit.settle({ ...edit.draft, ...(mode === 'file' ? noText : { selection: none }), reason: usual })
           setReview(undefined)
           setOpen(false)
         },

@@ -80,13 +80,15 @@ test('an exchange can be saved while people trade there; where both changed a va
   await waitFor(async () => expect(await storedWheat()).toMatchObject({ bidCopper: 25, stock: 6 }))
 })
 
-test('a treasury that somebody paid into meanwhile isn’t set over that', async () => {
+test('a treasury that somebody paid into meanwhile isn’t set over that unasked', async () => {
   await open(fair())
   await fill('Set treasury balance (cp)', '500')
   await buyWheat(1)
   await screen.findByText(/^Current treasury 1 gp, 3 sp\./)
+  await screen.findByText(/the treasury is 1 gp, 3 sp by now\./)
+  await press('Keep mine')
   await press('Adjust exchange treasury')
-  await screen.findByText(/^The economy changed\. Review fresh values before saving\. It is 1 gp, 3 sp by now/)
+  await screen.findByText(/^Current treasury 5 gp\./)
 })
 
 test('an override that can’t be read names its field, and one that can be is what comes', async () => {

@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -19,18 +19,23 @@ export function ContributionMaterials({ table, profile }: ContributionMaterialsP
   const lots = table.holdings.filter(({ kind, service, custody, reservedFor, pool, quantity }) => {
     return kind === 'item' && !service && !custody && !reservedFor && !pool && quantity > 0
   })
-  const [chosen, setChosen] = useState({ lotId: '', materialKey: '' })
-  const [typedWeight, setWeight] = useState<number>()
+  const edit = useDraft<{ lotId: string; materialKey: string; typedWeight?: number | undefined }>({
+    form: 'contribution-material',
+    subject: 'smith contribution material',
+    blank: () => ({ lotId: '', materialKey: '' }),
+  })
+  const { draft: chosen, change } = edit
   // Nothing is chosen at first: a careless press would make steel of whatever came first, for good.
   const lot = findById(lots, chosen.lotId)
   const { materials } = profile
   const material = materials.find(({ materialKey }) => materialKey === chosen.materialKey) ?? materials[0]
-  const weight = typedWeight ?? lot?.weight ?? 0
+  const weight = chosen.typedWeight ?? lot?.weight ?? 0
   const ownerOf = (purseId: string) => findById(table.purses, purseId)?.name ?? 'Missing account'
   return (
     <WorldActionForm
       label="Identify smith contribution material"
       variant="secondary"
+      edit={edit}
       submitDisabled={!lot || !material}
       submit={() => {
         must(lot && material, 'Choose an existing item and material definition.')
@@ -44,10 +49,7 @@ export function ContributionMaterials({ table, profile }: ContributionMaterialsP
             label="Contribution inventory lot"
             value={chosen.lotId}
             options={lots.map(({ id, name, purseId }) => ({ value: id, label: `${name} · ${ownerOf(purseId)}` }))}
-            onChange={(lotId) => {
-              setChosen({ ...chosen, lotId })
-              setWeight(undefined)
-            }}
+            onChange={(lotId) => change({ lotId, typedWeight: undefined })}
           />
         </div>
         <FormField label="Contribution material identity">
@@ -57,11 +59,11 @@ export function ContributionMaterials({ table, profile }: ContributionMaterialsP
               label: `${name} · ${unit}`,
             }))}
             value={material?.materialKey}
-            onChange={(materialKey) => setChosen({ ...chosen, materialKey })}
+            onChange={(materialKey) => change({ materialKey })}
           />
         </FormField>
         <FormField label="Contribution unit weight">
-          <NumberInput value={weight} max={9999} step={0.01} onChange={setWeight} />
+          <NumberInput value={weight} max={9999} step={0.01} onChange={(typedWeight) => change({ typedWeight })} />
         </FormField>
       </div>
       <p className="small hint">

@@ -44,7 +44,7 @@ interface NpcEditorProps {
 export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: NpcEditorProps) {
   const market = readMarket(table.journal.market)
   // Somebody may be moved elsewhere while their description is written here.
-  const edit = useDraft<Npc>({
+  const edit = useDraft<Npc & { copper?: number }>({
     form: `npc/${npc?.id ?? 'new'}`,
     subject: 'NPC',
     stored: npc,
@@ -61,8 +61,9 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
     // Where somebody is gone, it goes on in a form for somebody new.
     textOf: () => '',
   })
-  const { draft, base, change } = edit
-  const [copper, setCopper] = useState(0)
+  const { base, change, isDirty } = edit
+  /** Only who is new gets funds here. */
+  const { copper = 0, ...draft } = edit.draft
   const [isPainting, setPainting] = useState(false)
   const controllers = table.purses.filter((purse) => !purse.nonParty && isPlayerCharacter(table, purse))
   const submit = () => {
@@ -72,12 +73,11 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
       ? { kind: 'npc-save' as const, before: base, npc: draft }
       : { kind: 'npc-create' as const, npc: draft, copper, inventory: [] }
   }
-  const isDirty = copper !== 0 || edit.isDirty
   useEffect(() => onDirty?.(isDirty), [onDirty, isDirty])
   const leave = useEffectEvent(() => {
     // Without a table, the campaign is another one.
     const now = getWholeTable()
-    if (npc && edit.isDirty && now && !findById(readWorld(now.journal.world).npcs, npc.id)) onLost?.(draft)
+    if (npc && isDirty && now && !findById(readWorld(now.journal.world).npcs, npc.id)) onLost?.(draft)
   })
   useEffect(() => () => leave(), [])
   const services = serviceProviderKinds.filter((kind) => draft.services?.includes(kind)).length
@@ -87,8 +87,6 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
       label={npc ? 'Save NPC configuration' : 'Create NPC'}
       submit={submit}
       edit={edit}
-      dirty={isDirty && !edit.isDirty}
-      draft="NPC"
       foot={!npc && draft.name.trim() && <p className="small hint">{draft.name.trim()} isn't saved yet.</p>}
       onDone={() => onDone(draft.id)}
     >
@@ -180,7 +178,12 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
         </FoldSection>
         {!npc && (
           <FoldSection look="line" title="Starting funds" hint={formatCopper(copper)}>
-            <CoinAmountField label="Starting funds (copper)" value={copper} onChange={setCopper} max={maxCopper} />
+            <CoinAmountField
+              label="Starting funds (copper)"
+              value={copper}
+              onChange={(funds) => change({ copper: funds })}
+              max={maxCopper}
+            />
           </FoldSection>
         )}
       </div>

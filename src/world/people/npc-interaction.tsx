@@ -187,7 +187,7 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
   })
   const { draft: item, change } = edit
   const total = coinsToCopper(findById(table.purses, npcId)?.coins ?? emptyCoins())
-  const [funds, setFunds] = useState(total)
+  const funds = useDraft({ form: `npc-funds/${npcId}`, subject: 'NPC funds', stored: { copper: total } })
   return (
     <FoldSection look="line" title="Configure NPC inventory & funds">
       <div className="people-fields">
@@ -240,11 +240,16 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
         <WorldActionForm
           label="Set NPC funds"
           variant="secondary"
-          dirty={funds !== total}
-          submit={() => ({ kind: 'npc-funds', npcId, before: total, copper: funds })}
+          edit={funds}
+          submit={() => ({ kind: 'npc-funds', npcId, before: total, ...funds.draft })}
         >
           <p>Current funds: {formatCopper(total)}</p>
-          <CoinAmountField label="Funds (copper)" value={funds} onChange={setFunds} max={maxCopper} />
+          <CoinAmountField
+            label="Funds (copper)"
+            value={funds.draft.copper}
+            onChange={(copper) => funds.change({ copper })}
+            max={maxCopper}
+          />
         </WorldActionForm>
       </div>
     </FoldSection>

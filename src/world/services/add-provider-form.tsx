@@ -42,6 +42,7 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
   return (
     <WorldActionForm
       label="Add service provider"
+      edit={null}
       submitDisabled={hasOne}
       submit={async () => {
         const npcId = await worker.enlist()

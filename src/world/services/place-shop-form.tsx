@@ -5,6 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { isPartyNowhere } from '#model/rules/party/party-groups.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -18,10 +19,12 @@ export function PlaceShopForm({ shop, table }: { shop: Shop; table: CampaignTabl
   const { currentLocationId, locations } = market
   const [regionId] = useState(randomId)
   const [townId] = useState(randomId)
-  const [chosenId, choose] = useState('')
-  const [town, setTown] = useState(shop.place)
-  const [region, setRegion] = useState('')
-  const [isPartyHere, setPartyHere] = useState(true)
+  const edit = useDraft({
+    form: `place-shop/${shop.id}`,
+    subject: 'shop location',
+    blank: () => ({ chosenId: '', town: shop.place, region: '', isPartyHere: true }),
+  })
+  const { chosenId, town, region, isPartyHere } = edit.draft
   const isFirst = locations.length === 0
   const locationId = isFirst ? townId : chosenId || (currentLocationId ?? locationOptions(market)[0]?.value ?? '')
 
@@ -37,7 +40,7 @@ export function PlaceShopForm({ shop, table }: { shop: Shop; table: CampaignTabl
     return { kind: 'shop-location' as const, shopId: shop.id, before: { locationId: null, image }, locationId, image }
   }
   return (
-    <WorldActionForm label="Put the shop there" submit={submit}>
+    <WorldActionForm label="Put the shop there" edit={edit} submit={submit}>
       <p>Give this shop a location first; the provider works there.</p>
       <div className="service-fields">
         {isFirst ? (
@@ -47,7 +50,7 @@ export function PlaceShopForm({ shop, table }: { shop: Shop; table: CampaignTabl
                 required
                 maxLength={160}
                 value={town}
-                onChange={({ currentTarget }) => setTown(currentTarget.value)}
+                onChange={({ currentTarget }) => edit.change({ town: currentTarget.value })}
               />
             </FormField>
             <FormField label="Region around it">
@@ -55,7 +58,7 @@ export function PlaceShopForm({ shop, table }: { shop: Shop; table: CampaignTabl
                 required
                 maxLength={160}
                 value={region}
-                onChange={({ currentTarget }) => setRegion(currentTarget.value)}
+                onChange={({ currentTarget }) => edit.change({ region: currentTarget.value })}
               />
             </FormField>
           </>
@@ -66,7 +69,7 @@ export function PlaceShopForm({ shop, table }: { shop: Shop; table: CampaignTabl
               label="Shop location"
               value={locationId}
               options={locationOptions(market)}
-              onChange={choose}
+              onChange={(id) => edit.change({ chosenId: id })}
             />
           </div>
         )}
@@ -76,7 +79,7 @@ export function PlaceShopForm({ shop, table }: { shop: Shop; table: CampaignTabl
               label="The party is there, too"
               hint="Players order only where their characters are, and find the shops of that place."
               checked={isPartyHere}
-              onChange={setPartyHere}
+              onChange={(isTicked) => edit.change({ isPartyHere: isTicked })}
             />
           </div>
         )}

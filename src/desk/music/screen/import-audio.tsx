@@ -1,6 +1,7 @@
 import { Music } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
-import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -31,11 +32,10 @@ const blank: AudioDetails = { title: '', creator: '', source: '', license: 'CC0-
 /** Takes in a file of the DM's, with what should be known of it later. */
 export function ImportAudio({ library, playlist, changes: { isBusy, once } }: ImportAudioProps) {
   const [file, setFile] = useState<File>()
-  const [details, setDetails] = useState(blank)
+  const edit = useDraft({ form: 'audio-import', subject: 'audio import', blank: () => blank })
   const [isPermitted, setPermitted] = useState(false)
-  const { title, creator, source, license, notes } = details
-  const change = (part: Partial<AudioDetails>) => setDetails({ ...details, ...part })
-  useDraftGuard([creator, source, notes].join('') !== '', 'audio import')
+  const { base, change } = edit
+  const { title, creator, source, license, notes } = edit.draft
   const keepFocus = useKeptFocus(isBusy)
 
   async function add(event: FormEvent<HTMLFormElement>) {
@@ -51,7 +51,7 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
     // The button goes with what it added.
     keepFocus(form.querySelector('[type=file]'))
     setFile(undefined)
-    setDetails(blank)
+    edit.settle(blank)
     setPermitted(false)
     form.reset()
   }
@@ -77,12 +77,14 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
               onChange={({ currentTarget }) => {
                 const [chosen] = currentTarget.files ?? []
                 setFile(chosen)
-                if (chosen) change({ title: chosen.name.replace(/\.[^.]*$/, '') })
+                // A title that was typed stays.
+                const named = { ...base, title: chosen?.name.replace(/\.[^.]*$/, '') ?? '' }
+                edit.settle(named, base)
               }}
             />
           </span>
         </FormField>
-        {file && (
+        {(file || edit.isDirty) && (
           <>
             <FormField label="Track title">
               <TextInput
@@ -120,6 +122,7 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
               />
             </FormField>
             <CheckboxRow label="I have permission to use this file." checked={isPermitted} onChange={setPermitted} />
+            <DraftNotice of={edit} />
             <Button type="submit" variant="primary" disabled={isBusy || !playlist || !isPermitted}>
               Add audio to {playlist?.name ?? 'playlist'}
             </Button>

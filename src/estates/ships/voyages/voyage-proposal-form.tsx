@@ -14,6 +14,7 @@ import { minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-funds.ts'
 import { mappedVoyageMinutes } from '#model/rules/fleet/voyage-duration.ts'
 import { useStored } from '#platform/store.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import {
@@ -52,13 +53,11 @@ const blank: Draft = {
   routeNotes: '',
 }
 
-/** What was filled in when somebody went to draw the way on the map, by ship. */
-const leftBehind = new Map<string, Draft>()
-
 /** Asks the DM for a ship's next voyage. */
 export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & { onProposed: () => void }) {
   const { id, locationId, purseId: ownerId } = holding
-  const { draft, change, clear } = useVoyageDraft(id)
+  const edit = useVoyageDraft(id)
+  const { draft, change } = edit
   const { destinationId, mapRoute, berthId, days, captainId, crewPurseIds } = draft
   const { role, purseIds } = useSeat()
   const table = useLedgerValue((whole) => whole)
@@ -101,8 +100,9 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
         title="Propose downtime voyage"
         look="columns"
         disabled={!locationId || payers.length === 0}
+        edit={edit}
         onRecorded={() => {
-          clear()
+          setPendingVoyageRoute(undefined)
           onProposed()
         }}
         command={() => ({
@@ -170,10 +170,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
             className="link work-wide"
             // Everything is here again afterwards.
             ignoreBlocker
-            onClick={() => {
-              leftBehind.set(id, draft)
-              setPendingVoyageRoute({ propertyId: id, destinationId, mapRoute })
-            }}
+            onClick={() => setPendingVoyageRoute({ propertyId: id, destinationId, mapRoute })}
           >
             Draw this route on the map <span className="arrow">→</span>
           </AppLink>
@@ -219,23 +216,16 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
 
 /** What is planned for a ship, with the way that comes from the map. */
 function useVoyageDraft(shipId: string) {
-  const [draft, setDraft] = useState(() => leftBehind.get(shipId) ?? blank)
+  const edit = useDraft<Draft>({ form: `voyage/${shipId}`, subject: 'voyage', blank: () => blank })
+  const { draft, change } = edit
   const pending = useStored(pendingVoyageRoute)
   const [taken, setTaken] = useState<PendingVoyageRoute>()
-  const change = (changes: Partial<Draft>) => setDraft((last) => ({ ...last, ...changes }))
   if (pending?.propertyId === shipId && pending !== taken) {
     const { destinationId, mapRoute } = pending
     setTaken(pending)
     change({ destinationId, mapRoute, ...(destinationId !== draft.destinationId && { berthId: '' }) })
   }
-  return {
-    draft,
-    change,
-    clear: () => {
-      leftBehind.delete(shipId)
-      setPendingVoyageRoute(undefined)
-    },
-  }
+  return edit
 }
 
 /** The maps with squares on which both ports are. */

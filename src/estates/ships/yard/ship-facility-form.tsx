@@ -52,7 +52,7 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
         look="columns"
         submitDisabled={!draft.locationId}
         // The next new one is another.
-        draft={before ? edit : { ...edit, settle: edit.discard }}
+        edit={before ? edit : { ...edit, settle: edit.discard }}
         command={() => ({
           kind: 'ship-facility',
           before: before ? edit.base : null,

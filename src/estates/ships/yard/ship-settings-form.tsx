@@ -54,7 +54,7 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
       <PropertyCommandForm
         title="Review ship settings"
         look="columns"
-        draft={edit}
+        edit={edit}
         command={() => ({ kind: 'ship-configure', before: edit.before, vessel: edit.read() })}
       >
         <p className="small hint work-wide">

@@ -58,7 +58,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
         look="columns"
         disabled={purses.length === 0 || !vessel.facilityId || !isInYard(vessel)}
         submitDisabled={!isRepair && !upgradeKey}
-        draft={plan}
+        edit={plan}
         command={() => ({
           kind: 'ship-work',
           propertyId: holding.id,
