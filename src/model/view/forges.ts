@@ -21,6 +21,6 @@ export const ownCommissions = viewPart(
 )
 
 export const shownBlacksmith = viewPart(
-  (viewing) => [viewing.table.journal.blacksmith, shownForges(viewing), ownCommissions(viewing)],
-  (stored, profiles, orders): BlacksmithState | undefined => stored && { profiles, orders },
+  (viewing) => [shownForges(viewing), ownCommissions(viewing)],
+  (profiles, orders): BlacksmithState => ({ profiles, orders }),
 )

@@ -2,7 +2,6 @@ import type { Journal } from '../records/journal/journal.ts'
 import type { DowntimeReceipt } from '../records/finance/downtime-receipt.ts'
 import { parseFinance } from '../records/finance/finance-state.ts'
 import { canSeeNote } from '../rules/journal/can-see-note.ts'
-import { anyOf } from './any-of.ts'
 import type { PartsOf } from './assemble.ts'
 import { shownFleet } from './estates/fleet.ts'
 import { shownOperations } from './estates/operations.ts'
@@ -48,7 +47,6 @@ const shownDays = viewPart(
 const shownFinance = viewPart(
   (viewing) => [viewing.table.journal.finance, ownPurses(viewing), shownDays(viewing)],
   (stored, own, downtime) => {
-    if (!stored) return undefined
     const { day, minuteOfDay, loans, rules } = parseFinance(stored)
     return {
       day,
@@ -67,11 +65,7 @@ const ownRequests = viewPart(
 
 const ownNews = viewPart(
   (viewing) => [viewing.table.journal.news, ownPurses(viewing)],
-  (news, own) => {
-    const theirs = news?.filter(({ purseId }) => own.has(purseId))
-    // An empty section would tell that others have news.
-    return theirs?.length ? theirs : undefined
-  },
+  (news, own) => news?.filter(({ purseId }) => own.has(purseId)),
 )
 
 const shownLastTalk = viewPart(
@@ -105,10 +99,10 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   market: shownMarket,
   downtimePrompt: ({ table }) => table.journal.downtimePrompt,
   blackMarketMarkup: ({ table }) => table.journal.blackMarketMarkup,
-  marketEvents: (viewing) => anyOf(shownMarketEvents(viewing)),
-  marketAdjustments: (viewing) => anyOf(shownMarketAdjustments(viewing)),
-  factions: (viewing) => anyOf(shownFactions(viewing)),
-  factionAdjustments: (viewing) => anyOf(shownFactionAdjustments(viewing)),
+  marketEvents: shownMarketEvents,
+  marketAdjustments: shownMarketAdjustments,
+  factions: shownFactions,
+  factionAdjustments: shownFactionAdjustments,
   settlements: shownSettlements,
   shopLists: notShown,
   finance: shownFinance,

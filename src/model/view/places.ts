@@ -54,7 +54,6 @@ export const shownMarket = viewPart(
     exchanges,
     quests,
   ) => {
-    if (!market) return undefined
     const places = [held, maps, npcs, facilities, positions, shops, groups ?? [], listings, exchanges].flat()
     const furtherIds = [
       ...places.map(({ locationId }) => locationId),

@@ -1,13 +1,13 @@
 import { findById } from '../base/index-of-id.ts'
 import { remembered } from '../base/remembered.ts'
+import { sameParts } from '../base/same-parts.ts'
 import { settledWhole } from '../base/settled.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { CampaignReport } from '../records/journal/campaign-report.ts'
-import { type Journal, readJournal } from '../records/journal/journal.ts'
+import { type Journal, newSections, readJournal } from '../records/journal/journal.ts'
 import type { ChatNote } from '../records/notes/chat-note.ts'
 import { canSeeNote } from '../rules/journal/can-see-note.ts'
 import { isCharacterVisible } from '../rules/party/character-placement.ts'
-import { anyOf } from './any-of.ts'
 import { assemble, type PartsOf } from './assemble.ts'
 import { covered, coveredEach } from './covers.ts'
 import { forPlayers } from './for-players.ts'
@@ -25,7 +25,7 @@ import type { ArchiveSource } from './history/shown-reports.ts'
 import { shownLocationIds, shownMarket } from './places.ts'
 import { shownServices } from './services.ts'
 import { ownPurses, seat } from './setting.ts'
-import { seatKey, type Viewer, type Viewing, type ViewOptions, viewPart, viewingOf } from './viewing.ts'
+import { seatKey, type Viewer, type Viewing, type ViewOptions, type ViewPart, viewPart, viewingOf } from './viewing.ts'
 
 const shownNotes = viewPart(
   (viewing) => [viewing.table.notes, seat(viewing)],
@@ -95,11 +95,18 @@ const playerTable = assemble<CampaignTable>({
   sheets: ownSheets,
   handouts: wholeStores.handouts,
   notes: toldNotes,
-  journal: assemble<Journal>({
-    ...forPlayers(coveredEach(playerSections)),
-    reports: (viewing) => anyOf(archives.shown(viewing)),
-  }),
+  journal: assemble<Journal>(withoutNew({ ...forPlayers(coveredEach(playerSections)), reports: archives.shown })),
 })
+
+/** Leaves out each section that says nothing yet: its being there would tell players of something that they don't see. */
+function withoutNew(parts: PartsOf<Journal>): PartsOf<Journal> {
+  const entries = Object.entries<ViewPart<unknown>>(parts).map(([name, part]) => {
+    const empty = newSections[name as keyof typeof newSections]
+    const said = (value: unknown) => (sameParts(value, empty) ? undefined : value)
+    return [name, viewPart((viewing) => [part(viewing)], said)]
+  })
+  return Object.fromEntries(entries) as PartsOf<Journal>
+}
 
 /** The DM reads everything but what players keep to themselves. */
 const dmTable = assemble<CampaignTable>({

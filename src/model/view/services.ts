@@ -120,11 +120,9 @@ const shownProviders = viewPart(
 
 export const shownServices = viewPart(
   (viewing) => [
-    viewing.table.journal.services,
     shownProviders(viewing),
     shownOrders(viewing),
     hasPendingDowntime(viewing.table) || services(viewing).resting,
   ],
-  (stored, shown, orders, resting): ServicesState | undefined =>
-    stored && { providers: shown, orders, ...(resting && { resting }) },
+  (shown, orders, resting): ServicesState => ({ providers: shown, orders, ...(resting && { resting }) }),
 )

@@ -36,13 +36,17 @@ const ownResets = viewPart(
 
 export const shownActivities = viewPart(
   (viewing) => [
-    viewing.table.journal.downtimeActivities,
     activities(viewing).settings,
     shownWindows(viewing),
     ownRequests(viewing),
     ownResets(viewing),
     hasPendingDowntime(viewing.table) || activities(viewing).resting,
   ],
-  (stored, settings, windows, requests, resets, resting): DowntimeActivities | undefined =>
-    stored && { settings, windows, requests, resets, ...(resting && { resting }) },
+  (settings, windows, requests, resets, resting): DowntimeActivities => ({
+    settings,
+    windows,
+    requests,
+    resets,
+    ...(resting && { resting }),
+  }),
 )

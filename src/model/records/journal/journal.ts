@@ -1,6 +1,6 @@
 import { isRecord } from '../../base/is-record.ts'
 import { listReader, type Reader, recordReader } from '../../base/reader.ts'
-import { must } from '../../base/refusal.ts'
+import { attempt, must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { propertyOperationsSchema, readPropertyOperations } from '../estates/property-operations.ts'
 import { downtimeActivitiesSchema, parseDowntimeActivities } from '../finance/downtime-activities.ts'
@@ -97,6 +97,15 @@ type Histories = typeof histories
 export type Journal = { [K in keyof Sections]?: ReturnType<Sections[K]> } & {
   [K in keyof Histories]: ReturnType<Histories[K]>
 }
+
+/** Sections as they are before anything is written to them; one that has to say something has no such state. */
+export const newSections: { readonly [Name in keyof Sections]?: unknown } = Object.fromEntries(
+  Object.entries(sections).map(([name, read]: [string, Reader<unknown>]) => {
+    const section = (nothing?: []) => attempt(() => ({ value: read(nothing) }))
+    const made = [section(), section([])].find((each) => typeof each !== 'string')
+    return [name, made?.value]
+  }),
+)
 
 /** What the sections consist of: by it, players' views leave out whatever is `dmOnly`. */
 export const journalSchemas: Record<keyof Journal, z.ZodType> = {

@@ -33,9 +33,8 @@ export const ownFleet = viewPart(
 
 /** The ships and docks as the viewer gets them, without the purses that the viewer doesn't know. */
 export const shownFleet = viewPart(
-  (viewing) => [viewing.table.journal.fleet, ownFleet(viewing), shownPurseIds(viewing)],
-  (stored, fleet, purseIds): FleetState | undefined => {
-    if (!stored) return undefined
+  (viewing) => [ownFleet(viewing), shownPurseIds(viewing)],
+  (fleet, purseIds): FleetState => {
     const known = (list: readonly string[]) => list.filter((purseId) => purseIds.has(purseId))
     return {
       ...fleet,

@@ -92,8 +92,7 @@ export const shownOperations = viewPart(
     shownForges(viewing),
     shipMaterials(viewing),
   ],
-  (stored, own, templates, goods, commodities, forges, atShips): PropertyOperationsState | undefined => {
-    if (!stored) return undefined
+  (stored, own, templates, goods, commodities, forges, atShips): PropertyOperationsState => {
     const used = new Set([
       ...goods.materials,
       ...own.suppliers.map(({ materialKey }) => materialKey),

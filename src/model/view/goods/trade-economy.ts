@@ -36,16 +36,9 @@ export const shownCommodities = viewPart(
 
 /** Trade as the viewer takes part in it; how the seasons turn out stays the DM's. */
 export const shownTradeEconomy = viewPart(
-  (viewing) => [
-    viewing.table.journal.tradeEconomy && economy(viewing),
-    shownCommodities(viewing),
-    shownExchanges(viewing),
-    shownReceipts(viewing),
-  ],
-  (stored, commodities, exchanges, receipts): TradeEconomy | undefined => {
-    if (!stored) return undefined
-    const { enabled, mode } = stored.settings
+  (viewing) => [economy(viewing), shownCommodities(viewing), shownExchanges(viewing), shownReceipts(viewing)],
+  ({ settings: { enabled, mode }, epoch }, commodities, exchanges, receipts): TradeEconomy => {
     const settings = tradeEconomySettingsSchema.parse({ enabled, mode })
-    return { settings, epoch: stored.epoch, commodities, exchanges, receipts }
+    return { settings, epoch, commodities, exchanges, receipts }
   },
 )

@@ -1,5 +1,4 @@
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
-import { anyOf } from '../any-of.ts'
 import { toldQuestIds } from '../quests/told-quests.ts'
 import { ownPurses } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
@@ -16,7 +15,7 @@ export const shownEntries = viewPart(
   (entries, own, questIds) => {
     const isShown = ({ visibility, purseId }: JournalEntry) =>
       visibility === 'party' || (visibility === 'player' && own.has(purseId))
-    return anyOf(entries?.filter(isShown))?.map((shown): JournalEntry => {
+    return entries?.filter(isShown).map((shown): JournalEntry => {
       if (shown.questId === undefined || questIds.has(shown.questId)) return shown
       const { questId: _, ...entry } = shown
       return entry
@@ -26,5 +25,5 @@ export const shownEntries = viewPart(
 
 export const shownEditReports = viewPart(
   (viewing) => [viewing.table.journal.editReports, ownPurses(viewing)],
-  (reports, own) => anyOf(reports?.filter(({ purseId }) => own.has(purseId))),
+  (reports, own) => reports?.filter(({ purseId }) => own.has(purseId)),
 )

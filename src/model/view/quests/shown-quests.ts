@@ -124,5 +124,5 @@ const questList = viewPart(
 /** What the viewer knows of the quests that the DM told of. */
 export const shownQuests = viewPart(
   (viewing) => [questList(viewing)],
-  (quests) => (quests.length > 0 ? { quests } : undefined),
+  (quests) => ({ quests }),
 )

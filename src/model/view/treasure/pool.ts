@@ -24,7 +24,6 @@ export const shownLootClaims = viewPart(
     shownHoldings(viewing),
   ],
   (stored, own, known, party, holdings) => {
-    if (!stored) return undefined
     const { claims, rotation } = readLootClaims(stored)
     const shown = claims.flatMap((claim) => {
       if (own.has(claim.purseId)) return claim
