@@ -10,16 +10,14 @@ import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { readFleet } from '../records/fleet/fleet-state.ts'
 import { readTradeEconomy } from '../records/trade/trade-economy.ts'
-import type { MapRecord } from '../records/world/map-record.ts'
-import { mapTabletopSettings } from '../records/world/tabletop-settings.ts'
 import { toldSummary } from '../rules/ledger/voided-line.ts'
-import { characterEyes } from '../rules/maps/sight.ts'
 import { characterLocationId } from '../rules/party/character-location.ts'
 import { characterPlacement } from '../rules/party/character-placement.ts'
 import { groupShipId } from '../rules/party/group-members.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { byOtherClock } from '../testing/other-clock.ts'
 import { Chance } from '../testing/random/chance.ts'
+import { drawnOf } from '../testing/random/drawn-of.ts'
 import { expectDoneBesideOthers } from '../testing/random/everyday-acts.ts'
 import { expectOffersKept, hasMoved } from '../testing/random/expect-offers-kept.ts'
 import { expectUnseenUnknown } from '../testing/random/expect-unseen-unknown.ts'
@@ -158,14 +156,6 @@ function expectTaken(table: CampaignTable): void {
     const view = JSON.stringify(playerView(table, actor, { directory: true }))
     expect(validateTable(JSON.parse(view))).not.toBeNull()
   }
-}
-
-/** All that is in players' pictures of a map. */
-function drawnOf(table: CampaignTable, map: MapRecord): string {
-  const { image, grid } = map
-  const { media, fog, vision, ambientLight, lights, walls } = mapTabletopSettings(map)
-  const eyes = vision === 'off' ? [] : [grid, ambientLight, lights, walls, characterEyes(table, map)]
-  return canonicalJson([image, media, fog, vision, ...eyes])
 }
 
 /** Players' pictures go by a map's revision: an old one must never pass for what they see now. */

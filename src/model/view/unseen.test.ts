@@ -2,12 +2,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { canonicalJson } from '../base/canonical-json.ts'
 import { listChange } from '../base/list-change.ts'
 import { Refusal } from '../base/refusal.ts'
+import { inIdOrder } from '../checks/in-id-order.ts'
 import { applyCommand } from '../engine/apply-command.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { readWorld } from '../records/world/world-state.ts'
 import { isPartyNews } from '../rules/journal/party-news.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { Chance } from '../testing/random/chance.ts'
+import { drawnOf } from '../testing/random/drawn-of.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
 import { unchecked } from '../testing/unchecked.ts'
@@ -20,17 +23,27 @@ const ana = player('ana', 'fund')
 const viewOf = (table: CampaignTable) => playerView(table, ana, { directory: true })
 
 /** What only tells that something was done: lines, and how often and when a record changed. */
-const traces = /^(?:events|revision|at|editedAt|updatedAt)$/
+const traces = /^(?:events|revision|coveredRevision|at|editedAt|updatedAt)$/
 
-/** What a copy says, in no order, and without traces. Of a map that hides something, players get pictures by revision. */
+const isNothing = (value: unknown) =>
+  value === undefined || value === 0 || (typeof value === 'object' && value !== null && Object.keys(value).length === 0)
+
+/** What a copy says, in no order, and without traces and what is empty. */
 function substance(value: unknown): unknown {
   if (Array.isArray(value)) return value.map((each) => canonicalJson(substance(each))).toSorted()
   if (typeof value !== 'object' || value === null) return value
-  const fields = Object.entries(value).filter(([name]) => !traces.test(name))
-  return Object.fromEntries(
-    fields.map(([name, field]) => [name, name === 'tabletop' ? (field as unknown) : substance(field)]),
-  )
+  const fields = Object.entries(value).flatMap(([name, field]) => {
+    const said = traces.test(name) ? undefined : substance(field)
+    return isNothing(said) ? [] : [[name, said] as const]
+  })
+  return Object.fromEntries(fields)
 }
+
+/** What players' pictures of maps show: their copies don't say it. */
+const drawn = (table: CampaignTable) =>
+  readWorld(table.journal.world)
+    .maps.map((map) => drawnOf(table, map))
+    .join()
 
 const sameSubstance = (one: CampaignTable, other: CampaignTable) =>
   one === other || canonicalJson(substance(one)) === canonicalJson(substance(other))
@@ -41,7 +54,7 @@ function isUnseen(before: CampaignTable, after: CampaignTable): boolean {
   const { added } = listChange(before.journal.events, after.journal.events)
   const known = new Set(view.purses.map(({ id }) => id))
   const isTold = added.some((event) => (event.purseId ? known.has(event.purseId) : !event.dmOnly && isPartyNews(event)))
-  return !isTold && sameSubstance(viewOf(before), view)
+  return !isTold && sameSubstance(viewOf(before), view) && drawn(before) === drawn(after)
 }
 
 function outcome(table: CampaignTable, actor: Actor, command: unknown): CampaignTable | undefined {
@@ -55,13 +68,14 @@ function outcome(table: CampaignTable, actor: Actor, command: unknown): Campaign
 
 test.each([1, 2])('what the DM does unseen leaves no trace in players’ copies, then or later (seed %i)', (seed) => {
   const chance = new Chance(seed * 7919)
-  let table = randomCampaign()
+  let table = inIdOrder(randomCampaign())
   /** The same campaign, in which the DM did nothing unseen lately. */
   let quiet = table
   const unseen = new Set<string>()
   let later = 0
   for (let round = 0; round < 2500; round += 1) {
     vi.advanceTimersByTime(1000)
+    if (round % 90 === 89) table = quiet = inIdOrder(randomCampaign())
     const maker = randomCommands[round % randomCommands.length]
     const actor = !maker?.isForPlayers && chance.below(4) ? dm : ana
     let command: { kind: string; id: string }

@@ -1,3 +1,4 @@
+import { sameParts } from '#model/base/same-parts.ts'
 import { type FogShape, maxFogShapes } from '#model/records/world/fog.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -25,10 +26,11 @@ export async function mayShowPlayers({ name, visible, tabletop }: MapRecord, nex
 
 export function sendFog({ change }: Pick<ToolDesk, 'change'>, wanted: FogChange, onRefused?: () => void): boolean {
   const { shape } = wanted
-  const isStored = ({ fog, revision }: TabletopSettings, sentFor = revision) =>
-    shape ? fog.shapes.some(({ id }) => id === shape.id) : revision !== sentFor
+  const steps = ({ fogUndo, fogRedo }: TabletopSettings) => [fogUndo, fogRedo]
+  const isStored = (settings: TabletopSettings, sentFor = settings) =>
+    shape ? settings.fog.shapes.some(({ id }) => id === shape.id) : !sameParts(steps(settings), steps(sentFor))
   return change({
-    apply: (settings, sentFor) => (isStored(settings, sentFor?.revision) ? settings : changeFog(settings, wanted)),
+    apply: (settings, sentFor) => (isStored(settings, sentFor) ? settings : changeFog(settings, wanted)),
     command: (map) => ({
       kind: 'map-fog',
       mapId: map.id,

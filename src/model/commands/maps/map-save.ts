@@ -100,7 +100,7 @@ function savedSettings(
   if (!stored) return settings && carryMovementSettings({ ...settings, frames: [] }, undefined)
   const { frames, revision, fog } = stored
   const rebased = settings ? rebaseFogOnSave(settings, seen?.fog ?? fog) : stored
-  return carryMovementSettings({ ...rebased, frames, revision: revision + 1 }, stored)
+  return carryMovementSettings({ ...rebased, frames, revision }, stored)
 }
 
 /** Refuses to take away a map on which somebody is, or is on the way. */

@@ -60,11 +60,13 @@ describe('saving a map', () => {
   const picture = { id: 'p', sha256: 'a'.repeat(64), mime: 'image/webp', width: 9, height: 9 }
   const frames = [{ id: 'f', audience: 'party', revision: 4, media: picture }]
 
-  test('keeps the players’ pictures, whoever brought some meanwhile, and has them drawn anew', () => {
+  test('keeps the players’ pictures, whoever brought some meanwhile, and has them drawn anew if they show something else', () => {
     const before = table({ tabletop: { revision: 4, frames } })
     const open = mapIn(table({ tabletop: { revision: 3 } }))
     const after = mapIn(save(before, { ...open, name: 'Meadow' }, open))
-    expect(after).toMatchObject({ name: 'Meadow', tabletop: { revision: 5, frames } })
+    expect(after).toMatchObject({ name: 'Meadow', tabletop: { revision: 4, frames } })
+    const repainted = mapIn(save(before, { ...open, image: '/art/moor.webp' }, open))
+    expect(repainted).toMatchObject({ tabletop: { revision: 5, frames } })
     expect(() => save(before, open, { ...open, name: 'Moor' })).toThrow('This map changed. Reload before saving;')
   })
 

@@ -28,7 +28,7 @@ export const mapFog = defineCommand({
       change.result === undefined || change.action === 'consolidate',
       'Only fog consolidation supplies a resulting fog.',
     )
-    storeSettings(context, map, { ...changeFog(stored, change), revision: stored.revision + 1 })
+    storeSettings(context, map, changeFog(stored, change))
     writeMapEvent(context, map, 'Map exploration updated')
     return stored.fog
   },

@@ -122,8 +122,7 @@ export const mapGridSnap = defineCommand({
       moved.set(tokenId, next)
     }
     if (moved.size > 0) draftMap(context, mapId).tokens = map.tokens?.map((token) => moved.get(token.id) ?? token)
-    const settings = mapTabletopSettings(map)
-    storeSettings(context, map, { ...settings, snap, revision: settings.revision + 1 })
+    storeSettings(context, map, { ...mapTabletopSettings(map), snap })
     writeMapEvent(context, map, snap ? 'Grid mode turned on; tokens snapped' : 'Grid mode change undone')
   },
 })

@@ -66,7 +66,7 @@ export const mapTabletop = defineCommand({
     storeSettings(context, map, {
       ...rebaseFogOnSave(merged, (isSeen && before?.fog) || fog),
       frames,
-      revision: revision + 1,
+      revision,
     })
     writeMapEvent(context, map, 'Map tabletop configuration updated')
   },

@@ -271,7 +271,7 @@ describe('pictures of what players see', () => {
     const saved = send(drawn, 'map-tabletop', { before: seen, settings: { ...seen, gridHidden: true, revision: 0 } })
     expect(fieldIn(saved).tabletop).toMatchObject({
       gridHidden: true,
-      revision: 1,
+      revision: 0,
       frames: [frame('party')],
       movement: 'auto',
     })
@@ -359,7 +359,7 @@ test('the DM turns grid mode on with every token on a square, and takes it back'
   const snap = (before: CampaignTable, fields: object) =>
     send(before, 'map-grid-snap', { grid: canonicalJson(grid), before: fieldIn(before).tabletop, ...fields })
   const snapped = snap(loose, { snap: true, moves: [{ tokenId: 'ana-token', before: astray, after: square }] })
-  expect(fieldIn(snapped)).toMatchObject({ tabletop: { snap: true, revision: 1 }, tokens: [character('ana', 1)] })
+  expect(fieldIn(snapped)).toMatchObject({ tabletop: { snap: true, revision: 0 }, tokens: [character('ana', 1)] })
   const back = snap(snapped, { snap: false, moves: [{ tokenId: 'ana-token', before: square, after: astray }] })
   expect(tokenIn(back, 'ana')).toEqual(tokenIn(loose, 'ana'))
   const astrayStill = [{ tokenId: 'ana-token', before: astray, after: { ...astray, column: 1 } }]

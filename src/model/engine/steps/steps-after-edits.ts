@@ -2,7 +2,6 @@ import type { ClosingStep } from '../../commands/command-run.ts'
 import { closeOldPictures } from './close-old-pictures.ts'
 import { endLostAttunements } from './end-lost-attunements.ts'
 import { endOffers } from './end-offers.ts'
-import { followEyes } from './follow-eyes.ts'
 import { nameNpcsByTheirPurses, nameTokensByTheirPurses } from './follow-purses.ts'
 import { forgetAtProperties } from './forget-at-properties.ts'
 import { forgetInQuests } from './forget-in-quests.ts'
@@ -11,6 +10,7 @@ import { forgetOwnWords } from './forget-own-words.ts'
 import { recordEndedIdentities, redactNewRecords, uncoverTold } from './keep-identities-secret.ts'
 import { keepPoolSound } from './keep-pool-sound.ts'
 import { reconcileZoneRequests } from './reconcile-zone-requests.ts'
+import { renewPictures } from './renew-pictures.ts'
 import { takeOffInFunds } from './take-off-in-funds.ts'
 
 /**
@@ -33,6 +33,6 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   forgetOnMaps,
   // A vote may let somebody go, and they see from elsewhere then.
   reconcileZoneRequests,
-  followEyes,
+  renewPictures,
   closeOldPictures,
 ]

@@ -56,7 +56,11 @@ export const randomMapCommands = [
     const known = chance.pick(openMaps(table))
     if (known && chance.below(2)) {
       const isRemoved = chance.below(3) === 0 && known.id.startsWith('map-')
-      const changed = { ...known, name: `Map ${chance.below(99)}`, connected: someConnections(table, known.id, chance) }
+      const changed = {
+        ...known,
+        ...(chance.below(2) && { name: `Map ${chance.below(99)}` }),
+        connected: someConnections(table, known.id, chance),
+      }
       return { kind: 'map-save', mapId: known.id, before: known, map: isRemoved ? null : changed }
     }
     const mapId = `map-${chance.below(1_000_000)}`

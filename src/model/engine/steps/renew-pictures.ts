@@ -2,37 +2,40 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { listChange } from '../../base/list-change.ts'
+import { sameParts } from '../../base/same-parts.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
+import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { isFogHiding } from '../../rules/maps/fog.ts'
 import { characterEyes } from '../../rules/maps/sight.ts'
 
 /**
- * Where players see with their characters' eyes, the pictures of what they see are old as soon as somebody sees from
- * elsewhere, further or no more. Nothing else that moves makes them wait for new ones.
+ * Players' pictures of a map are old as soon as something in them is another than before, such as what somebody sees from
+ * elsewhere: then, and only then, the map's revision rises. Else it would tell players of what the DM does unseen, and make
+ * them wait for the same picture.
  */
-export function followEyes(after: CampaignTable, { before }: CommandRun): CampaignTable {
+export function renewPictures(after: CampaignTable, { before }: CommandRun): CampaignTable {
   const [maps, mapsBefore] = [after.journal.world?.maps, before.journal.world?.maps]
-  if (!maps?.some(isSeenByEyes) || !mapsBefore) return after
+  if (!maps || !mapsBefore) return after
   const isSameParty = areSamePeople(after, before)
   if (isSameParty && maps === mapsBefore) return after
 
-  const seenAnew = maps.flatMap((map, place) => {
-    const was = isSeenByEyes(map) ? findById(mapsBefore, map.id) : undefined
-    // Whatever else changes what players see has raised the revision itself.
-    if (!was || was.tabletop?.revision !== map.tabletop?.revision || (isSameParty && was === map)) return []
-    return eyesOn(after, map) === eyesOn(before, was) ? [] : place
+  const counts = maps.flatMap((map, place) => {
+    const was = map.tabletop && findById(mapsBefore, map.id)
+    if (!was || (isSameParty && was === map)) return []
+    const { revision } = mapTabletopSettings(was)
+    const count = sameParts(pictured(after, map), pictured(before, was)) ? revision : revision + 1
+    return count === map.tabletop?.revision ? [] : { place, count }
   })
-  if (seenAnew.length === 0) return after
+  if (counts.length === 0) return after
   const draft = createDraft(after) as TableDraft
-  for (const place of seenAnew) {
+  for (const { place, count } of counts) {
     const settings = draft.journal.world?.maps[place]?.tabletop
-    if (settings) settings.revision += 1
+    if (settings) settings.revision = count
   }
   return finishDraft(draft) as CampaignTable
 }
-
-const isSeenByEyes = ({ tabletop }: MapRecord) => tabletop !== undefined && tabletop.vision !== 'off'
 
 /** Whether nobody came, went, was hidden or shown. Purses change with every purchase, and that isn't asked. */
 function areSamePeople({ purses, journal }: CampaignTable, before: CampaignTable): boolean {
@@ -44,6 +47,16 @@ function areSamePeople({ purses, journal }: CampaignTable, before: CampaignTable
     added.length === removed.length &&
     removed.every(({ id, kind }) => findById(added, id)?.kind === kind)
   )
+}
+
+/** All that players' pictures of a map are drawn from. */
+function pictured(table: CampaignTable, map: MapRecord): readonly unknown[] {
+  const { media, fog, vision, ambientLight, walls, lights } = mapTabletopSettings(map)
+  const picture = [map.image, media?.sha256, isFogHiding(fog) && fog, vision]
+  if (vision === 'off') return picture
+  const closed = walls.flatMap(({ a, b, open, blocksSight }) => (blocksSight && !open ? [[a, b]] : []))
+  const shining = ambientLight || lights.flatMap(({ at, radiusFeet, visible }) => (visible ? [[at, radiusFeet]] : []))
+  return [...picture, map.grid, closed, shining, eyesOn(table, map)]
 }
 
 /** The eyes on a map as one text, in no order of their tokens; whose they are matters where each player has own ones. */
