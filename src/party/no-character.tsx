@@ -1,24 +1,46 @@
+import { useNavigate } from '@tanstack/react-router'
+import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { loadRoomTools } from '#rooms/resume-room.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 
 /** What a player sees who has nobody to play: why, and where that changes. */
 export function NoCharacter() {
-  const { joined } = useRoomState()
+  const { joined, viewOnly } = useRoomState()
+  if (!joined)
+    return (
+      <EmptyState
+        title="No character assigned on this device."
+        body="Join a room with your DM’s invitation, or ask the DM to give this device a character."
+        action={
+          <AppLink href="/share" className="link">
+            Open your campaign to choose a character <span className="arrow">→</span>
+          </AppLink>
+        }
+      />
+    )
   return (
     <EmptyState
-      title="No character assigned on this device."
+      title="Your character isn’t in the campaign any more."
       // A player doesn't hear which of the two it is.
-      body={
-        joined
-          ? 'You are in the room, but your character isn’t there any more: the DM has removed or hidden it. Ask the DM to bring it back, or leave the room and join again with another one.'
-          : 'Join a room with your DM’s invitation, or ask the DM to give this device a character.'
-      }
-      action={
-        <AppLink href="/share" className="link">
-          Open your campaign to choose a character <span className="arrow">→</span>
-        </AppLink>
-      }
+      body={`The DM has removed or hidden it. Ask the DM to bring it back, or choose another one${viewOnly ? ' when play resumes' : ''}.`}
+      action={!viewOnly && <ChooseAnother />}
     />
   )
+}
+
+/** Leads to the free characters of the same room. */
+function ChooseAnother() {
+  const { code, inviteSession } = useRoomState()
+  const navigate = useNavigate()
+  const choose = () =>
+    reportFailure(async () => {
+      const { leaveRoom } = await loadRoomTools()
+      // Before the seat is gone, which would lead to the hub without an invitation.
+      await navigate({ to: '/share', search: { join: code, session: inviteSession } })
+      await leaveRoom()
+    }, 'The room could not be reached.')
+  return <Button onClick={() => void choose()}>Choose another character</Button>
 }
