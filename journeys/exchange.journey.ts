@@ -14,7 +14,7 @@ test('somebody buys wheat and sells some of it, and the DM takes the sale back',
   await sheet.waitFor()
   // Whoever comes by a link for the first time sees the scene as large as after a load.
   expect(await page.locator('[data-banner]').getAttribute('data-banner')).toBe('full')
-  await sheet.getByLabel('Trading account').selectOption('Ana · 10 gp')
+  await sheet.getByLabel('Who trades').selectOption('Ana · 10 gp')
   await sheet.getByLabel('Trade quantity').fill('3')
   await sheet.getByRole('button', { name: 'Buy commodity' }).click()
   await sheet.getByText('Recorded.').waitFor()

@@ -34,7 +34,7 @@ test('a loan is granted, paid back and found again in every book', async () => {
   await page.getByRole('heading', { name: 'Recurring financial agreements' }).waitFor()
   await page.getByRole('button', { name: 'Add a schedule' }).click()
   await page.getByLabel('Schedule name').fill('Copying letters')
-  await page.getByLabel('Campaign account').selectOption('Hemi')
+  await page.getByLabel('Whose purse').selectOption('Hemi')
   await atEachWidth(page, expectUsable)
   await page.getByRole('button', { name: 'Save schedule' }).click()
   await page.getByRole('article', { name: 'Copying letters' }).waitFor()

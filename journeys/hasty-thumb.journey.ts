@@ -84,7 +84,7 @@ const byDm: Spending[] = [
     button: 'Buy commodity',
     before: async (page) => {
       await page.getByRole('link', { name: /^View Wheat/ }).click()
-      await choose(page, { 'Trading account': 'ana' })
+      await choose(page, { 'Who trades': 'ana' })
     },
   },
   {
@@ -181,7 +181,7 @@ const byPlayer: Spending[] = [
     at: '/features/bank',
     button: 'Submit request',
     before: async (page) => {
-      await choose(page, { 'Payment account': 'ana' })
+      await choose(page, { 'Who pays': 'ana' })
       await fill(page, { 'Payment amount in copper': '5', 'Payment description': 'Oats' })
     },
   },

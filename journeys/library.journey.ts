@@ -50,11 +50,11 @@ test('the DM brings in what a rulebook tells, and finds it from everywhere; play
   await press('Apply campaign locations and shops')
   await packs.getByText('Campaign locations and shops imported.').waitFor()
 
-  await press('Add Barge tar, boiled to catalogue')
+  await press('Add Barge tar, boiled to catalog')
   await packs.getByText('Enter a nonnegative whole-number price').waitFor()
   await packs.getByRole('textbox', { name: 'Price for Barge tar, boiled' }).fill('12')
-  await press('Add Barge tar, boiled to catalogue')
-  await packs.getByText('Item added to this device’s catalogue.').waitFor()
+  await press('Add Barge tar, boiled to catalog')
+  await packs.getByText('Item added to this device’s catalog.').waitFor()
   await atEachWidth(page, expectUsable)
 
   await goTo(page, '/party')

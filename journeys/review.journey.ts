@@ -5,7 +5,7 @@ import { handToPlayer, takeBack } from './hand-device.ts'
 import { goTo, phone, pressHastily, travel, wide } from './travel.ts'
 
 async function askForPayment(page: Page, copper: number, note: string) {
-  await page.getByLabel('Payment account').selectOption('Hemi')
+  await page.getByLabel('Who pays').selectOption('Hemi')
   await page.getByLabel('Payment amount in copper').fill(String(copper))
   await page.getByLabel('Payment description').fill(note)
   await page.getByRole('button', { name: 'Submit request' }).click()
@@ -69,7 +69,7 @@ test.each([
     await goTo(page, '/features/bank')
     for (const note of ['One', 'Two', 'Three', 'Four']) {
       await page.getByRole('button', { name: 'Queue a payment' }).click()
-      await page.getByLabel('Payment account').selectOption('Party fund')
+      await page.getByLabel('Who pays').selectOption('Party fund')
       await page.getByLabel('Payment amount in copper').fill('1')
       await page.getByLabel('Payment description').fill(note)
       await page.getByRole('button', { name: 'Queue payment' }).click()

@@ -57,7 +57,7 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     expect(answer).toMatchObject({ user: { email: 'ann@example.org', role: 'member' }, hasRecoveryKey: false })
     expect(await signUp('ANN@example.org')).toMatchObject({
       status: 409,
-      answer: { error: 'This e-mail address already has an account. Sign in, or use your recovery key.' },
+      answer: { error: 'This email address already has an account. Sign in, or use your recovery key.' },
     })
   })
 
@@ -108,7 +108,7 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
       known.push(await ask('bob@example.org'))
       unknown.push(await ask('eve@example.org'))
     }
-    expect(known[0]).toMatchObject({ status: 400, answer: { error: 'The e-mail address or the password is wrong.' } })
+    expect(known[0]).toMatchObject({ status: 400, answer: { error: 'The email address or the password is wrong.' } })
     expect(unknown[0]).toMatchObject({ status: known[0]?.status, answer: known[0]?.answer })
     const quickest = (tries: { time: number }[]) => Math.min(...tries.map(({ time }) => time))
     expect(quickest(unknown)).toBeGreaterThan(quickest(known) / 3)
@@ -124,7 +124,7 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     expect(tries.filter(({ status }) => status === 429)).toHaveLength(5)
     expect(await signIn('cat@example.org', password)).toMatchObject({
       status: 429,
-      answer: { error: 'Too many wrong tries for this e-mail address. Wait a minute and try again.' },
+      answer: { error: 'Too many wrong tries for this email address. Wait a minute and try again.' },
     })
   })
 
@@ -213,7 +213,7 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     const first = await newRecoveryKey(database.db, 'Dan@example.org')
     const recover = (key: string, email = 'dan@example.org') =>
       server.ask('recover', { body: { email, key, password: 'a whole new password' } })
-    const mismatch = { status: 400, answer: { error: 'This e-mail address and recovery key don’t belong together.' } }
+    const mismatch = { status: 400, answer: { error: 'This email address and recovery key don’t belong together.' } }
     expect(await recover(first, 'eve@example.org')).toMatchObject(mismatch)
     expect(await recover(lost)).toMatchObject(mismatch)
 
@@ -248,7 +248,7 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
       const late = await signIn(email, 'a whole new password')
       return { headers: new Headers({ 'set-auth-token': late.token }) }
     })
-    await expect(signingIn).rejects.toThrow('The e-mail address or the password is wrong.')
+    await expect(signingIn).rejects.toThrow('The email address or the password is wrong.')
     expect(await db.selectFrom('session').select('token').where('userId', '=', id).execute()).toEqual([])
 
     const keyHash = () => db.selectFrom('recoveryKey').select('hash').where('userId', '=', id).execute()
@@ -295,7 +295,7 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
       await expect.poll(async () => (await waiting.execute(db)).rows.length).toBe(1)
       return { result }
     })
-    expect(await signingIn.result).toContain('The e-mail address or the password is wrong.')
+    expect(await signingIn.result).toContain('The email address or the password is wrong.')
     expect(await server.ask('activity', { token })).toMatchObject({ status: 401 })
   })
 

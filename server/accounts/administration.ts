@@ -40,5 +40,5 @@ async function findAccount(db: Kysely<Schema>, email: string): Promise<{ id: str
 }
 
 function noAccount(email: string): string {
-  return `There is no account with the e-mail address ${email}. Nothing was changed.`
+  return `There is no account with the email address ${email}. Nothing was changed.`
 }

@@ -56,7 +56,7 @@ export async function countGuess(db: Kysely<Schema>, key: string, now = Date.now
     )
     .returning('guesses')
     .executeTakeFirst()
-  if (!counted) throw new HttpRefusal(429, 'Too many wrong tries for this e-mail address. Wait a minute and try again.')
+  if (!counted) throw new HttpRefusal(429, 'Too many wrong tries for this email address. Wait a minute and try again.')
 }
 
 export async function forgetGuesses(db: Kysely<Schema>, keys: readonly string[]): Promise<void> {

@@ -7,12 +7,12 @@ import { HttpRefusal } from '../http-refusal.ts'
 /** Runs a sign-in or sign-up of the sign-in library. */
 type Opening = () => Promise<{ headers: Headers }>
 
-const wrongPassword = 'The e-mail address or the password is wrong.'
+const wrongPassword = 'The email address or the password is wrong.'
 
 const refusals: Record<string, () => never> = {
   INVALID_EMAIL_OR_PASSWORD: () => refuse(wrongPassword),
   USER_ALREADY_EXISTS_USE_ANOTHER_EMAIL: () => {
-    throw new HttpRefusal(409, 'This e-mail address already has an account. Sign in, or use your recovery key.')
+    throw new HttpRefusal(409, 'This email address already has an account. Sign in, or use your recovery key.')
   },
 }
 

@@ -58,7 +58,7 @@ export async function recoverAccount(
   db: Kysely<Schema>,
   { email, key, password }: z.output<typeof recoverInput>,
 ): Promise<string> {
-  const mismatch = 'This e-mail address and recovery key don’t belong together.'
+  const mismatch = 'This email address and recovery key don’t belong together.'
   const known = await db
     .selectFrom('recoveryKey')
     .innerJoin('user', 'user.id', 'recoveryKey.userId')

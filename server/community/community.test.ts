@@ -231,7 +231,7 @@ describe.each(testDatabases)('the community on %s', (kind) => {
     expect(await open()).toEqual([{ reason: 'Sells things.', userId: null }])
   })
 
-  test('nothing that a stranger is answered holds an e-mail address of an account', async () => {
+  test('nothing that a stranger is answered holds an email address of an account', async () => {
     const wren = await list('Wren')
     const { profile } = (await server.ask('library', { token: wren.token })).answer
     await server.ask('profile', {

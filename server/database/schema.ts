@@ -44,7 +44,7 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
 
   /** Requests from one network, by its keyed hash. */
   requestCount: { key: string; requests: number; endsAt: number }
-  /** Wrong passwords and recovery keys for one e-mail address, by its keyed hash. */
+  /** Wrong passwords and recovery keys for one email address, by its keyed hash. */
   wrongGuess: { key: string; guesses: number; lastAt: number; waitsUntil: number }
 
   /** A single row, which tells the secret that the servers of this database share. */

@@ -119,7 +119,7 @@ describe.each(testDatabases)('the staff on %s', (database) => {
     await expect(read(server, seat)).rejects.toThrow(restricted)
     await expect(send(server, seat, [])).rejects.toThrow(restricted)
     await read(server, guest)
-    expect((await signIn(bea, 'wrong')).error).toBe('The e-mail address or the password is wrong.')
+    expect((await signIn(bea, 'wrong')).error).toBe('The email address or the password is wrong.')
     expect((await signIn(bea)).error).toMatch(/^Account suspended until \d+ \w+ \d{4}, \d\d:\d\d UTC\.$/)
     expect(await list('q=bea&status=banned&offset=0')).toMatchObject({ total: 1, members: [{ status: 'banned' }] })
 

@@ -2,6 +2,7 @@ import { ShieldCheck } from 'lucide-react'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import './account-part.css'
 import { explainLostAnswer, showChange } from './lost-answer.ts'
@@ -55,6 +56,12 @@ export function AccountRecovery({ library, account, onKey }: AccountRecoveryProp
         <p className="small hint">
           Signed in as {user.email}. Signing out keeps device copies, while removing account-resumed connections from
           this device.
+        </p>{' '}
+        <p className="small hint">
+          Want to have your account deleted?{' '}
+          <AppLink href="/privacy#deleting" className="underline">
+            How that goes
+          </AppLink>
         </p>
         <Button variant="secondary" disabled={account.busy} onClick={() => void account.run(makeKey)}>
           {hasRecoveryKey ? 'Replace recovery key' : 'Create recovery key'}

@@ -2,9 +2,6 @@ import { useCallback, useEffect, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { accountChangedEvent } from '#rooms/account-service/account-request.ts'
 
-/** What is told of a failure without words. */
-export const requestFault = 'Unable to complete this request. Please try again.'
-
 interface Heard<Answer> {
   /** The latest answer, also while a newer one is awaited or after one failed. */
   answer: Answer | undefined
@@ -19,7 +16,7 @@ interface Heard<Answer> {
  */
 export function useAnswer<Answer>(
   ask: (signal: AbortSignal) => Promise<Answer>,
-  { fallback = requestFault, refresh = 0 }: { fallback?: string; refresh?: number } = {},
+  { fallback, refresh = 0 }: { fallback?: string; refresh?: number } = {},
 ): Heard<Answer> {
   const [reloads, setReloads] = useState(0)
   const round = reloads + refresh

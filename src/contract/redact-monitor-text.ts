@@ -1,5 +1,5 @@
 /**
- * Takes e-mail addresses, credentials, address queries, room codes and long tokens out of a text before anybody keeps
+ * Takes email addresses, credentials, address queries, room codes and long tokens out of a text before anybody keeps
  * or copies it. The order matters: each rule leaves words that the next one would otherwise swallow.
  */
 const rules: readonly (readonly [RegExp, string])[] = [

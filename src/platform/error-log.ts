@@ -59,6 +59,8 @@ export function installErrorCapture(): void {
   if (typeof window === 'undefined' || isCapturing) return
   isCapturing = true
   window.addEventListener('error', ({ message, error }) => {
+    // Browsers say so when they measure something a frame later than it changed: nothing is wrong.
+    if (message.startsWith('ResizeObserver loop')) return
     recordClientError({ message: message || 'Script error', stack: stackOf(error), source: 'error' })
   })
   window.addEventListener('unhandledrejection', ({ reason }) => {

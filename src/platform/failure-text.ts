@@ -1,10 +1,12 @@
 import { recordClientError } from './error-log.ts'
 
+const unexplained = 'That didn’t work. Try again in a moment.'
+
 /**
  * What went wrong, as the user reads it. This program's own errors are written as sentences. What a browser throws is
  * not: its text goes to the error log, and `fallback` tells what failed. A form can name its own fields with `named`.
  */
-export function failureText(error: unknown, fallback: string, named?: (sentence: string) => string): string {
+export function failureText(error: unknown, fallback = unexplained, named?: (sentence: string) => string): string {
   if (!(error instanceof Error && error.message)) return fallback
   const { name, message, stack } = error
   if (name === 'TypeError' && connectionFault.test(message)) return noConnection

@@ -70,8 +70,8 @@ export function JoinForm({ characters, chosen, onChoose, fault, onJoin }: JoinFo
         <ErrorLine id="join-name-error">{error || fault}</ErrorLine>
       </div>
       <p className="small hint">
-        Guest campaign data stays in memory. Refreshing can reconnect while the room stays open. Ending play can leave
-        viewing access; closing the room revokes access. An existing DM device campaign is preserved separately.
+        You need no account. If you close the page, open the link again in this browser: your character is still yours
+        while the room is open. Campaigns of your own on this device stay as they are.
       </p>
     </form>
   )

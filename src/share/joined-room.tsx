@@ -86,7 +86,7 @@ function HostExits() {
     changeWhenSure(
       {
         title: 'Close room and revoke player access?',
-        body: 'This archives the session and closes the room for everyone. Player access is cleared; authorized reports remain in My account. Pending changes must be resolved first.',
+        body: 'This archives the session and closes the room for everyone. Player access is cleared; reports of its sessions stay in My account. Pending changes must be resolved first.',
         confirmLabel: 'Close room & revoke access',
       },
       (room) => room.setRoomMode('local'),
@@ -111,7 +111,7 @@ function PlayerExit() {
     changeWhenSure(
       {
         title: 'Leave this room?',
-        body: 'Resolve pending changes first. Leaving releases your character and clears campaign access from this device. Authorized reports remain in My account.',
+        body: 'Resolve pending changes first. Leaving releases your character and clears campaign access from this device. Reports of the sessions you played stay in My account.',
         confirmLabel: 'Leave room',
       },
       (room) => room.leaveRoom(),

@@ -36,7 +36,7 @@ export function LoanRequestPanel({ bankProviderId }: { bankProviderId?: string |
       <p className="small hint">Request a loan from the DM. Funds are added only after the loan is approved.</p>
       {bank && <BankTerms bank={bank} bankerName={bankerName} />}
       {purses.length === 0 ? (
-        <p>There is no account to borrow for.</p>
+        <p>There is no character to borrow for.</p>
       ) : (
         <LoanRequestForm
           key={bank?.id}

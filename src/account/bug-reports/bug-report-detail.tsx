@@ -8,7 +8,7 @@ import type { Draft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { requestFault, useAnswer } from '../use-answer.ts'
+import { useAnswer } from '../use-answer.ts'
 import { BugReportTriage, type Triage } from './bug-report-triage.tsx'
 import { DeviceDetailList } from './device-details.tsx'
 
@@ -58,7 +58,7 @@ export function BugReportDetail({ id, admin, close, saved, isDirty, onDirtyChang
       loadAgain()
       saved()
     } catch (failure) {
-      setFault(failureText(failure, requestFault))
+      setFault(failureText(failure))
     }
     setSaving(false)
   }

@@ -14,7 +14,6 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
-import { requestFault } from '../use-answer.ts'
 import { useRequestKey } from '../use-request-key.ts'
 import { DeviceDetailList, readDeviceDetails } from './device-details.tsx'
 
@@ -49,7 +48,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
       settled()
       onSent()
     } catch (fault) {
-      if (!isTold(fault)) setError(failureText(fault, requestFault))
+      if (!isTold(fault)) setError(failureText(fault))
     }
     setSending(false)
   }

@@ -9,8 +9,8 @@ const email = z
   .string()
   .trim()
   .toLowerCase()
-  .max(254, 'An e-mail address has at most 254 characters.')
-  .pipe(z.email('Enter a valid e-mail address.'))
+  .max(254, 'An email address has at most 254 characters.')
+  .pipe(z.email('Enter a valid email address.'))
 
 const newPassword = z
   .string()
@@ -67,7 +67,7 @@ export const profileInput = z.object({
   name: z.string().trim().min(1, 'Enter a display name.').max(80),
   introduction: z.string().max(2000),
   portrait,
-  contact_email: z.union([z.literal(''), email], 'Enter a valid messaging e-mail address, or none.'),
+  contact_email: z.union([z.literal(''), email], 'Enter a valid messaging email address, or none.'),
   share_contact: z.boolean(),
   email_opt_in: z.boolean(),
   revision: counter,

@@ -83,7 +83,7 @@ describe('the encounter', () => {
     stored.put({ id: 'localEncounters', encounters: 'all of them' })
     open('broken')
     await link(/^Encounter ?Encounter unavailable/)
-    await link(/^Review Inbox ?All caught up ?Imports online/)
+    await link(/^Review Inbox ?All caught up/)
     await screen.findByText('Cleo')
   })
 })

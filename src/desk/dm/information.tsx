@@ -107,7 +107,7 @@ function AllWealth() {
   return (
     <dl className="lines">
       <div>
-        <dt>All account coins</dt>
+        <dt>Everybody’s coins</dt>
         <dd>
           <Worth copper={all.coin} />
         </dd>
@@ -132,10 +132,10 @@ function SessionFlow() {
   const scale = Math.max(1, received, spent)
   return (
     <>
-      <p className="small">Current session · all campaign accounts</p>
+      <p className="small">Current session · everybody’s coins</p>
       <Flow label="Received" copper={received} scale={scale} />
       <Flow label="Spent" copper={spent} scale={scale} isOut />
-      <p className="small hint">Account transfers excluded from received and spent.</p>
+      <p className="small hint">Coins that characters gave each other are left out.</p>
       {joined && (
         <Suspense>
           <LedgerCoverageNote since={session.startedAt} ledger={ledger} />

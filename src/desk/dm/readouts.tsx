@@ -85,9 +85,8 @@ export function ReviewReadout() {
   const groups: { name: string; one?: string; count: number }[] = [...named, { name: 'other', count: other }]
   const total = inCampaign + waitingImports
   const nothing = isTold ? 'All caught up' : isOnline ? 'Checking imports…' : 'Nothing else waiting'
-  const imports = !joined
-    ? 'Imports online'
-    : isTold
+  const imports =
+    !joined || isTold
       ? waitingImports > 0 && countOf(waitingImports, 'import')
       : isOnline
         ? 'Imports loading…'

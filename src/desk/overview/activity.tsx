@@ -137,7 +137,7 @@ export function Funds() {
             'No characters or party funds yet.'
           ) : (
             <>
-              <strong>No account assigned.</strong> Your character’s coins will appear when an account is assigned.
+              <strong>No character yet.</strong> Your coins appear here once the DM gives you a character.
             </>
           )}
         </p>

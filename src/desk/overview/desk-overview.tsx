@@ -22,10 +22,7 @@ export function DeskOverview() {
       {ready ? (
         <>
           <TreasuryFold />
-          <FoldSection
-            title="Activity & balances"
-            hint="Recent transactions, review queue, account balances and messages."
-          >
+          <FoldSection title="Activity & balances" hint="Recent transactions, review queue, balances and messages.">
             <DeskActivity />
           </FoldSection>
         </>

@@ -95,7 +95,7 @@ test('the DM’s is the party’s, and a wide Desk has its panels', async () => 
   const rows = await screen.findAllByRole('row')
   const cellsOf = (row: HTMLElement) => within(row).getAllByRole('cell').map(text)
   expect(rows.slice(1).map((row) => cellsOf(row).toSpliced(2, 1))).toEqual([
-    ['Line 3', 'Removed account', '+4 sp'],
+    ['Line 3', 'Removed purse', '+4 sp'],
     ['Line 2', 'Double', '−3 sp'],
     ['Line 1', 'Ana', '−2 gp, 5 sp'],
     ['Line old', 'Ana', '+90 gp'],

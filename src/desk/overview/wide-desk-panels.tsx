@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -73,7 +74,7 @@ function LatestTransactions() {
             </tr>
           </thead>
           <tbody>
-            {latest.map(({ line: { id, summary, at, copper }, account = 'Removed account' }) => (
+            {latest.map(({ line: { id, summary, at, copper }, account = removedPurse }) => (
               <tr key={id}>
                 <td>{toldSummary(summary)}</td>
                 <td>{account}</td>
@@ -164,7 +165,7 @@ function SessionEconomy() {
               </div>
             ))}
           </dl>
-          <p className="small hint">Transfers between accounts are excluded from received and spent.</p>
+          <p className="small hint">Coins that characters gave each other are left out.</p>
           <LedgerCoverageNote since={totals.session.startedAt} ledger={ledger} />
         </>
       ) : (

@@ -25,6 +25,7 @@ export function BackupPasswordDialog({ action, onSubmit, onClose }: BackupPasswo
   const [file, setFile] = useState('')
   const [fault, setFault] = useState('')
   const [isBusy, setBusy] = useState(false)
+  const isLocked = isLockedAction(action)
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
     if (isBusy || !campaign) return
@@ -42,8 +43,8 @@ export function BackupPasswordDialog({ action, onSubmit, onClose }: BackupPasswo
     <ThemedDialog open onOpenChange={onClose} title={titles[action.kind]}>
       <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
         <p className="small hint">
-          Enter the campaign password. If the backup was encrypted with a different password, enter that in the second
-          field.
+          Enter the campaign password.
+          {isLocked && ' If the backup was encrypted with a different password, enter that in the second field.'}
         </p>
         <PasswordField
           label="Password"
@@ -52,7 +53,7 @@ export function BackupPasswordDialog({ action, onSubmit, onClose }: BackupPasswo
           value={campaign}
           onChange={setCampaign}
         />
-        {isLockedAction(action) && (
+        {isLocked && (
           <PasswordField
             label="Backup file password (if different)"
             autoComplete="off"

@@ -18,7 +18,7 @@ export function DisplaySettings() {
       />
       <SwitchRow
         label="Ask before removing a line"
-        hint="Applies to accounts, items, catalog entries, names, and single shop lines. Deleting a whole shop always asks."
+        hint="Applies to characters, items, catalog entries, names, and single shop lines. Deleting a whole shop always asks."
         checked={prefs.confirmRemoves}
         onChange={(confirmRemoves) => setPrefs({ confirmRemoves })}
       />

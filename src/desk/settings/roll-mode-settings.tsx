@@ -18,7 +18,7 @@ export function RollModeSettings() {
             onChange={(rollMode) => setPrefs({ rollMode })}
           />
         </FormField>
-        <FormField label="Dice colour">
+        <FormField label="Dice color">
           <Select
             disabled={!prefs.diceAnimation}
             options={diceColorThemes}

@@ -61,7 +61,7 @@ export function EnemyFinder({ code, filters, search, setSearch, isClosed, join, 
     try {
       setNotice(await action())
     } catch (failure) {
-      setError(failureText(failure, 'Unable to complete request.'))
+      setError(failureText(failure))
     }
   }
   const fetching = async (action: () => Promise<string>) => {

@@ -55,7 +55,7 @@ test('an approved loan leads to its debt, or says that nobody knows it any more'
   const [boat, mule] = screen.getAllByRole('listitem')
   const record = within(boat as HTMLElement).getByRole('link', { name: 'View resulting loan record' })
   expect(record.getAttribute('href')).toMatch(/#loan-/)
-  within(mule as HTMLElement).getByText(/^The original loan record link is unavailable/)
+  within(mule as HTMLElement).getByText(/^The loan that came of it/)
 })
 
 test('players follow their own requests, and a link finds one that a filter hides', async () => {

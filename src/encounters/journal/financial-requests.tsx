@@ -48,7 +48,7 @@ const inboxId = 'review-inbox'
 
 /** What the DM reads about requests. */
 export const approvalText =
-  'Review character spending requests and loan applications. Approving a payment deducts the requested coins from that character’s account; approving a loan credits their account. Permitted shop purchases use Buy in the Market.'
+  'Review character spending requests and loan applications. Approving a payment deducts the requested coins from that character’s purse; approving a loan fills it. Permitted shop purchases use Buy in the Market.'
 
 /** What waits for the DM, and folded below it all that was ever asked. */
 function WaitingRequests({ table, children }: RequestsProps) {
@@ -153,7 +153,7 @@ function OwnRequests({ table, children }: RequestsProps) {
       <div className="grid gap-4">
         <h2 className="read-aloud">My payment and loan requests</h2>
         <p className="small hint">
-          Ask the DM to approve spending from your character’s account. Coins are deducted when the DM approves your
+          Ask the DM to approve spending from your character’s purse. Coins are deducted when the DM approves your
           payment. Your loan applications and their original decisions remain in this history. Permitted shop purchases
           use Buy in the Market.
         </p>

@@ -76,13 +76,13 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
       {!dm && <h3 className="subheading">Request approval to spend coins</h3>}
       <p className="small hint">
         {dm
-          ? 'Record a proposed expense from the selected character or party account, then approve or decline it in Review Inbox. This queues an expense; it does not send a payment demand to a player.'
+          ? 'Record a proposed expense from the selected character or party fund, then approve or deny it in Review Inbox. This queues an expense; it does not send a payment demand to a player.'
           : 'Enter an expense such as an inn bill or service. Approval spends these coins once. Use the Market to buy shop items.'}
       </p>
-      <FormField label="Payment account">
+      <FormField label="Who pays">
         <Select
           required
-          prompt="Choose an account"
+          prompt="Choose a purse"
           options={purses}
           value={purse?.id}
           onChange={(id) => edit.change({ chosen: id })}

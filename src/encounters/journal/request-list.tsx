@@ -109,7 +109,7 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
         </ul>
       )}
       {listed.length > 0 && shown.length === 0 && (
-        <p className="hint">No requests match. Clear request filters to see the complete authorized history.</p>
+        <p className="hint">No requests match. Clear the filters to see all of them.</p>
       )}
     </div>
   )
@@ -121,7 +121,7 @@ function Filters({ filter, onChange }: { filter: Filter; onChange: (part: Partia
       search={
         <SearchField
           label="Search financial requests"
-          placeholder="Find a request, account or decision"
+          placeholder="Find a name, request or decision"
           value={filter.query}
           onChange={({ currentTarget }) => onChange({ query: currentTarget.value })}
         />
@@ -184,11 +184,7 @@ function resultingLoan({ id, purseId }: FinancialRequest, { journal }: CampaignT
 
 function LoanRecordNote({ loan }: { loan: FinanceLoan | undefined }) {
   if (!loan)
-    return (
-      <p className="small hint">
-        The original loan record link is unavailable. Your authorized Bank history remains available.
-      </p>
-    )
+    return <p className="small hint">The loan that came of it isn’t shown here. The Bank lists all of yours.</p>
   return (
     <AppLink href={`/features/bank#${loanAnchorId(loan.id)}`} className="link">
       View resulting loan record
@@ -202,7 +198,7 @@ function HistoryNote({ dm }: { dm: boolean }) {
     <p className="small hint">
       No original transaction link was stored for this request.{' '}
       <AppLink href={href} className="link">
-        Open authorized financial history
+        {dm ? 'Open Review Reports' : 'Open My Finances'}
       </AppLink>
     </p>
   )

@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { type ReactNode, useState } from 'react'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
@@ -38,7 +39,7 @@ interface AwardReceiptProps {
 export function AwardReceipt({ saved: { code, body, purses }, award, children }: AwardReceiptProps) {
   const isCampaignOpen = useIsCampaignOpen(code)
   const { at, coinShares, coinRemainder, poolFundId, xp } = award
-  const nameOf = (purseId: string) => purses.find(({ id }) => id === purseId)?.name ?? 'Removed account'
+  const nameOf = (purseId: string) => purses.find(({ id }) => id === purseId)?.name ?? removedPurse
   const shared = [...(coinShares ?? []), ...(coinRemainder ? [coinRemainder] : [])]
   return (
     <div className="content award award--done">
@@ -136,8 +137,8 @@ export function LootSummary({ open, saved }: { open: OpenEncounter; saved: Encou
     <Disclosure variant="inline" className="encounter-fold" summary="Add a party journal summary">
       <div className="award-stack">
         <p className="small hint">
-          This publishes only the preview below to party readers. Recipient names, item names, values and DM notes
-          remain in their existing authorized records.
+          This publishes only the preview below to party readers. Recipient names, item names, values and DM notes stay
+          where only those who may read them do.
         </p>
         <blockquote className="slip small whitespace-pre-line" data-tone="paper">
           <strong>{note.title}</strong>

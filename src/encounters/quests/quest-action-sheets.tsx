@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
@@ -180,7 +181,7 @@ function receiptsIn({ purses, ledger, journal }: CampaignTable): Receipt[] {
     const { id, at, summary, copper, purseId } = line
     const award = awardReceiptId(line)
     if (award === undefined) {
-      const who = findById(purses, purseId)?.name ?? 'Account'
+      const who = findById(purses, purseId)?.name ?? removedPurse
       lines.push({ kind: 'ledger', id, at, label: `${who} · ${toldSummary(summary)} · ${formatCopper(copper)}` })
     } else awards.set(award, [...(awards.get(award) ?? []), line])
   }

@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLocation } from '@tanstack/react-router'
 import { useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -64,7 +65,7 @@ export function FullActivity({ rows, ledger, seat, isFirst }: FullActivityProps)
         <EmptyState
           icon={<NavigationEmblem icon="coins" size={56} />}
           title="No activity recorded."
-          body="Whatever is bought, sold, given or changed stands here, with the account it belongs to."
+          body="Whatever is bought, sold, given or changed stands here, with whoever it belongs to."
         />
       </section>
     )
@@ -185,7 +186,7 @@ function PlainRow({ row, isOther, canUndo }: PlainRowProps) {
     const purse = purseId === undefined ? undefined : findById(table.purses, purseId)
     return purse && { ...purse, isExchange: isExchangeTreasury(table, purse.id) }
   })
-  const name = account?.name ?? (purseId === undefined ? undefined : 'Removed account')
+  const name = account?.name ?? (purseId === undefined ? undefined : removedPurse)
   const size = isOther ? 28 : 40
   const picture = account?.isExchange ? (
     <FantasyIcon ui="Exchange" size={size} />

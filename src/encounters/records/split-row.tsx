@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -32,7 +33,7 @@ export function SplitRow({ split, seat, ...anchor }: SplitRowProps) {
       {lines.map((line) => (
         <ActivityPart
           key={line.id}
-          who={findById(purses, line.purseId)?.name ?? 'An account'}
+          who={findById(purses, line.purseId)?.name ?? removedPurse}
           isOwn={isOwn(line.purseId)}
           amount={<ActivityAmount copper={line.copper} />}
         >

@@ -89,7 +89,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
     try {
       await onePress(step)
     } catch (failure) {
-      setError(failureText(failure, 'Unable to complete request.'))
+      setError(failureText(failure))
     } finally {
       setBusy(false)
     }

@@ -38,7 +38,7 @@ export function useEncounterList(allowsDevice: boolean) {
         setDevice({ ...answer, changedIds })
         setError('')
       },
-      (failure: unknown) => isWanted && setError(failureText(failure, 'Unable to complete request.')),
+      (failure: unknown) => isWanted && setError(failureText(failure)),
     )
     return () => {
       isWanted = false

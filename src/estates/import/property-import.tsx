@@ -201,7 +201,7 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
             label={label}
             value={choices.owners[key] ?? ''}
             options={[
-              { value: '', label: `Map an existing ${kind} account` },
+              { value: '', label: `Choose who takes the place of this ${kind}` },
               ...table.purses
                 .filter((purse) => purse.kind === kind)
                 .map(({ id, name }) => ({ value: id, label: name })),

@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { clsx } from 'clsx'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -30,7 +31,7 @@ export function OwnedProperty({ holding, isOnMap }: OwnedPropertyProps) {
   useAddressed(anchorId)
   const vessel = useLedgerValue(({ journal }) => readFleet(journal.fleet).vessels.find((one) => one.propertyId === id))
   const place = useLedgerValue(({ journal }) => locationLabel(readMarket(journal.market), locationId))
-  const owner = useLedgerValue(({ purses }) => findById(purses, purseId)?.name) ?? 'Missing account'
+  const owner = useLedgerValue(({ purses }) => findById(purses, purseId)?.name) ?? removedPurse
   const papers = usePropertyPapers(holding, owner)
   // What the DM added by hand has one picture, and no particulars yet.
   const pictured: Pick<Holding, 'name' | 'property'> =

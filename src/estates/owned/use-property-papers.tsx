@@ -159,7 +159,7 @@ function DeedPapers({ holding, isDm }: { holding: Holding; isDm: boolean }) {
         )}
         <div className="owned-folds">
           {isDm && isRun && (
-            <FoldSection title="DM handover" hint="Give the property to another account, with what belongs to it">
+            <FoldSection title="DM handover" hint="Give the property to somebody else, with what belongs to it">
               <PropertyHandoverForm holding={holding} />
             </FoldSection>
           )}

@@ -113,7 +113,7 @@ export function PropertyFilters(props: PropertyFiltersProps) {
               label="Property buyer"
               value={buyer?.id ?? ''}
               options={purses.map(({ id, name }) => ({ value: id, label: name }))}
-              placeholder="Choose an account"
+              placeholder="Choose a purse"
               disabled={purses.length === 0}
               onChange={onBuyer}
             />

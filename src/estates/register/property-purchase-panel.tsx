@@ -31,7 +31,7 @@ import './property-purchase.css'
 const most = 100_000
 
 /** Nothing is wrong yet. */
-const unchosen = 'Choose an account'
+const unchosen = 'Choose a purse'
 
 export interface PropertyPurchasePanelProps {
   listing: Listing
@@ -125,7 +125,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
                   label="Pay for property from"
                   value={buyer?.id ?? ''}
                   options={purses.map(({ id, name }) => ({ value: id, label: name }))}
-                  placeholder={purses.length > 0 ? unchosen : 'No assigned account'}
+                  placeholder={purses.length > 0 ? unchosen : 'No character of yours'}
                   required
                   disabled={isWaiting || purses.length === 0}
                   onChange={(purseId) => {

@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
@@ -48,7 +49,7 @@ export function WorkReview(props: ReviewCardProps) {
         <li>
           <span>Payer</span>
           <span>
-            {findById(table.purses, job.purseId)?.name ?? 'A missing account'}
+            {findById(table.purses, job.purseId)?.name ?? removedPurse}
             {quote.copper > 0 ? ', as the work goes on' : ', with nothing to pay'}
           </span>
         </li>

@@ -83,7 +83,7 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
               <StoredLot
                 key={lot.id}
                 lot={lot}
-                owner={findById(purses, lot.purseId)?.name ?? 'Campaign account'}
+                owner={findById(purses, lot.purseId)?.name ?? 'Somebody else'}
                 state={isDm ? state : undefined}
               />
             ))}

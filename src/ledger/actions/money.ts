@@ -36,7 +36,7 @@ export const moneyActions = {
   post: (purseId: string, copper: number, summary: string, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const id = commandId ?? randomId()
     const command = { kind: 'post', id, purseId, copper, summary: summary.trim() } as const
-    const name = getSnapshot().table?.purses.find((purse) => purse.id === purseId)?.name ?? 'The account'
+    const name = getSnapshot().table?.purses.find((purse) => purse.id === purseId)?.name ?? 'The purse'
     return reportCommand(command, {
       guard: assertDmTurn,
       text: `${name} ${copper < 0 ? 'paid' : 'received'} ${formatCopper(Math.abs(copper))}.`,

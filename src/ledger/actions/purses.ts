@@ -10,7 +10,7 @@ export const purseActions = {
       id = await runEdit(({ newPurseTemplate, storeNewPurse }) =>
         storeNewPurse({ ...newPurseTemplate(kind), ...(name && { name }) }),
       )
-      toast.success('Account created.')
+      toast.success(kind === 'party' ? 'Party fund added.' : 'Character added.')
     })
     return id
   },
@@ -19,7 +19,7 @@ export const purseActions = {
   updatePurse: (purse: Purse): Promise<boolean> => reportEdit(({ savePurse }) => savePurse(purse)),
 
   deletePurse: (purseId: string): Promise<boolean> =>
-    reportEdit(({ removePurse }) => removePurse(purseId), 'Account removed.'),
+    reportEdit(({ removePurse }) => removePurse(purseId), 'Removed from the campaign.'),
 
   /** Lets some of the sample's people go, and keeps the others for good. */
   settleSample: (leavingIds: readonly string[]): Promise<boolean> =>

@@ -42,8 +42,6 @@ const keepingPause = 300
 /** Other windows tell of what they change: asking again is for what was missed. */
 const pollingPause = 600_000
 
-const failed = 'Unable to complete request.'
-
 /** The campaign that an encounter belongs to, while it is the open one. */
 export function campaignOfEncounter({ code }: Pick<EncounterDetail, 'code'>) {
   return code === (roomLink().code ?? 'device') ? getSnapshot().table : undefined
@@ -142,7 +140,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
       return true
     } catch (error) {
       const named = (fault: string) => withFieldName(fault, kept.changed?.draft)
-      show({ error: failureText(error, failed, named), isBusy: false })
+      show({ error: failureText(error, undefined, named), isBusy: false })
       return false
     }
   }
@@ -266,7 +264,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
           intervalMs: pollingPause,
           onResult: (detail) => void take(detail),
           onError: (error) => {
-            if (!kept.saved) show({ error: failureText(error, failed) })
+            if (!kept.saved) show({ error: failureText(error) })
           },
         }),
       ]

@@ -36,7 +36,7 @@ function followSheet(id: string) {
       const detail = await SheetRouter('sheets/detail', { id })
       if (reading === readings) show({ detail, fault: '' })
     } catch (error) {
-      if (reading === readings) show({ fault: failureText(error, 'Unable to complete the request.') })
+      if (reading === readings) show({ fault: failureText(error) })
     }
   }
   const keeper = keepSheet({

@@ -150,7 +150,7 @@ export function keepSheet(source: SheetSource) {
     isAsked = false
     isCutOff = !isAnswered(error)
     isRefused = !isCutOff && hasOpenEdits()
-    const fault = failureText(error, 'Unable to complete the request.', withFieldName)
+    const fault = failureText(error, undefined, withFieldName)
     const isClash = isChangedElsewhere(error) && fault !== changedElsewhere
     const now = read()
     const isCounted = isClash && now !== undefined && 'hp' in kept.draft.to && now.hp !== kept.draft.from.hp

@@ -44,7 +44,7 @@ function LibraryShelf() {
   const books = useLibrary()
   return (
     <>
-      <FeatureHeader title="Library" primary={<ImportPdfButton />} />
+      <FeatureHeader title="Books" primary={<ImportPdfButton />} />
       <div className="content">{books ? <Shelf books={books} /> : <Waits />}</div>
     </>
   )

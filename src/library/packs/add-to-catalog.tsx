@@ -21,8 +21,8 @@ interface AddToCatalogProps {
   onPrice: (price: number | undefined) => void
 }
 
-const addedText = 'Item added to this device’s catalogue. Stock and inventory are unchanged.'
-const knownText = 'This item already exists in the catalogue; no duplicate was added.'
+const addedText = 'Item added to this device’s catalog. Stock and inventory are unchanged.'
+const knownText = 'This item already exists in the catalog; no duplicate was added.'
 const plainName = (name: string) => name.trim().toLowerCase()
 
 /** Takes an item of a pack among the DM's own goods, at the price that the DM has looked at. */
@@ -49,7 +49,7 @@ export function AddToCatalog({ pack, entry, catalog, price, onPrice }: AddToCata
       }}
     >
       <label>
-        <span className="small hint">Catalogue price in copper</span>
+        <span className="small hint">Catalog price in copper</span>
         <CoinInput
           nullable
           aria-label={`Price for ${name}`}
@@ -59,7 +59,7 @@ export function AddToCatalog({ pack, entry, catalog, price, onPrice }: AddToCata
         />
       </label>
       <Button type="submit" variant="secondary" disabled={isKnown || form.isBusy}>
-        Add {name} to catalogue
+        Add {name} to catalog
       </Button>
       <FormMessages error={form.error} notice={notice} />
     </form>

@@ -55,7 +55,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   if (lots.length === 0)
     return (
       <p ref={form} id="sell" className="hint scroll-mt-24">
-        This account has nothing this shop will buy.
+        There is nothing here that this shop will buy.
       </p>
     )
   const quote = sale?.quote

@@ -67,7 +67,7 @@ export const timestamp = z.number()
 
 export const visibility = z.enum(['party', 'dm'])
 
-export const color = z.string().regex(/^#[0-9a-f]{6}$/i, 'A colour is written as # and six hexadecimal digits.')
+export const color = z.string().regex(/^#[0-9a-f]{6}$/i, 'A color is written as # and six hexadecimal digits.')
 
 /** Whether all values differ; lists refuse repeated ids with a sentence of their own. */
 export function allDistinct(values: readonly unknown[]): boolean {

@@ -130,7 +130,7 @@ export function splitProblems(table: CampaignTable, draft: SplitDraft, groups: r
       ...(planned && !planned.name.trim() ? [`Name group ${letter}.`] : []),
       ...(planned && members.length === 0 ? [`Choose at least one character for group ${letter}.`] : []),
     ]),
-    ...(new Set(groups.map(({ colour }) => colour)).size < groups.length ? ['Give each group its own colour.'] : []),
+    ...(new Set(groups.map(({ colour }) => colour)).size < groups.length ? ['Give each group its own color.'] : []),
     ...(!isSplit && !draft.main.name.trim() ? ['Name group A.'] : []),
     ...groups.flatMap(({ id, planned, members }) => {
       if (planned || members.length > 0) return []

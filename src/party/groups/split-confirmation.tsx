@@ -30,7 +30,7 @@ const same = [
   'Everyone is still in the party.',
   'Party balances and companion funds stay visible to all members.',
   'Everyone can claim from the treasure pool and receives coin splits.',
-  'Fairness compares all of them, as today.',
+  'Fairness compares all of them.',
   'One campaign clock; nothing is charged.',
 ]
 

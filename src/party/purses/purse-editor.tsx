@@ -32,7 +32,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
   const isDm = seat.role === 'dm'
   const isLocked = !isDm || (joined && !mine)
   const control = characterControl(purse)
-  const kind = control === null ? 'Party account' : control === 'npc' ? 'NPC' : 'Player'
+  const kind = control === null ? 'Party fund' : control === 'npc' ? 'NPC' : 'Player'
   return (
     <div className="purse-body">
       {isNew && <SamplePeople />}

@@ -66,7 +66,7 @@ export function useSheetRoll(open: OpenSheet, { place, ask, onDone }: SheetRoll)
     } catch (error) {
       // The roll before would pass for this one.
       shared.keep(place)
-      setFault(failureText(error, 'Unable to complete the request.'))
+      setFault(failureText(error))
     } finally {
       setRolling(false)
     }

@@ -37,7 +37,7 @@ export function UnassignButton({ detail, device, onChanged }: UnassignButtonProp
       toast.success(freedText)
       onChanged()
     } catch (failure) {
-      setError(failureText(failure, 'Unable to complete the request.'))
+      setError(failureText(failure))
     }
     setBusy(false)
   }
@@ -92,7 +92,7 @@ export function CampaignAssignment({ detail, open, campaigns, device, onChanged 
       // This panel may be gone with the change.
       if (done) toast.success(done)
     } catch (failure) {
-      setError(failureText(failure, 'Unable to complete the request.'))
+      setError(failureText(failure))
     }
     setBusy(false)
   }

@@ -36,9 +36,7 @@ export function useNewCharacter({ hasAccount, reload }: SheetLibrary, onCreated:
   const createBlank = async (isAccountOnly?: boolean) => {
     setBusy(true)
     setError('')
-    await create(undefined, isAccountOnly).catch((failure: unknown) =>
-      setError(failureText(failure, 'Unable to complete the request.')),
-    )
+    await create(undefined, isAccountOnly).catch((failure: unknown) => setError(failureText(failure)))
     setBusy(false)
   }
   const isOff = isBusy || (isDm ? joined && !mine : !hasAccount)

@@ -4,8 +4,6 @@ import { failureText } from '#ledger/run.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { useManualAllowed } from '#ledger/use-room-state.ts'
 
-const failed = 'Unable to complete the request.'
-
 /** Whether typed totals count in a shared campaign, and who plays there. */
 export function useRollPolicy(code: string) {
   const [readings, read] = useState(0)
@@ -22,7 +20,7 @@ export function useRollPolicy(code: string) {
     const isWanted = () => !abort.signal.aborted && before === changes.current
     SheetRouter('sheets/campaign', { code }, abort.signal).then(
       (policy) => isWanted() && setKnown({ code, policy, error: '' }),
-      (error: unknown) => isWanted() && setKnown({ code, error: failureText(error, failed) }),
+      (error: unknown) => isWanted() && setKnown({ code, error: failureText(error) }),
     )
     return () => abort.abort()
   }, [code, readings, told])
@@ -38,7 +36,7 @@ export function useRollPolicy(code: string) {
     try {
       await SheetRouter('sheets/policy', { code, allowed })
     } catch (fault) {
-      show(policy.manualAllowed, failureText(fault, failed))
+      show(policy.manualAllowed, failureText(fault))
     }
     changes.current += 1
     setBusy(false)

@@ -301,10 +301,7 @@ function SplitConfirmation({ plan, table, isBusy, onConfirm, onBack }: SplitConf
         This is one transaction: everyone is paid or nobody is. It appears once in Activity and the party chat. It can't
         be voided from the ledger; correct it with a Give or a payment.
       </p>
-      <LateNotice isWaiting={isBusy}>
-        Waiting for the campaign to confirm. Pressing again can't pay twice: the split keeps one command ID until it
-        succeeds.
-      </LateNotice>
+      <LateNotice isWaiting={isBusy}>Waiting for the campaign to confirm. Pressing again can't pay twice.</LateNotice>
       <DialogFoot>
         <Button variant="secondary" disabled={isBusy} onClick={onBack}>
           Back to edit

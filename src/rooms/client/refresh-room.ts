@@ -104,7 +104,7 @@ async function endAccess(error: unknown): Promise<void> {
   const isPlayer = seat.role === 'player'
   if (isPlayer) forgetLastSeat(seat)
   const isRecovered = error instanceof Error && error.message === notSeated && hasRecoveredAccount(seat)
-  const kept = seat.userId ? 'Authorized session reports remain in My account.' : ''
+  const kept = seat.userId ? 'Reports of the sessions you played stay in My account.' : ''
   const left = (await giveUpSeat(seat, seat.pending.length > 0)) || kept
   const next = (await isRecovered) ? `${left} ${recovered}` : left
   const message = error instanceof Error ? error.message : notSeated

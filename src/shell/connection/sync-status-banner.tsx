@@ -176,7 +176,7 @@ function UnverifiedRecoveries() {
           <AppLink href="/account" className="link">
             Verify ownership in My account
           </AppLink>{' '}
-          to recover authorized work.
+          to get back what is yours.
         </>
       )}
     </p>

@@ -78,7 +78,7 @@ export function useRollLog({ id, code }: LogOwner) {
   return { ...log, isLoading, loadOlder, loadNewest: () => setRetries((count) => count + 1) }
 }
 
-const unreadable = 'Unable to complete the request.'
+const unreadable = 'The rolls could not be read. Try again in a moment.'
 
 async function readPage(
   owner: SheetRequests['sheets/log']['request'],

@@ -130,9 +130,9 @@ function Records({ table, canUndo }: RecordsProps) {
         )}
       </section>
       <section>
-        <h3 className="subheading">Authorized messages · {notes.length}</h3>
+        <h3 className="subheading">Messages · {notes.length}</h3>
         {notes.length === 0 && <p className="py-2">No messages available in this record.</p>}
-        <LongList items={notes} keyOf={({ id }) => id} rowHeight={61} label="Authorized messages">
+        <LongList items={notes} keyOf={({ id }) => id} rowHeight={61} label="Messages">
           {(note) => <Message note={note} table={table} />}
         </LongList>
       </section>

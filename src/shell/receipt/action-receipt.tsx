@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { useMemo } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -14,7 +15,7 @@ export function ActionReceipt({ receipt: { title, commandId, holdingId } }: { re
   const ledger = useLedgerValue((table) => table.ledger)
   const holdings = useLedgerValue((table) => table.holdings)
   const purses = useLedgerValue((table) => table.purses)
-  const nameOf = (id: string) => purses?.find((purse) => purse.id === id)?.name ?? 'Account unavailable'
+  const nameOf = (id: string) => purses?.find((purse) => purse.id === id)?.name ?? removedPurse
   const lines = useMemo(() => (ledger && commandId ? ledgerChain(ledger, commandId) : []), [ledger, commandId])
   const item = holdings && receiptHolding(holdings, holdingId)
   return (

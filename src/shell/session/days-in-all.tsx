@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { Fragment } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
@@ -73,7 +74,7 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
             return (
               <li key={purseId}>
                 <AccountPicture account={purse} small />
-                <strong>{purse?.name ?? 'Missing account'}</strong>
+                <strong>{purse?.name ?? removedPurse}</strong>
                 <WorthPair before={before} now={after} />
               </li>
             )

@@ -78,9 +78,7 @@ export function PrivacyPage() {
               If they are open, they are handled by the provider that the donation link names, on its own site.
             </Fact>
             {androidRelease && <Fact name="GitHub">The file of the Android app is published there.</Fact>}
-            <Fact name="E-mail">
-              What you write to {contact} also passes through the e-mail services on both sides.
-            </Fact>
+            <Fact name="Email">What you write to {contact} also passes through the email services on both sides.</Fact>
           </ul>
         </PolicySection>
         <PolicySection id="public-numbers" title="Public numbers">

@@ -8,17 +8,17 @@ export interface StoredData {
 export const storedData: readonly StoredData[] = [
   {
     name: 'Your account',
-    text: 'Your name, your e-mail address and when you signed up. Your password and your recovery key are kept only as secure hashes: nobody can read them.',
+    text: 'Your name, your email address and when you signed up. Your password and your recovery key are kept only as secure hashes: nobody can read them.',
     tables: ['user', 'account', 'recoveryKey'],
   },
   {
     name: 'Your profile',
-    text: 'If you fill it in: an introduction, a portrait, a contact e-mail for the staff, and whether you would like announcements. Also when you were last online, which you and the staff can see, and your shortcuts on the Desk.',
+    text: 'If you fill it in: an introduction, a portrait, a contact email for the staff, and whether you would like announcements. Also when you were last online, which you and the staff can see, and your shortcuts on the Desk.',
     tables: ['memberProfile', 'deskShortcuts'],
   },
   {
     name: 'Your community profile',
-    text: 'If you turn it on: a handle, whether you are a DM or a player, your games, time zone and usual play times, a Discord user name if you like, and a looking-for-group note. You choose who sees it: nobody, which is how it begins, signed-in members, or everyone including search engines. It is shown with your display name, picture and introduction, and never with an e-mail address. What members report about a profile is kept for the staff.',
+    text: 'If you turn it on: a handle, whether you are a DM or a player, your games, time zone and usual play times, a Discord user name if you like, and a looking-for-group note. You choose who sees it: nobody, which is how it begins, signed-in members, or everyone including search engines. It is shown with your display name, picture and introduction, and never with an email address. What members report about a profile is kept for the staff.',
     tables: ['communityProfile', 'communityReport'],
   },
   {
@@ -82,7 +82,7 @@ export const storedData: readonly StoredData[] = [
   },
   {
     name: 'How the service is doing',
-    text: 'How many requests arrive and how many fail, never whose. The log of faults says what failed in the program, without e-mail addresses. Notes about running the service say who of the staff wrote them.',
+    text: 'How many requests arrive and how many fail, never whose. The log of faults says what failed in the program, without email addresses. Notes about running the service say who of the staff wrote them.',
     tables: [
       'monitorCounter',
       'monitorMinute',
@@ -107,7 +107,7 @@ export const securityData: readonly StoredData[] = [
   },
   {
     name: 'Failed sign-ins',
-    text: 'Counted by a hashed form of the e-mail address, and deleted a day after the last attempt, once any wait has ended.',
+    text: 'Counted by a hashed form of the email address, and deleted a day after the last attempt, once any wait has ended.',
     tables: ['wrongGuess'],
   },
 ]

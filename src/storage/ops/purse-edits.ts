@@ -18,7 +18,7 @@ const emptySheet = (name: string) => ({
 
 export function newPurseTemplate(kind: Purse['kind']): Purse {
   const purse = { id: randomId(), kind, coins: emptyCoins() }
-  if (kind === 'party') return { ...purse, name: 'New account' }
+  if (kind === 'party') return { ...purse, name: 'New party fund' }
   const name = 'New character'
   return { ...purse, name, control: 'player', ...emptySheet(name) }
 }
@@ -66,7 +66,7 @@ export function removePurse(purseId: string): CampaignEdit {
     if (before.sheets.some((sheet) => sheet.purseId === purseId))
       draft.sheets = draft.sheets.filter((sheet) => sheet.purseId !== purseId)
     context.remove('purses', purseId)
-    context.writeEvent({ summary: 'Removed account and its holdings', purseId })
+    context.writeEvent({ summary: 'Removed from the campaign, with all holdings', purseId })
   }
 }
 

@@ -328,8 +328,8 @@ function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsPro
         onChange={(on) => setPlan({ showPlayers: on })}
       />
       <p className="small hint">
-        Existing token positions and fog remain. Import the saved roster through Combat token (⇧T); enemies remain
-        private until you reveal them.
+        Existing token positions and fog remain. Import the saved roster through “Combat token”; enemies remain private
+        until you reveal them.
       </p>
       <AppLink href="/encounters" className="link">
         Prepare or create an encounter <span className="arrow">→</span>

@@ -4,7 +4,7 @@ const mapShortcuts: readonly { keys: string; action: string; dm?: boolean; quest
   { keys: 'Tab, Enter', action: 'Go to a token, and select it (⇧Enter adds it)' },
   { keys: 'Ctrl/⌘+A', action: 'Select all tokens', dm: true },
   { keys: '← ↑ ↓ →', action: 'Move the selected tokens by a square; with nothing selected, move the map' },
-  { keys: 'P', action: 'Ping (its options hold the colour)' },
+  { keys: 'P', action: 'Ping (its options hold the color)' },
   { keys: 'M / T', action: 'Measure, Area template' },
   { keys: 'D', action: 'Draw & notes' },
   { keys: 'J', action: 'Plan journey' },

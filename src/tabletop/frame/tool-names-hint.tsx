@@ -15,8 +15,8 @@ export function ToolNamesHint({ onChoice }: { onChoice: () => void }) {
     <section className="sheet map-names-hint" data-tone="paper" aria-label="Tool names are showing">
       <h2 className="subheading">Tool names are showing</h2>
       <p className="say">
-        Play tools are on the right (and, for the DM, setup tools on the left). Hover, focus or long-press any icon to
-        see its name later.
+        Play tools are on the right (and, for the DM, setup tools on the left). To see the name of an icon later, hold
+        it or rest the pointer on it.
       </p>
       <div className="map-panel-actions">
         <Button variant="secondary" onClick={() => choose('hidden')}>

@@ -137,7 +137,7 @@ test('a group keeps its shape where the DM takes it, unless there is no room for
   await screen.findByText('Keep every selected token inside the grid.')
   await unhurried()
   press('Move')
-  screen.getByText(/Placing 2 · same shape · point at a square/)
+  screen.getByText(/Placing 2 · same shape/)
   await click(square(5, 5))
   await waitFor(async () => expect(await places()).toEqual({ ana: [5, 5, 0], wolf: [7, 6, 0], bat: [8, 8, 0] }))
   await isDone()

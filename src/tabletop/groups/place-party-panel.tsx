@@ -34,7 +34,7 @@ export function PlacePartyPanel({ group, rows, tick, makeDefault, setMakeDefault
   return (
     <SidePanel title="Place party" closeLabel="Close Place party" onClose={stop}>
       <p className="small hint">
-        Ghosts follow the pointer and snap square by square. Click once to place. One action, with Undo.
+        The map shows where everybody would stand. Press a square to place them there. One action, with Undo.
       </p>
       <MemberList label="Characters to place" rows={rows} tick={tick} />
       <div className="map-formation">

@@ -10,7 +10,7 @@ export function PlacingHint({ group: { placing, plan } }: { group: Toolbox['grou
   if (!text) return null
   return (
     <p role="status" className="map-placing">
-      {text} · <strong>Click to place</strong> · Esc cancels
+      {text} · <strong>Press a square to place</strong>
     </p>
   )
 }
@@ -19,7 +19,7 @@ function placingText(placement: Placement | undefined, plan: PlacementPlan | und
   if (!placement) return ''
   const { tokens, mode, formation } = placement
   const shape = mode === 'formation' ? formation.shape : mode
-  if (!plan || plan.tokens.length === 0) return `Placing ${tokens.length} · ${shape} · point at a square`
+  if (!plan || plan.tokens.length === 0) return `Placing ${tokens.length} · ${shape} `
   const first = (squares: number[]) => Math.min(...squares) + 1
   const column = first(plan.tokens.map((token) => token.column))
   const row = first(plan.tokens.map((token) => token.row))

@@ -75,8 +75,8 @@ export function useArrival({ table, journey }: ArrivalProps) {
         <ul className="journey-facts">
           {destination && (
             <li>
-              {isSplit ? `${capital(who)}'s place` : 'Party location'} becomes <strong>{destination}</strong> (the
-              existing Move party here).
+              {isSplit ? `${capital(who)}'s place` : 'Party location'} becomes <strong>{destination}</strong> (as “Move
+              party here” does).
             </li>
           )}
           {shops.length > 0 && (

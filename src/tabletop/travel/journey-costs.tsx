@@ -61,7 +61,7 @@ export function JourneyCosts(props: JourneyCostsProps) {
         <section className="slip journey-quote" data-tone="paper" aria-label="Downtime quote">
           <p className="small hint">
             Downtime quote · {countOf(preview.days, 'day')} · day {preview.fromDay} → day{' '}
-            {preview.fromDay + preview.days} · from the existing downtime engine
+            {preview.fromDay + preview.days}
           </p>
           <h4 className="caps">Already in every downtime (unchanged)</h4>
           {others.length === 0 && <p className="small">No other income, upkeep or loan payments fall due.</p>}
@@ -82,9 +82,7 @@ export function JourneyCosts(props: JourneyCostsProps) {
               <strong>
                 {payer.name} {formatCopper(balance.before)} → {formatCopper(balance.after)}.
               </strong>{' '}
-              <span className="small">
-                Nothing moves until you approve. A retry with the same command ID can&rsquo;t charge twice.
-              </span>
+              <span className="small">Nothing moves until you approve. Pressing again can&rsquo;t charge twice.</span>
             </p>
           )}
         </section>
@@ -127,7 +125,7 @@ function JourneyCostRow({ table, journey, kind, line, days, change }: CostRowPro
         label={label}
         checked={isOn}
         onChange={(next) => change({ ...costs, [kind]: next, payerId })}
-        hint={`${eaters} × ${countOf(days, 'day')} × ${formatCopper(unitCopper)} (catalogue: ${name})${payer ? ` · paid by ${payer.name}` : ''}`}
+        hint={`${eaters} × ${countOf(days, 'day')} × ${formatCopper(unitCopper)} (catalog: ${name})${payer ? ` · paid by ${payer.name}` : ''}`}
       />
       {line && <QuotedLine line={line} />}
       {!isOn && !line && (kind === 'rations' || count > 0) && (

@@ -63,7 +63,7 @@ export function TravelSettingsForm({ table }: { table: CampaignTable }) {
         </FormField>
       )}
       <p className="small hint">
-        Prices are taken from your catalogue when you save: {rations.name} {formatCopper(rations.unitCopper)},{' '}
+        Prices are taken from your catalog when you save: {rations.name} {formatCopper(rations.unitCopper)},{' '}
         {mounts.name} {formatCopper(mounts.unitCopper)}. Defaults: {slow}/{normal}/{fast} miles a day, forced march off.
       </p>
     </WorldActionForm>

@@ -122,8 +122,8 @@ export function SidePanels(all: SidePanelsProps) {
               </button>
               {!armed.opensPanel && (
                 <p className="small hint">
-                  Click the map again to move the pin. Saving keeps the tool ready for the next one; Esc twice returns
-                  to Select / move.
+                  Press the map again to move the pin. Saving keeps the tool ready for the next one; “Select / move”
+                  puts it away.
                 </p>
               )}
             </div>

@@ -35,5 +35,5 @@ function armedText(setup: ToolLineProps['setup'], point: ToolLineProps['point'])
   if (!armed) return undefined
   const name = armed.name ?? armed.label
   if (armed.opensPanel) return name
-  return point ? `${name}: fill in its panel, or click the map to move the pin` : `${name}: click the map to place it`
+  return point ? `${name}: fill in its panel, or press the map to move the pin` : `${name}: press the map to place it`
 }

@@ -90,8 +90,8 @@ export function CombatSettings({ map, tiles, isDm }: { map: MapRecord; tiles: Ti
       {tiles.encounterView && <p className="small hint">Return to exploration to change the local grid view.</p>}
       {tiles.isOn && !isDm && (
         <p className="small hint">
-          Combat grid · {grid.feetPerTile} ft per tile. Move assigned tokens when permitted by the DM; only authorized
-          combatants are shown.
+          Combat grid · {grid.feetPerTile} ft per tile. Move assigned tokens when permitted by the DM; combatants that
+          are hidden from you aren’t shown.
         </p>
       )}
     </>

@@ -123,7 +123,7 @@ function ZonesForm({ table, initialZone, close }: ZonesFormProps) {
       <DialogFoot>
         <DraftNotice of={edit} />
         <FormMessages error={error} notice={notice} />
-        <p className="small hint zones-foot">Changes save as one action with a revision check.</p>
+        <p className="small hint zones-foot">All of it is saved together.</p>
         <Button
           variant="secondary"
           onClick={() => {

@@ -123,7 +123,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
       setTray: (tray) => edit.change({ left: keptTray(tray) }),
       choice: !offer &&
         own.length > 1 && {
-          label: 'Your offering account',
+          label: 'Who offers',
           options: own.map(({ id, name }) => ({ value: id, label: name })),
           onChange: (id) => {
             edit.change({ leftId: id, left: nothingLaid })

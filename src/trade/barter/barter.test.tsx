@@ -59,7 +59,7 @@ test('an offer whose page ends stands there again, with its goods, and is empty 
     await userEvent.click(await screen.findByRole('option', { name }))
   }
   await write()
-  await choose('Your offering account', 'Ana')
+  await choose('Who offers', 'Ana')
   await choose('Other participant', 'Ben')
   await userEvent.click(await screen.findByRole('button', { name: /^Add Rope/ }))
   await userEvent.type(note(), 'For your lamp')

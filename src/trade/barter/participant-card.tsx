@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { clsx } from 'clsx'
 import type { ReactNode } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -57,7 +58,7 @@ export function ParticipantFace({ table, id, small }: { table: CampaignTable; id
 export function participantName(table: CampaignTable, id: string): string {
   if (!id) return 'Nobody chosen'
   const { partyCharacters = [] } = readWorld(table.journal.world)
-  return (findById(table.purses, id) ?? findById(partyCharacters, id))?.name ?? 'Former account'
+  return (findById(table.purses, id) ?? findById(partyCharacters, id))?.name ?? removedPurse
 }
 
 function roleOf(table: CampaignTable, id: string): string {

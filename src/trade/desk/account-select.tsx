@@ -20,7 +20,7 @@ export function AccountSelect({ label, purses, value, onChange, none, disabled }
       ) : (
         <Select
           required
-          prompt="Choose an account"
+          prompt="Choose a purse"
           options={purses}
           value={value}
           disabled={disabled}

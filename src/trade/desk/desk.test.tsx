@@ -252,7 +252,7 @@ test('a wage is agreed on, and paused', async () => {
   await fill('Schedule name', 'Wages')
   await userEvent.selectOptions(screen.getByLabelText('Type'), 'Expense / recurring payment')
   await press('Save schedule')
-  const account = screen.getByLabelText<HTMLSelectElement>('Campaign account')
+  const account = screen.getByLabelText<HTMLSelectElement>('Whose purse')
   expect([account.validity.valueMissing, (await finance()).rules]).toEqual([true, []])
   await userEvent.selectOptions(account, 'Ana')
   await press('Save schedule')

@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLocation } from '@tanstack/react-router'
 import { ChevronDown, Plus } from 'lucide-react'
 import { Fragment, useId, useState } from 'react'
@@ -247,7 +248,7 @@ function LoanRow({ loan, table, isChosen, onChoose }: LoanRowProps) {
       picture={<AccountPicture account={borrower} small />}
       about={
         <>
-          {borrower?.name ?? 'Missing account'}
+          {borrower?.name ?? removedPurse}
           {due > 0 && <span className="loss"> · overdue {formatCopper(due)}</span>}
         </>
       }

@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -33,7 +34,7 @@ interface LoanSheetProps {
 /** One loan of the campaign: its terms, what is owed on it, and what is paid back. */
 export function LoanSheet({ loan, table, isIdle, amount, onType, onEdit, onClose }: LoanSheetProps) {
   const { name, purseId, lenderId, principal, interest, due, paid, sourceLoanId = '' } = loan
-  const nameOf = (purse: string) => findById(table.purses, purse)?.name ?? 'Missing account'
+  const nameOf = (purse: string) => findById(table.purses, purse)?.name ?? removedPurse
   const borrower = findById(table.purses, purseId)
   const request = findById(table.loans, sourceLoanId)
   const isOwed = principal + interest > 0

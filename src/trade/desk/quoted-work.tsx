@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { lazy, Suspense } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -32,8 +33,8 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
       {quote.downtimeActivities && <ActivityHours table={table} window={quote.downtimeActivities.window} />}
       {dueCharacterDowntimes(table, end).map(({ purseId, downtime }) => (
         <p key={purseId} className="small">
-          <strong>{findById(table.purses, purseId)?.name ?? 'Missing account'}</strong>: completes {downtime.name};
-          restores previous placement.
+          <strong>{findById(table.purses, purseId)?.name ?? removedPurse}</strong>: completes {downtime.name}; restores
+          previous placement.
         </p>
       ))}
       {quote.market?.map((restock) => (
@@ -69,7 +70,7 @@ function budgetText({ totalMinutes, committedMinutes }: Budget): string {
 function peopleIn(table: CampaignTable, budgets: readonly Budget[]): string[] {
   const people = budgets.map(({ purseId }) => {
     const purse = findById(table.purses, purseId)
-    return { name: purse?.name ?? 'Missing account', isNpc: purse !== undefined && !isPlayerCharacter(table, purse) }
+    return { name: purse?.name ?? removedPurse, isNpc: purse !== undefined && !isPlayerCharacter(table, purse) }
   })
   const names = (some: typeof people) => some.map(({ name }) => name).toSorted((a, b) => a.localeCompare(b))
   const npcs = people.filter(({ isNpc }) => isNpc)

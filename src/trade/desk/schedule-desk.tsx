@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLocation } from '@tanstack/react-router'
 import { Plus } from 'lucide-react'
 import { Fragment, useId, useState } from 'react'
@@ -197,7 +198,7 @@ function ScheduleRow({ rule, table, anchorId, isChosen, onChoose }: ScheduleRowP
       picture={<AccountPicture account={account} small />}
       about={
         <>
-          {account?.name ?? 'Missing account'}
+          {account?.name ?? removedPurse}
           {pause !== undefined && ` · paused${pause && `: ${pause}`}`}
           {arrears > 0 && <span className="loss"> · unpaid {formatCopper(arrears)}</span>}
         </>
@@ -284,11 +285,11 @@ function ScheduleSheet(props: ScheduleSheetProps) {
             />
           </FormField>
           {stored ? (
-            <AgreedFacts rule={stored} account={findById(purses, stored.purseId)?.name ?? 'Missing account'} />
+            <AgreedFacts rule={stored} account={findById(purses, stored.purseId)?.name ?? removedPurse} />
           ) : (
             <>
               <AccountSelect
-                label="Campaign account"
+                label="Whose purse"
                 purses={purses}
                 value={rule.purseId}
                 onChange={(purseId) => change({ purseId, holdingId: '' })}
@@ -355,7 +356,7 @@ const typeLabels = { income: 'Revenue', expense: 'Expense / recurring payment' }
 /** What stays as it was agreed. */
 function AgreedFacts({ rule: { kind, carryDays, arrears }, account }: { rule: FinanceRule; account: string }) {
   const facts = {
-    'Campaign account': account,
+    'Whose purse': account,
     Type: typeLabels[kind],
     'Days carried': carryDays,
     ...(arrears > 0 && { Unpaid: formatCopper(arrears) }),

@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { clsx } from 'clsx'
 import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
@@ -48,7 +49,7 @@ export function SettledAgreements({ table, quote }: { table: CampaignTable; quot
           <SettledRow
             key={row.key}
             row={row}
-            account={findById(table.purses, row.purseId)?.name ?? 'Missing account'}
+            account={findById(table.purses, row.purseId)?.name ?? removedPurse}
             isNextKind={index > 0 && row.kind !== rows[index - 1]?.kind}
           />
         ))}

@@ -1,3 +1,4 @@
+import { removedPurse } from '#model/records/characters/purse.ts'
 import { useState } from 'react'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
@@ -78,7 +79,7 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
             </strong>
           </p>
           <p className="small hint">
-            Account: {account ?? 'Account unavailable'} · Original season {original.epoch}
+            Purse: {account ?? removedPurse} · Original season {original.epoch}
           </p>
           <p className="small hint">
             Exchange: {exchange ?? 'Exchange unavailable'}

@@ -97,7 +97,7 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
         <FormField label="Trade direction">
           <Select options={{ buy: 'Buy', sell: 'Sell' }} value={direction} onChange={setDirection} />
         </FormField>
-        <FormField label="Trading account">
+        <FormField label="Who trades">
           <Select
             required
             options={accounts.map(({ id, name, coins }) => ({

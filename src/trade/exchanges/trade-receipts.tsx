@@ -102,7 +102,7 @@ function ReceiptEntry({ receipt, reversal, account, exchange, property, dm, onRe
         <strong>{formatCopper(copper)}</strong> · Season {epoch} · {formatMoment(at)}
       </p>
       <p className="small hint">
-        Exchange: {exchange ?? unknownExchange} · Account: {account ?? 'Account unavailable in this view'}
+        Exchange: {exchange ?? unknownExchange} · Purse: {account ?? 'not shown to you'}
         <br />
         Source: {sources[origin]}
         {propertyId && ` · Property storage: ${property ?? 'Property unavailable in this view'}`}

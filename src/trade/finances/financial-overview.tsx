@@ -113,7 +113,7 @@ function BankDecisions({ loans }: Pick<CampaignTable, 'loans'>) {
         search={
           <SearchField
             label="Search Bank decisions"
-            placeholder="Find an account, request or decision"
+            placeholder="Find a name, request or decision"
             value={query}
             onChange={({ currentTarget }) => setQuery(currentTarget.value)}
           />

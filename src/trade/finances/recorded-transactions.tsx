@@ -105,7 +105,7 @@ function Filters({ filter, onChange, purses, sessions }: FiltersProps) {
         />
       }
     >
-      {choose('account', 'Financial account', 'All assigned accounts', purses)}
+      {choose('account', 'Whose purse', 'All purses', purses)}
       {choose('session', 'Financial session', 'Active records', sessions)}
       {choose(
         'type',

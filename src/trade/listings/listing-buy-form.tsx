@@ -42,7 +42,7 @@ export function ListingBuyForm({ listing, purses, sheets, onBuy }: ListingBuyFor
     done: 'Purchase recorded.',
     failed: 'Purchase failed.',
   })
-  if (purses.length === 0) return <p className="small hint listing-buy">There is no account that can pay.</p>
+  if (purses.length === 0) return <p className="small hint listing-buy">None of your characters can pay here.</p>
 
   const units = readNumber(text, { min: 1 }).number
   const negotiator = negotiatorFor(payer, sheets)

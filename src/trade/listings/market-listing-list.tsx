@@ -32,7 +32,7 @@ export function MarketListingList() {
       </h2>
       <p className="small hint">
         Items and places for sale, apart from the shops.
-        {!isDm && ' Buy a holding or a property with your own account. The dungeon master sees the purchase.'}
+        {!isDm && ' Buy an item or a property with your own coins. The dungeon master sees the purchase.'}
       </p>
       {/* The first of the rows: thirty listings don't push it away. */}
       {isDm && (
@@ -43,7 +43,7 @@ export function MarketListingList() {
               <Plus className="ico" aria-hidden /> Post a listing
             </span>
           }
-          hint="A player pays from their account and it becomes theirs."
+          hint="A player pays, and it becomes theirs."
           defaultOpen={listings.length === 0}
         >
           <ListingPostForm onAdd={addListing} />

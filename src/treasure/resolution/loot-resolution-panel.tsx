@@ -235,8 +235,7 @@ function Outcome({ table, resolution }: PartProps) {
         </Button>
         {isManual && <TakeOut resolution={resolution} />}
         <LateNotice isWaiting={isBusy}>
-          Waiting for the campaign to confirm. Pressing again can't move items twice: the resolution keeps one command
-          ID until it succeeds.
+          Waiting for the campaign to confirm. Pressing again can't move items twice.
         </LateNotice>
       </div>
     </div>

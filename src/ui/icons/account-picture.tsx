@@ -1,4 +1,4 @@
-import type { Purse } from '#model/records/characters/purse.ts'
+import { type Purse, removedPurse } from '#model/records/characters/purse.ts'
 import { FantasyIcon } from './fantasy-icon.tsx'
 import { Person } from './person.tsx'
 
@@ -13,6 +13,6 @@ export function AccountPicture({ account, small = false }: AccountPictureProps) 
   return account?.kind === 'party' ? (
     <FantasyIcon entry={{ name: 'chest' }} size={small ? 28 : 40} />
   ) : (
-    <Person name={account?.name ?? 'Missing account'} portrait={account?.portrait} small={small} />
+    <Person name={account?.name ?? removedPurse} portrait={account?.portrait} small={small} />
   )
 }

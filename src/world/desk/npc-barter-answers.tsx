@@ -68,7 +68,7 @@ export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTabl
     >
       {controllerPurseId !== null && (
         <p className="small hint mb-3">
-          This NPC has a player controller, who answers offers as today. These choices are kept for later.
+          This NPC has a player controller, who answers offers. These choices are kept for later.
         </p>
       )}
       <WorldActionForm

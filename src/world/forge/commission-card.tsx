@@ -60,7 +60,7 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
               Collect crafted item
             </WorldActionButton>
           ) : (
-            <p className="small">Return to the original forge with the ordering account to collect.</p>
+            <p className="small">Return to the original forge with the character who ordered it.</p>
           ))}
         <div className="forge-more">
           <Disclosure variant="inline" summary="Commission specifications & provenance">

@@ -1,6 +1,7 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { removedPurse } from '#model/records/characters/purse.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
@@ -30,7 +31,7 @@ export function ContributionMaterials({ table, profile }: ContributionMaterialsP
   const { materials } = profile
   const material = materials.find(({ materialKey }) => materialKey === chosen.materialKey) ?? materials[0]
   const weight = chosen.typedWeight ?? lot?.weight ?? 0
-  const ownerOf = (purseId: string) => findById(table.purses, purseId)?.name ?? 'Missing account'
+  const ownerOf = (purseId: string) => findById(table.purses, purseId)?.name ?? removedPurse
   return (
     <WorldActionForm
       label="Identify smith contribution material"

@@ -191,7 +191,7 @@ function HireRoles({ table, roles, onChange }: HireRolesProps) {
       </Button>
       <p className="small hint">
         A player's Hire proposes the existing staff contract for one of the party's properties, with this role and wage.
-        You approve it in Review Inbox as today. Hirelings who travel with the party are not offered.
+        You approve it in the Review Inbox. Hirelings who travel with the party are not offered.
       </p>
     </section>
   )

@@ -126,7 +126,7 @@ export const dmGroups: readonly ManagementGroup[] = [
       keyboardShortcuts,
       ['Guides & help', '/help?guide=dm'],
       ['Report a bug', '/account#bug-reports'],
-      ['Authorized staff tools', '/account#account-administration'],
+      ['Staff tools', '/account#account-administration'],
       ['Website, downloads & resources', '/welcome'],
     ],
   },

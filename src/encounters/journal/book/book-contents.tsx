@@ -48,7 +48,7 @@ export function BookContents(props: BookContentsProps) {
         <Select
           aria-label="Filter journal visibility"
           options={[
-            { value: 'all', label: 'All authorized entries' },
+            { value: 'all', label: 'All entries' },
             { value: 'party', label: 'Party shared' },
             dm ? { value: 'dm', label: 'DM private' } : { value: 'player', label: 'Private player' },
           ]}
@@ -62,7 +62,7 @@ export function BookContents(props: BookContentsProps) {
           <p className="hint py-3">
             {entries.length === 0
               ? 'Your story begins here.'
-              : 'No entries match. Clear the search or choose All authorized entries.'}
+              : 'No entries match. Clear the search or choose All entries.'}
           </p>
         )}
         <ol ref={list}>

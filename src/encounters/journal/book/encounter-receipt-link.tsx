@@ -22,9 +22,9 @@ export function EncounterReceiptLink({ provenance }: { provenance: EncounterLoot
       {canOpenEncounterAward(provenance, access) ? (
         <CheckedLink key={JSON.stringify([provenance, access])} provenance={provenance} access={access} />
       ) : (
-        <p>The original encounter receipt is available only to its authorized campaign DM.</p>
+        <p>Only the DM can open the receipt of this encounter.</p>
       )}
-      {seat.role === 'player' && <FeatureLink feature="finances">Open my authorized financial history</FeatureLink>}
+      {seat.role === 'player' && <FeatureLink feature="finances">Open My Finances</FeatureLink>}
     </div>
   )
 }

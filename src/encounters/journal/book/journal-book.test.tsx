@@ -106,7 +106,7 @@ describe('the book', () => {
   test('tells of an evening, and leads back to the page beneath', async () => {
     await open(journalSessionHref('first'), 'player')
     const dialog = await screen.findByRole('dialog', { name: 'Recorded session' })
-    await within(dialog).findByText('Your assigned accounts')
+    await within(dialog).findByText('Your characters')
     await userEvent.click(within(dialog).getByRole('link', { name: 'Return to journal entry' }))
     expect(screen.queryByRole('dialog')).toBeNull()
     expect(page()).toContain('About debts')

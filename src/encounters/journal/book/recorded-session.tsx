@@ -90,7 +90,7 @@ function Movement({ session }: { session: PlaySession }) {
   return (
     <section className="evening-sum sheet" data-tone="paper" aria-labelledby="evening-sum">
       <h4 id="evening-sum" className="caps">
-        {dm ? 'Campaign' : 'Your assigned accounts'}
+        {dm ? 'Campaign' : 'Your characters'}
       </h4>
       <dl>
         {[...movementParts(reading.summary), { label: 'Net', copper: reading.summary.net }].map(

@@ -29,7 +29,7 @@ function assertNames({ world }: CampaignIndex, groups: readonly PartyGroup[], ac
   must(active.length > 0 || !world.mainGroup, "The main group's label belongs to a split party.")
   must(
     allDistinct([world.mainGroup?.colour ?? mainGroupColour, ...active.map((group) => group.colour)]),
-    'Give each group its own colour.',
+    'Give each group its own color.',
   )
 }
 

@@ -245,7 +245,7 @@ describe('whatever else a table lacks', () => {
     ['a token without a grid', { maps: [map({ tokens: [token()], grid: undefined })] }, outside],
     ['a group called main', { groups: [group('main', 'blue')] }, 'Duplicate party group IDs.'],
     ['a second main letter', { groups: [group('g1', 'blue', { letter: 'A' })] }, 'Each group needs its own letter.'],
-    ['a second green group', { groups: [group('g1', 'green')] }, 'Give each group its own colour.'],
+    ['a second green group', { groups: [group('g1', 'green')] }, 'Give each group its own color.'],
     [
       'a label without a split',
       { mainGroup: { name: 'All', colour: 'red' } },

@@ -109,7 +109,7 @@ describe('a split is refused', () => {
       'in the main group’s colour',
       { groups: [{ ...newGroup, colour: 'green' }] },
       dm,
-      'Give each group its own colour.',
+      'Give each group its own color.',
     ],
     ['to nowhere', { groups: [{ ...newGroup, locationId: 'gone' }] }, dm, 'Choose an existing location.'],
   ])('%s', (_, fields, actor, sentence) => {
@@ -140,7 +140,7 @@ describe('several changes of one save are judged by how they end', () => {
 
   test.each([
     ['a group without anybody', [assign('ben', 'guards')], 'scouts would be empty. Merge it instead.'],
-    ['two groups of one colour', [rename('scouts', 'red')], 'Give each group its own colour.'],
+    ['two groups of one colour', [rename('scouts', 'red')], 'Give each group its own color.'],
   ])('%s is refused', (_, commands, sentence) => {
     expect(() => actTogether(apart(), commands)).toThrow(sentence)
     expect(() => act(apart(), commands[0] ?? {})).toThrow(sentence)

@@ -32,7 +32,7 @@ export function keepRotation({ draft }: CommandContext, lastPurseId: string | nu
 export function writeSplitNote(context: CommandContext, plan: SplitPlan, sourceId: string, beginning: string): void {
   const nameOf = (purseId: string) => {
     const purse = findById(context.before.purses, purseId)
-    return purse ? publicName(context.before, purse) : 'an account'
+    return purse ? publicName(context.before, purse) : 'a removed purse'
   }
   const leftover = splitLeftoverText(plan, nameOf)
   const told = (names: string) => [`${beginning} each to ${names}.`, leftover].filter(Boolean).join(' ')

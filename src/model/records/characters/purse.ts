@@ -5,6 +5,9 @@ import { checkedLater, image, storedId } from '../fields.ts'
 import { characterSheetSchema } from './character-sheet.ts'
 import { sheetPermissionsSchema } from './sheet-permissions.ts'
 
+/** What stands for its name once it is gone from the campaign, whether it was a character’s or a fund. */
+export const removedPurse = 'Removed purse'
+
 /** A purse: the party fund, or the money and goods of one character. */
 export const purseSchema = z.object({
   id: storedId,

@@ -27,7 +27,7 @@ export function encounterLootJournalNote({
     `A confirmed encounter loot award was recorded on ${new Date(at).toISOString()}.`,
     `Items awarded: ${total} across ${countOf(quantities.length, 'item entry', 'item entries')}.`,
     coinsToCopper(body.coins) > 0
-      ? 'Coins were awarded; financial details remain in authorized campaign records.'
+      ? 'Coins were awarded; who got how many stands in the ledger.'
       : 'No coins were awarded.',
   ]
   return { title: 'Encounter loot awarded', text: lines.join('\n'), encounterId: id, receiptId }

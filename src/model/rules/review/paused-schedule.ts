@@ -1,3 +1,4 @@
+import { removedPurse } from '../../records/characters/purse.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { schedulePauseNow } from '../estates/operating-readiness.ts'
 import { purseName, type ReviewRule } from './review-rule.ts'
@@ -16,7 +17,7 @@ export const pausedScheduleReview: ReviewRule = {
         kind: 'schedule',
         type: 'downtime',
         id,
-        who: purseName(table, purseId, 'A missing account'),
+        who: purseName(table, purseId, removedPurse),
         what: `${kind === 'income' ? 'Income' : 'Expense'} paused: ${name}, ${formatCopper(copper)}: ${pause}`,
         about: `Schedule: ${name}`,
         count: 1,

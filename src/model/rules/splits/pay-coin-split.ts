@@ -47,7 +47,7 @@ export function payCoinSplit(
     draft.ledger.push(written)
     return written
   }
-  const nameOf = (id: string) => purseOf(id)?.name ?? 'an account'
+  const nameOf = (id: string) => purseOf(id)?.name ?? 'a removed purse'
   const lines = [
     line(source, -plan.debit, '-source', sourceSummary(plan, source.name, nameOf), {
       role: 'source',

@@ -1,6 +1,6 @@
 import { formatCopper } from '../../base/money/money-text.ts'
 import { countOf } from '../../base/text.ts'
-import type { Purse } from '../../records/characters/purse.ts'
+import { type Purse, removedPurse } from '../../records/characters/purse.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 
@@ -34,7 +34,7 @@ export function splitGroups(
   viewer: SplitViewer,
 ): SplitGroup[] {
   const names = new Map(purses.map(({ id, name }) => [id, name]))
-  const nameOf = (id: string | undefined) => names.get(id ?? '') ?? 'An account'
+  const nameOf = (id: string | undefined) => names.get(id ?? '') ?? removedPurse
   return gather(lines, events)
     .map((split) => describe(split, nameOf, viewer))
     .toSorted((a, b) => b.at - a.at)

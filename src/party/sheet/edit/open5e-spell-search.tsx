@@ -55,7 +55,7 @@ function SpellSearch({ onAdd }: SpellSearchProps) {
       const none = found.entries.length === 0 ? 'No matching spells. Try a shorter name.' : ''
       setMessage(found.more ? 'More matches available. Narrow your search.' : none)
     } catch (error) {
-      setMessage(failureText(error, 'Unable to complete the request.'))
+      setMessage(failureText(error))
     }
     setBusy(false)
   }

@@ -8,4 +8,4 @@ import { start } from './start.ts'
 import { windows } from './windows.ts'
 import { world } from './world.ts'
 
-export const dmHelpGroups: readonly HelpGroup[] = [windows, world, start, play, money, sharing, safety, install]
+export const dmHelpGroups: readonly HelpGroup[] = [start, play, money, world, sharing, windows, safety, install]

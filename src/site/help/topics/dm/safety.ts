@@ -42,7 +42,7 @@ export const safety: HelpGroup = {
       title: 'Looks, reading size and motion',
       called: 'dark mode, font size, text size, theme, music, sound',
       paragraphs: [
-        '“Settings & Management → Appearance & notifications” has dark mode, light mode and the reading size. Colours of your own are in the settings, under “Colors”.',
+        '“Settings & Management → Appearance & notifications” has dark mode, light mode and the reading size. Colors of your own are in the settings, under “Colors”.',
         'Motion follows your device: if it asks for less, things stay still here as well.',
         '“Music & Ambience” plays music and sounds for your table, from this device only. You can add files of your own.',
       ],

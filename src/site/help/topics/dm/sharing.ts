@@ -31,7 +31,7 @@ export const sharing: HelpGroup = {
         'Who is in the room, and whether they may spend the party fund, stands in the room under “Room settings”. “Dismiss player” only frees the character. After “Kick” or “Ban” there is a new join link, and the old one stops working.',
         'Where a character is, and whether they are with the party, you say under “Party → Characters”: “Manage placement & downtime” is in the menu of each.',
         '“Change device role” hands this device to a player. It asks for a campaign password, which you set in the settings before, and which brings you back. If you forgot it, sign out and in again in My account, go on as the DM, and set a new one in the settings. Until then your account, books and backups stay shut on it. While the campaign is in a shared room, roles don’t change.',
-        'Your e-mail address is for signing in. Other members don’t see it.',
+        'Your email address is for signing in. Other members don’t see it.',
       ],
       links: [
         ['Settings & Management', '/?view=home#management'],
@@ -62,7 +62,7 @@ export const sharing: HelpGroup = {
       paragraphs: [
         'The directory lists members who look for players or for a table. Anybody can search it by game, role and time zone.',
         'To be found, fill in your community profile under “My account → Profile”. Nobody sees it until you choose who may: signed-in members or everybody.',
-        'Your e-mail address is never shown. Add your Discord name if people may write to you there.',
+        'Your email address is never shown. Add your Discord name if people may write to you there.',
       ],
       links: [
         ['Find a group', '/community'],

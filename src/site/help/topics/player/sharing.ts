@@ -57,7 +57,7 @@ export const sharing: HelpGroup = {
       called: 'looking for group, lfg, find a dm, find players',
       paragraphs: [
         'The directory lists DMs who look for players, and players who look for a table. Search it by game, role and time zone.',
-        'To be found yourself, fill in your community profile under “My account → Profile” and choose who may see it. Your e-mail address is never shown.',
+        'To be found yourself, fill in your community profile under “My account → Profile” and choose who may see it. Your email address is never shown.',
       ],
       links: [
         ['Find a group', '/community'],
