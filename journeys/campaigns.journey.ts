@@ -24,7 +24,7 @@ test('the campaigns of a device are made, opened and deleted, each with its own 
   await page.setViewportSize(wide)
   const download = page.waitForEvent('download')
   await dialog.getByRole('button', { name: 'Export current campaign' }).click()
-  expect((await download).suggestedFilename()).toMatch(/^coinreckon-\d{4}-\d\d-\d\d\.json$/)
+  expect((await download).suggestedFilename()).toMatch(/^coinreckon-.+-\d{4}-\d\d-\d\d\.json$/)
   await dialog.getByRole('button', { name: 'Danger zone' }).click()
   await dialog.getByRole('button', { name: 'Delete current campaign' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete campaign' }).click()

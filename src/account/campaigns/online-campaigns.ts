@@ -80,7 +80,7 @@ export async function confirmCampaignDelete(member: LibraryMember, account: Acco
     : ''
   const wantsCopy = await askConfirm({
     title: `Download ${name} before deleting it?`,
-    body: `A downloaded file is the safest long-term copy.${note}`,
+    body: `A downloaded file is the safest long-term copy. Your own catalog and books aren’t in it: they stay on your device.${note}`,
     confirmLabel: 'Download a copy',
     cancelLabel: 'Continue without downloading',
   })

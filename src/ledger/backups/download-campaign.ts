@@ -1,7 +1,7 @@
 import { must } from '#model/base/refusal.ts'
-import { isoDay } from '#platform/file-names.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
+import { deviceBackupFileName } from '#storage/backup/backup-names.ts'
 import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { exportCampaign, exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { withCampaignDb } from '#storage/db/campaign-db.ts'
@@ -38,6 +38,7 @@ export async function downloadCampaignOf({ name, db }: CampaignEntry): Promise<v
 }
 
 async function handOut(backup: CampaignBackup): Promise<void> {
-  const isSaved = await downloadJson(`coinreckon-${isoDay(backup.exportedAt)}.json`, backup)
+  const { campaignName = 'campaign', exportedAt } = backup
+  const isSaved = await downloadJson(deviceBackupFileName(campaignName, exportedAt), backup)
   must(isSaved, 'Share was dismissed. The backup file was not saved.')
 }

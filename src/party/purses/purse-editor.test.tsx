@@ -37,7 +37,7 @@ test.each([
   const routeTree = createRootRoute({ component: Editor })
   const router = createRouter({ routeTree, history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
-  await userEvent.click(await screen.findByRole('button', { name: 'Remove account' }))
+  await userEvent.click(await screen.findByRole('button', { name: 'Remove character' }))
   if (gone) {
     await screen.findByText(new RegExp(`Gone for good: ${gone}\\.`))
     expect((await readCampaign()).purses).toContainEqual(ana)

@@ -63,7 +63,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
       )}
       {isDm && !isLocked && (
         <div className="mt-4 border-t border-line pt-4">
-          <RemovePurseButton purse={purse} label="Remove account" />
+          <RemovePurseButton purse={purse} label={purse.kind === 'party' ? 'Remove party fund' : 'Remove character'} />
         </div>
       )}
       {purse.kind === 'character' && (

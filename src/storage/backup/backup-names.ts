@@ -11,11 +11,11 @@ export function deviceBackupFileName(name: string, time: number): string {
   return `coinreckon-${slug || 'save'}-${isoDay(time)}.json`
 }
 
-/** What an imported file is listed under. */
+/** What an imported file is listed under: without the day, which its next export adds again. */
 export function deviceBackupNameFromFile(fileName: string): string {
   return normalizeBackupName(
     fileName
-      .replace(/\.json$/i, '')
+      .replace(/(?:-\d{4}-\d\d-\d\d)?(?: ?\(\d+\))?\.json$/i, '')
       .replace(/^coinreckon-/i, '')
       .replaceAll('-', ' '),
   )

@@ -175,5 +175,7 @@ test('file names and backup names lead to each other', () => {
   expect(deviceBackupFileName('My Save!', at)).toBe('coinreckon-my-save-2026-03-05.json')
   expect(deviceBackupFileName('Ürzeit 冬', at)).toBe('coinreckon-ürzeit-冬-2026-03-05.json')
   expect(deviceBackupNameFromFile('Coinreckon-winter-camp.JSON')).toBe('winter camp')
+  expect(deviceBackupNameFromFile(deviceBackupFileName('My save', at))).toBe('my save')
+  expect(deviceBackupNameFromFile('coinreckon-my-save-2026-03-05 (1).json')).toBe('my save')
   expect(deviceBackupNameFromFile('.json')).toBe('Save')
 })

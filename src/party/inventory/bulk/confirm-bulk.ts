@@ -48,7 +48,7 @@ export async function confirmBulkRemove(holdings: readonly Holding[], shown?: Sh
   if (!first) return refuseAll('None of these can be removed here', plan)
   const isSure = await askConfirm({
     title: `Remove ${plan.ok.length === 1 ? first.name : countOfEntries(plan.ok.length)}?`,
-    body: bulkSummary(plan, 'These items are deleted. Money already in an account is not changed.', shown),
+    body: bulkSummary(plan, 'These items are deleted. Nobody’s coins are changed.', shown),
     tone: 'danger',
     copy: ledgerActions.download,
     confirmLabel: 'Remove',
