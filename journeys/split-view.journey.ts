@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openShop, ropeIn, travel, wide } from './travel.ts'
+import { goTo, openShop, ropeIn, travel, wide } from './travel.ts'
 
 test('two screens stand beside each other, and no draft is lost between them', async () => {
   const { page } = await travel('/party?section=funds', { asDm: true, viewport: wide })
@@ -46,4 +46,14 @@ test('two screens stand beside each other, and no draft is lost between them', a
   await question.getByRole('button', { name: 'Discard changes' }).click()
   await party.waitFor({ state: 'hidden' })
   expect(new URL(page.url()).searchParams.has('beside')).toBe(false)
+
+  // Players have fewer screens, in both panes.
+  await goTo(page, '/party')
+  await page.getByRole('button', { name: 'Preview as player' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Kaito' }).click()
+  await page.getByText('Previewing as Kaito').waitFor()
+  await page.getByRole('button', { name: 'Split view' }).click()
+  await right.getByRole('heading', { name: 'Home', exact: true }).waitFor()
+  await page.getByRole('navigation', { name: 'Sections' }).getByRole('link', { name: 'Market' }).click()
+  await right.getByRole('heading', { name: 'Not available in preview' }).waitFor()
 })

@@ -31,6 +31,14 @@ export function keepValue(key: string, value: string | null, area: ValueArea = '
   return true
 }
 
+/** What to do where the browser keeps nothing for this site, whatever it is asked to; empty where it does. */
+export function blockedStorageText(): string {
+  try {
+    if (globalThis['localStorage']) return ''
+  } catch {}
+  return `This browser lets Coinreckoner keep nothing, and without that nobody can play here. In the browser's settings, allow cookies and site data for ${window.location.hostname}, then load this page again.`
+}
+
 /** The keys that begin with a text. */
 export function valueKeys(prefix: string, area: ValueArea = 'localStorage'): string[] {
   try {

@@ -1,5 +1,6 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
+import { blockedStorageText } from '#platform/device-values.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { CampaignContext } from '#shell/frame/campaign-context.ts'
 import { isWhoseTurnAsked, subscribeVerifiedAccount } from '#storage/device/whose.ts'
@@ -45,15 +46,18 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
         <WhoGoesOn onDm={recheck} />
       </Suspense>
     )
+  const blocked = blockedStorageText()
   const passes = access && (kind !== 'campaign' || mayProceed || isHub || isOwnSheet || isLeaving)
   if (!passes)
     return (
       <Suspense fallback={<CheckingLine />}>
         {access ? <CampaignChooser access={access} onRetry={recheck} onOwn={own} /> : <AccessCheck />}
+        <BlockedNotice text={blocked} />
       </Suspense>
     )
   return (
     <>
+      <BlockedNotice text={blocked} />
       {mayProceed && access.unchecked && !dismissed && (
         <UncheckedNotice onRetry={recheck} onDismiss={() => setDismissed(true)} />
       )}
@@ -105,25 +109,44 @@ function useWayOut(isSeated: boolean, isHub: boolean): boolean {
   return isLeaving
 }
 
-function UncheckedNotice({ onRetry, onDismiss }: { onRetry: () => void; onDismiss: () => void }) {
+interface GateNoticeProps {
+  label: string
+  text: string
+  onDismiss: () => void
+  children?: ReactNode
+}
+
+function GateNotice({ label, text, onDismiss, children }: GateNoticeProps) {
   return (
     <div
       role="status"
-      aria-label="Account check"
+      aria-label={label}
       className="banner fixed right-0 bottom-(--tabbar-below,0px) left-(--tabbar-beside,0px) z-(--z-tabbar)"
     >
-      <p>
-        Your account could not be checked just now. This device's campaign stays open; Coinreckoner checks again when
-        you reconnect or come back to this window.
-      </p>
+      <p>{text}</p>
       <span className="flex gap-2">
-        <Button variant="secondary" onClick={onRetry}>
-          Retry
-        </Button>
+        {children}
         <Button variant="ghost" onClick={onDismiss}>
           Dismiss
         </Button>
       </span>
     </div>
   )
+}
+
+function UncheckedNotice({ onRetry, onDismiss }: { onRetry: () => void; onDismiss: () => void }) {
+  const text =
+    "Your account could not be checked just now. This device's campaign stays open; Coinreckoner checks again when you reconnect or come back to this window."
+  return (
+    <GateNotice label="Account check" text={text} onDismiss={onDismiss}>
+      <Button variant="secondary" onClick={onRetry}>
+        Retry
+      </Button>
+    </GateNotice>
+  )
+}
+
+function BlockedNotice({ text }: { text: string }) {
+  const [isSeen, setSeen] = useState(false)
+  return text && !isSeen && <GateNotice label="Blocked site data" text={text} onDismiss={() => setSeen(true)} />
 }

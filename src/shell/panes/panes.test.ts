@@ -1,4 +1,5 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
+import { beginPreview, stopPlayerPreview } from '#storage/state/preview.ts'
 import { keepBesideParam, withoutBeside } from './beside-param.ts'
 import { normalizeBesideHref } from './pane-paths.ts'
 import { clampPaneRatio, keyPaneRatio, snapPaneRatio } from './pane-ratio.ts'
@@ -46,6 +47,9 @@ test('the view splits with the latest screen that isn’t there already', () => 
   expect(layout.recent).toEqual(['/market', '/party?section=funds'])
   expect(pickBesideDefault(layout, '/market', true)).toBe('/party?section=funds')
   expect(pickBesideDefault(defaultLayout, '/market', true)).toBe('/party')
+  beginPreview({ name: 'Ana', purseIds: ['ana'] })
+  onTestFinished(stopPlayerPreview)
+  expect(pickBesideDefault({ ...layout, beside: '/market' }, '/maps', false)).toBe('/party?section=funds')
 })
 
 describe('the divider', () => {

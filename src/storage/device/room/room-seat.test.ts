@@ -40,7 +40,10 @@ test('the DM’s seat is kept whole with its campaign, and belongs to the campai
 })
 
 test('a seat that the browser has no room for is not taken for saved', () => {
-  vi.stubGlobal('localStorage', undefined)
+  const full = () => {
+    throw new DOMException('Full.', 'QuotaExceededError')
+  }
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: full })
   expect(() => saveRoomSeat(seat)).toThrow('could not save its seat')
 })
 

@@ -2,7 +2,7 @@ import { must, refuse } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { blockedStorageText, keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { getActiveCampaignId } from '../../state/active-campaign.ts'
 import { isGuestSession } from '../../state/guest-session.ts'
 import { ownerOf } from '../whose.ts'
@@ -52,7 +52,10 @@ export function roomSeatKey(campaignId = getActiveCampaignId()): string {
 export function saveRoomSeat(seat: RoomSeat, campaignId = getActiveCampaignId()): void {
   const isKept =
     seat.role === 'player' ? savePlayerSeat(seat) : keepValue(roomSeatKey(campaignId), JSON.stringify(seat))
-  must(isKept, 'This device could not save its seat in the room. Free some storage, then try again.')
+  must(
+    isKept,
+    blockedStorageText() || 'This device could not save its seat in the room. Free some storage, then try again.',
+  )
 }
 
 function savePlayerSeat(seat: RoomSeat): boolean {
