@@ -110,3 +110,14 @@ test('a fault is logged without the people in it', () => {
   expect(line).toContain('app.test.ts')
   expect(line).not.toContain('ann@')
 })
+
+test('while the database is away, the log says so once, and what to do', () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  for (let question = 0; question < 3; question += 1)
+    reportFault('Reading failed', Object.assign(new Error('connect ECONNREFUSED'), { code: 'ECONNREFUSED' }))
+  const lines = log.mock.calls.flat()
+  log.mockRestore()
+  expect(lines).toEqual([
+    'Reading failed. Error: connect ECONNREFUSED. See that the database runs, and that DATABASE_URL is right.',
+  ])
+})

@@ -1,9 +1,26 @@
 import { Refusal } from '#model/base/refusal.ts'
 import { SettingFault } from './settings.ts'
 
-const forbidden = /^(?:EACCES|EPERM|EROFS|SQLITE_(?:READONLY|CANTOPEN).*)$/
-/** The last three are PostgreSQL's own: a wrong user or password, and a database that isn't there. */
-const unreachable = /^(?:ECONN\w+|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|28000|28P01|3D000)$/
+/** What to do about a file or database that can't be used, by the code of its error. Those of five letters are PostgreSQL's. */
+const advice: readonly (readonly [RegExp, string])[] = [
+  [
+    /^(?:EACCES|EPERM|EROFS|SQLITE_(?:READONLY|CANTOPEN).*)$/,
+    'Use the user whom it belongs to, or set DATA_DIR to a folder where this one may write.',
+  ],
+  [
+    /^(?:ECONN\w+|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|28000|28P01|3D000|57P0\d)$/,
+    'See that the database runs, and that DATABASE_URL is right.',
+  ],
+  [/^42501$/, 'Make the user in DATABASE_URL the owner of its database.'],
+  [/^(?:ENOSPC|SQLITE_FULL|53100)$/, 'Make room on its disk.'],
+  [/^SQLITE_(?:CORRUPT|NOTADB).*$/, 'Restore a backup.'],
+]
+
+/** What whoever runs the server can do about an error; nothing where it is a fault of ours. */
+export function adviceOn(error: unknown): string | undefined {
+  const code = error instanceof Error && 'code' in error ? String(error.code) : ''
+  return advice.find(([codes]) => codes.test(code))?.[1]
+}
 
 /**
  * What the person at the terminal is told of a fault that they can mend. A file or database that can't be opened has a
@@ -12,10 +29,7 @@ const unreachable = /^(?:ECONN\w+|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EHOSTUNREACH|ENE
 export function faultSentence(error: unknown): string | undefined {
   if (error instanceof SettingFault || error instanceof Refusal) return error.message
   if (!(error instanceof Error && 'code' in error) || String(error.code).startsWith('ERR_')) return undefined
-  const code = String(error.code)
-  const sentences = [`Coinreckoner could not open its data: ${error.message || code}.`]
-  if (forbidden.test(code))
-    sentences.push('Use the user whom it belongs to, or set DATA_DIR to a folder where this one may write.')
-  if (unreachable.test(code)) sentences.push('See that the database runs, and that DATABASE_URL is right.')
-  return sentences.join(' ')
+  const what = `Coinreckoner could not open its data: ${error.message || String(error.code)}.`
+  const folder = 'path' in error && 'Set DATA_DIR to a folder that can be there.'
+  return [what, adviceOn(error) ?? folder].filter(Boolean).join(' ')
 }

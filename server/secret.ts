@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
-import { chmod, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import type { Kysely } from 'kysely'
 import type { Schema } from './database/schema.ts'
 import { keyedHash } from './keyed-hash.ts'
+import { makeFolder } from './make-folder.ts'
 import { SettingFault } from './settings.ts'
 
 /**
@@ -13,7 +14,7 @@ import { SettingFault } from './settings.ts'
  */
 export async function readServerSecret(dataFolder: string): Promise<string> {
   const file = join(dataFolder, 'secret')
-  await mkdir(dataFolder, { recursive: true, mode: 0o700 })
+  makeFolder(dataFolder)
   try {
     await writeFile(file, randomBytes(32).toString('hex'), { flag: 'wx', mode: 0o600, flush: true })
   } catch (error) {

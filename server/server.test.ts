@@ -4,7 +4,7 @@ import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Hono } from 'hono'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
-import { callServer, serverFunctionPath } from '#contract/call-server.ts'
+import { callServer, proxyLimit, serverFunctionPath } from '#contract/call-server.ts'
 import { answers, type InputOf, takes } from '#contract/operation.ts'
 import { isPublicPage, notFoundHead, pages } from '#contract/pages.ts'
 import { refuse } from '#model/base/refusal.ts'
@@ -116,6 +116,10 @@ test('a secret that the disk had no room for is made at the next start', async (
   expect(await readServerSecret(folder)).toMatch(/^[0-9a-f]{64}$/)
 })
 
+test('a folder that can’t be made is refused at once', async () => {
+  await expect(readServerSecret('/proc/club/data')).rejects.toThrow("mkdir '/proc/club'")
+})
+
 test('only its owner reads the database', async () => {
   const { db } = await connectDatabase(`file:${join(folder, 'private.db')}`)
   await migrateDatabase(db)
@@ -164,6 +168,12 @@ describe('server functions', () => {
     await expect(broken(7)).rejects.toThrow('"name" must be text.')
     await expect(broken('x'.repeat(61))).rejects.toThrow('"name" can have at most 60 characters.')
     await expect(broken('x'.repeat(100))).rejects.toThrow('That is too much to send at once.')
+  })
+
+  test('say so when a proxy lets nothing as large through, so that it isn’t sent for ever', async () => {
+    const proxy = async () => new Response('<h1>Request Entity Too Large</h1>', { status: 413 })
+    const asked = callServer<'rename', typeof operations>('rename', { name: 'x' }, proxy)
+    await expect(asked).rejects.toMatchObject({ status: 413, message: proxyLimit })
   })
 
   test('open no campaign where the server itself answers: the types see to that', () => {

@@ -1,5 +1,6 @@
+import { once } from 'node:events'
 import { createServer as createSecureServer, Server as SecureServer } from 'node:https'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, createServer } from 'node:net'
 import { resolve } from 'node:path'
 import { createAdaptorServer } from '@hono/node-server'
 import { startApp } from './app.ts'
@@ -16,6 +17,7 @@ const closingTime = 5000
 /** Starts the server and says where it is; a fault that the person at the terminal can mend gets one sentence. */
 try {
   const settings = readSettings(process.env)
+  await assertFree(settings).catch((error: Error) => stop(listenFault(error, settings)))
   const website = resolve(import.meta.dirname, '../dist/client')
   const running = await startApp(settings, website, { hasWorkers: true })
   await servePages(running.app, website, settings)
@@ -46,6 +48,17 @@ try {
   const sentence = faultSentence(error)
   if (!sentence) throw error
   stop(sentence)
+}
+
+/**
+ * Tries the port before the data is opened: whoever has it may be an earlier version of this server, which runs on that data
+ * and couldn't read it any more after an update.
+ */
+async function assertFree({ port, host }: Settings): Promise<void> {
+  const trial = createServer().listen({ port, host })
+  await once(trial, 'listening')
+  trial.close()
+  await once(trial, 'close')
 }
 
 async function greet(settings: Settings, address: AddressInfo): Promise<void> {

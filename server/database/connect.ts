@@ -15,7 +15,8 @@ export async function connectDatabase(url: string): Promise<Database> {
     // Whole numbers of eight bytes arrive as text by default; our counters and times stay exact in a number.
     pg.types.setTypeParser(20, Number)
     assertReadable(url, (connectionString) => new pg.Client({ connectionString }))
-    const pool = new pg.Pool({ connectionString: url })
+    // Whoever waits for an answer from a machine that lost its power would wait for ever.
+    const pool = new pg.Pool({ connectionString: url, keepAlive: true, keepAliveInitialDelayMillis: 10_000 })
     // A database that restarts closes its connections. The pool opens others by itself, but an error that nobody listens
     // to would end the server: the pool's for an idle connection, its own for one in use, whose query fails as well.
     pool.on('error', (error) => reportFault('The database closed a connection', error))

@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, openSync } from 'node:fs'
+import { closeSync, openSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import Sqlite from 'better-sqlite3'
@@ -13,6 +13,7 @@ import {
   SqliteDriver,
   type TransactionSettings,
 } from 'kysely'
+import { makeFolder } from '../make-folder.ts'
 import { reportFault } from '../report-fault.ts'
 import { counted } from '../thread-time.ts'
 import { betweenTries } from './let-others-write.ts'
@@ -48,7 +49,7 @@ export function openEmbedded(file: string): Kysely<Schema> {
 
 /** Whoever else has an account on this machine must not read it; the files that SQLite puts beside it follow its rights. */
 function createForOwner(file: string): void {
-  mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+  makeFolder(dirname(file))
   closeSync(openSync(file, 'a', 0o600))
 }
 

@@ -57,8 +57,14 @@ export async function readServer<Name extends Read>(
   return answerOf(await send(`${serverFunctionPath(name)}?${new URLSearchParams({ data: JSON.stringify(data) })}`))
 }
 
+/** A proxy in front of the server that takes in less than the server itself says so in a page of its own. */
+export const proxyLimit =
+  'This is larger than what the proxy in front of the server lets through. Whoever runs the server can raise that limit.'
+
 async function answerOf(response: Response) {
-  const answer = await response.json()
+  const answer = await response.json().catch((error: unknown) => {
+    throw response.status === 413 ? new ServerRefusal(proxyLimit, 413) : error
+  })
   if (response.ok) return answer
   const message: unknown = answer?.message
   const sentence = typeof message === 'string' ? message : 'The server could not do this.'

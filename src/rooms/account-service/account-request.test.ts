@@ -82,6 +82,7 @@ test.each([
   [Response.json({}, { status: 502 }), 'The account service is unavailable. Try again when online.', 502],
   [new Response('<p>Sign in</p>', { status: 403 }), unreadable, undefined],
   [new Response('{}', { headers: { 'content-type': 'text/html' } }), unreadable, undefined],
+  [new Response('<h1>Too large</h1>', { status: 413 }), /what the proxy .* lets through/, undefined],
 ])('a failure speaks in the sentence it brought (%#)', async (response, message, status) => {
   answers(response)
   await expect(accountRequest('library')).rejects.toMatchObject({

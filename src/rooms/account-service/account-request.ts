@@ -1,6 +1,7 @@
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { noteSave } from '#platform/saves.ts'
 import type { AnswerAt, AnswerTo, ReadPath, SentPath, SentTo } from '#contract/accounts/account-operations.ts'
+import { proxyLimit } from '#contract/call-server.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { findLenders, keepVerifiedAccount, noteProof, verifiedAccountId } from '#storage/device/whose.ts'
@@ -212,6 +213,7 @@ async function readAnswer(response: Response): Promise<unknown> {
   } catch {
     // Told below.
   }
+  if (response.status === 413) refuse(proxyLimit)
   // Without a status: a hotel's sign-in page, say, must not count as a refused session.
   refuse(
     'The account service returned an unreadable response. Refresh the campaign list and try again. Pending actions on this device have been kept.',
