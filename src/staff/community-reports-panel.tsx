@@ -5,6 +5,7 @@ import { groupBy } from '#model/base/group-by.ts'
 import { countOf } from '#model/base/text.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -19,7 +20,12 @@ export function CommunityReportsPanel() {
   const [error, setError] = useState('')
   const [acting, setActing] = useState(false)
   /** By handle. */
-  const [reasons, setReasons] = useState<Partial<Record<string, string>>>({})
+  const edit = useDraft<Partial<Record<string, string>>>({
+    form: 'community-reports',
+    subject: 'reasons for community decisions',
+    blank: () => ({}),
+  })
+  const reasons = edit.draft
   const keepFocus = useKeptFocus(acting)
 
   const load = useCallback(
@@ -38,6 +44,7 @@ export function CommunityReportsPanel() {
     setError('')
     try {
       await accountRequest('staff/community-action', { handle, action, reason: reasons[handle] ?? '' })
+      edit.change({ [handle]: undefined })
       await load()
     } catch (fault) {
       setError(failureText(fault, 'Could not update that profile.'))
@@ -66,7 +73,7 @@ export function CommunityReportsPanel() {
               reports={about}
               reason={reasons[handle] ?? ''}
               acting={acting}
-              onReason={(reason) => setReasons({ ...reasons, [handle]: reason })}
+              onReason={(reason) => edit.change({ [handle]: reason || undefined })}
               onAct={(action) => void act(handle, action)}
             />
           ))}

@@ -154,8 +154,11 @@ test('reports stand together by profile, and only a reason hides one', async () 
   expect(hide.disabled).toBe(true)
   await userEvent.type(rudy?.getByRole('textbox') as HTMLElement, 'Seen')
   await userEvent.click(hide)
-  await waitFor(() => expect(hide.disabled).toBe(false))
-  await userEvent.click(mo?.getByRole('button', { name: 'Dismiss reports' }) as HTMLElement)
+  const dismiss = mo?.getByRole('button', { name: 'Dismiss reports' }) as HTMLButtonElement
+  await waitFor(() => expect(dismiss.disabled).toBe(false))
+  // The reason was for that alone.
+  expect(hide.disabled).toBe(true)
+  await userEvent.click(dismiss)
   expect(sent).toEqual([
     ['staff/community-action', { handle: 'rudy', action: 'hide', reason: 'Seen' }],
     ['staff/community-action', { handle: 'mo', action: 'dismiss', reason: '' }],

@@ -11,6 +11,8 @@ import type { Quest } from '#model/records/quests/quest.ts'
 import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { isQuestShared } from '#model/rules/quests/quest-lists.ts'
 import { awardReceiptId, type ReceiptLink, receiptKey } from '#model/rules/quests/quest-receipt.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft, useTextDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -45,7 +47,8 @@ export function QuestCloseSheet({ quest, close }: SheetProps) {
   const { id: questId, revision, renownRewards = [], renownAppliedAt } = quest
   const [isClosing] = useState(quest.status === 'active')
   const [outcome, setOutcome] = useState<keyof typeof outcomes>('completed')
-  const [text, setText] = useState('')
+  const edit = useTextDraft({ form: `quest-${isClosing ? 'end' : 'return'}/${questId}`, subject: 'quest' })
+  const { text } = edit
   const [message, setMessage] = useState(false)
   const status = isClosing ? outcome : 'active'
   const { commandId } = useCommandId(JSON.stringify([status, text, message, revision]))
@@ -53,6 +56,10 @@ export function QuestCloseSheet({ quest, close }: SheetProps) {
   const { confirm, text: done } = isClosing ? outcomes[outcome] : { confirm: 'Reopen quest', text: 'Quest reopened.' }
   const renown = outcome === 'completed' && renownAppliedAt === undefined ? renownRewards.length : 0
   const words = text.trim()
+  const end = () => {
+    edit.discard()
+    close()
+  }
 
   return (
     <ThemedDialog open onOpenChange={close} title={isClosing ? 'Close this quest' : 'Reopen this quest?'}>
@@ -72,7 +79,7 @@ export function QuestCloseSheet({ quest, close }: SheetProps) {
           </div>
         )}
         <FormField label={isClosing ? 'Closing entry (shared with players)' : 'Why it reopens (shared with players)'}>
-          <TextArea maxLength={1000} value={text} onChange={({ currentTarget }) => setText(currentTarget.value)} />
+          <TextArea maxLength={1000} value={text} onChange={({ currentTarget }) => edit.write(currentTarget.value)} />
         </FormField>
         {isQuestShared(quest) && (
           <CheckboxRow label="Also message the players who know it" checked={message} onChange={setMessage} />
@@ -91,14 +98,15 @@ export function QuestCloseSheet({ quest, close }: SheetProps) {
         )}
       </div>
       <DialogFoot>
-        <Button variant="secondary" onClick={close}>
+        <DraftNotice of={edit} />
+        <Button variant="secondary" onClick={end}>
           Cancel
         </Button>
         <Button
           disabled={busy}
           onClick={async () => {
             const told = { ...(words && { text: words }), ...(message && { message }) }
-            if (await run({ id: commandId, kind: 'quest-close', questId, revision, status, ...told }, done)) close()
+            if (await run({ id: commandId, kind: 'quest-close', questId, revision, status, ...told }, done)) end()
           }}
         >
           {confirm}
@@ -111,13 +119,20 @@ export function QuestCloseSheet({ quest, close }: SheetProps) {
 export function QuestChronicleEntrySheet({ quest, close }: SheetProps) {
   const { id: questId, revision } = quest
   const isKnown = isQuestShared(quest)
-  const [text, setText] = useState('')
-  const [shared, setShared] = useState(isKnown)
-  const [message, setMessage] = useState(false)
+  const edit = useDraft({
+    form: `quest-entry/${questId}`,
+    subject: 'chronicle entry',
+    blank: () => ({ text: '', shared: isKnown, message: false }),
+  })
+  const { text, shared, message } = edit.draft
   const { commandId } = useCommandId(JSON.stringify([text, shared, message, revision]))
   const { busy, run } = useQuestCommand()
   const words = text.trim()
   const canTell = shared && isKnown
+  const end = () => {
+    edit.discard()
+    close()
+  }
 
   return (
     <ThemedDialog open onOpenChange={close} title="Add a chronicle entry">
@@ -127,20 +142,27 @@ export function QuestChronicleEntrySheet({ quest, close }: SheetProps) {
             data-autofocus
             maxLength={1000}
             value={text}
-            onChange={({ currentTarget }) => setText(currentTarget.value)}
+            onChange={({ currentTarget }) => edit.change({ text: currentTarget.value })}
           />
         </FormField>
         <SwitchRow
           label="Shared with players"
           hint={shared ? 'Players who know the quest read it.' : 'A DM-only line; never sent to players.'}
           checked={shared}
-          onChange={setShared}
+          onChange={(isOn) => edit.change({ shared: isOn })}
         />
-        {canTell && <CheckboxRow label="Also message them" checked={message} onChange={setMessage} />}
+        {canTell && (
+          <CheckboxRow
+            label="Also message them"
+            checked={message}
+            onChange={(isTicked) => edit.change({ message: isTicked })}
+          />
+        )}
         <p className="small hint">Stamped with the current session and campaign day.</p>
       </div>
       <DialogFoot>
-        <Button variant="secondary" onClick={close}>
+        <DraftNotice of={edit} />
+        <Button variant="secondary" onClick={end}>
           Cancel
         </Button>
         <Button
@@ -156,7 +178,7 @@ export function QuestChronicleEntrySheet({ quest, close }: SheetProps) {
               shared,
               ...told,
             } as const
-            if (await run(command, shared ? 'Entry added.' : 'DM note added.')) close()
+            if (await run(command, shared ? 'Entry added.' : 'DM note added.')) end()
           }}
         >
           Add entry

@@ -1,3 +1,4 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -37,7 +38,10 @@ beforeEach(async () => {
       onDone={() => {}}
     />
   )
-  render(<Form />, { wrapper: PreferencesProvider })
+  const routeTree = createRootRoute({ component: Form })
+  const router = createRouter({ routeTree, history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  await screen.findByLabelText('Holding name')
 })
 
 const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label)

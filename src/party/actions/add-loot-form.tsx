@@ -13,6 +13,8 @@ import { namesMoney } from '#model/rules/items/names-money.ts'
 import { defaultItemCategory } from '#model/rules/items/told-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { onePress } from '#platform/one-press.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -46,9 +48,14 @@ export function AddLootForm(props: LinkedActionProps) {
   const funds = useLedgerValue(partyFunds) ?? []
   const [source, setSource] = useState<'custom' | 'open5e' | 'coins'>('custom')
   const [kind, setKind] = useState<Holding['kind']>('item')
-  const [draft, setDraft] = useState(empty)
+  const edit = useDraft<typeof empty & { details: ItemDetails }>({
+    form: 'loot',
+    subject: 'loot',
+    blank: () => ({ ...empty, details: {} }),
+  })
+  const { draft, change } = edit
+  const { details } = draft
   const [ownerId, setOwnerId] = useState('')
-  const [details, setDetails] = useState<ItemDetails>({})
   /** The user said it by hand: the notes have no say any more. */
   const [isAttunementTouched, setAttunementTouched] = useState(false)
   const [isPooled, setPooled] = useState(false)
@@ -73,7 +80,7 @@ export function AddLootForm(props: LinkedActionProps) {
       : { ...details, requiresAttunement: told }
   const changeDetails = (next: ItemDetails) => {
     if ((next.requiresAttunement === undefined) !== (shown.requiresAttunement === undefined)) setAttunementTouched(true)
-    setDetails(next)
+    change({ details: next })
   }
 
   const name = draft.name.trim()
@@ -98,7 +105,7 @@ export function AddLootForm(props: LinkedActionProps) {
     const lineId = await coins.receive()
     if (lineId === undefined) return
     receive(lineId)
-    setDraft(empty)
+    edit.discard()
     setSource('coins')
   }
   const add = async (isItem = !mayBeMoney) => {
@@ -124,8 +131,7 @@ export function AddLootForm(props: LinkedActionProps) {
       const category = draft.category.trim() || usualCategory
       const about = { notes: draft.notes, ...(category && { category }), ...made }
       await addHolding({ purseId: owner.id, name, kind, quantity, unitCopper, ...about, pooled: mayPool && isPooled })
-      setDraft(empty)
-      setDetails({})
+      edit.discard()
       setAttunementTouched(false)
       // Loot comes in heaps: the next thing follows.
       focusField('name')
@@ -136,8 +142,8 @@ export function AddLootForm(props: LinkedActionProps) {
   }
   const take = ({ name: found, baseCopper, notes, category }: CatalogItem) => {
     setKind('item')
-    setDraft({ ...draft, name: found, value: formatCopper(baseCopper), notes, category })
-    setDetails(({ requiresAttunement: _, ...others }) => others)
+    const { requiresAttunement: _, ...others } = details
+    change({ name: found, value: formatCopper(baseCopper), notes, category, details: others })
     setAttunementTouched(false)
     setError('')
     setRefused(false)
@@ -152,8 +158,7 @@ export function AddLootForm(props: LinkedActionProps) {
   })
   const text = (field: keyof typeof empty, label: string) => ({
     ...named(field, label),
-    onChange: ({ currentTarget }: { currentTarget: { value: string } }) =>
-      setDraft({ ...draft, [field]: currentTarget.value }),
+    onChange: ({ currentTarget }: { currentTarget: { value: string } }) => change({ [field]: currentTarget.value }),
   })
 
   const sources = (
@@ -209,14 +214,14 @@ export function AddLootForm(props: LinkedActionProps) {
           <MoneyInput
             placeholder="80 gp"
             {...named('value', 'Holding value')}
-            onChange={(value) => setDraft({ ...draft, value })}
+            onChange={(value) => change({ value })}
           />
         </FormField>
         <FormField label="Quantity">
           <NumberText
             min={1}
             {...named('quantity', 'Holding quantity')}
-            onChange={(quantity) => setDraft({ ...draft, quantity })}
+            onChange={(quantity) => change({ quantity })}
           />
         </FormField>
       </div>
@@ -251,6 +256,7 @@ export function AddLootForm(props: LinkedActionProps) {
       </FormField>
       {kind === 'item' && <ItemDetailsFields value={shown} onChange={changeDetails} itemName={draft.name} />}
       <DialogFoot>
+        <DraftNotice of={edit} />
         <ErrorLine>{error}</ErrorLine>
         {isDoubted && (
           <>

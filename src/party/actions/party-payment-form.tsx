@@ -5,6 +5,8 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { isEnter } from '#platform/is-enter.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -18,8 +20,8 @@ import type { LinkedActionProps } from './party-actions.ts'
 /** Money that a purse pays to the world, or gets from it. */
 export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedActionProps) {
   const [chosen, setChosen] = useState(purseId ?? '')
-  const [amount, setAmount] = useState('')
-  const [note, setNote] = useState('')
+  const edit = useDraft({ form: 'party-payment', subject: 'payment', blank: () => ({ amount: '', note: '' }) })
+  const { amount, note } = edit.draft
   const [isBusy, setBusy] = useState(false)
   const [isUndecided, setUndecided] = useState(false)
   const [receivedIds, setReceivedIds] = useState<readonly string[]>([])
@@ -40,8 +42,7 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
     if (await post(purse.id, copper * sign, note, { commandId })) {
       renew()
       setReceivedIds(sign > 0 ? [...receivedIds, commandId] : [])
-      setAmount('')
-      setNote('')
+      edit.discard()
     }
     setBusy(false)
   }
@@ -70,7 +71,7 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
           onKeyDown={ask}
           fault={copper === 0 && 'Enter at least 1 cp.'}
           value={amount}
-          onChange={setAmount}
+          onChange={(text) => edit.change({ amount: text })}
         />
       </FormField>
       <FormField label="Note">
@@ -81,11 +82,12 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
           onKeyDown={ask}
           maxLength={500}
           value={note}
-          onChange={({ currentTarget }) => setNote(currentTarget.value)}
+          onChange={({ currentTarget }) => edit.change({ note: currentTarget.value })}
         />
       </FormField>
       <ReceivedCoins lineIds={receivedIds} onStart={onStart} onDone={onDone} />
       <DialogFoot>
+        <DraftNotice of={edit} />
         {isUndecided && (
           <p role="status" className="small mr-auto max-sm:basis-full">
             Did the money come in or go out?

@@ -2,6 +2,7 @@ import { type SubmitEvent, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
@@ -20,22 +21,25 @@ interface ItemFormProps {
 
 /** What an item is called and can do. How many there are and what they cost changes in ways that leave a receipt. */
 export function HoldingEditor({ holding, onClose }: ItemFormProps) {
-  /** The item as it was when the form opened: only what is edited here will change. */
-  const [shown] = useState(holding)
   const { categoryOf } = useInventoryCategory()
-  const [form, setForm] = useState(() => itemForm(holding, categoryOf(holding)))
+  const edit = useDraft<ItemForm>({
+    form: `item/${holding.id}`,
+    subject: 'item',
+    stored: itemForm(holding, categoryOf(holding)),
+  })
+  const { draft: form, change } = edit
   const [fault, setFault] = useState('')
   const [isSaving, setSaving] = useState(false)
   const { updateHolding } = useLedgerActions()
-  const change = (part: Partial<ItemForm>) => setForm((last) => ({ ...last, ...part }))
 
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
-    if (isSaving) return
-    const edited = readItemForm(shown, form)
+    if (isSaving || edit.isClashing) return
+    const edited = readItemForm(holding, form)
     if (typeof edited === 'string') return setFault(edited)
     setSaving(true)
-    if (await updateHolding(edited, shown)) {
+    if (await updateHolding(edited, holding)) {
+      edit.settle()
       toast.success(`Saved ${edited.name}.`)
       onClose()
     } else setFault(notSaved)
@@ -64,16 +68,16 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
           onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
         />
       </FormField>
-      {shown.kind === 'item' && (
+      {holding.kind === 'item' && (
         <FormField label="Weight" hint="Of one, in pounds. Ships and stores with limited room ask for it.">
           <NumberText {...weightRange} value={form.weight} onChange={(text) => change({ weight: text })} />
         </FormField>
       )}
-      {shown.kind === 'item' && (
+      {holding.kind === 'item' && (
         <ItemDetailsFields
           identification={false}
           itemName={form.name}
-          held={shown}
+          held={holding}
           value={form.details}
           onChange={(details) => change({ details })}
         />
@@ -82,7 +86,7 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
         Quantity and value change through Give, Sell, the treasure pool or the character sheet, so every change has a
         receipt.
       </p>
-      <ItemFormFoot fault={fault} isSaving={isSaving} saveLabel="Save" onCancel={onClose} />
+      <ItemFormFoot edit={edit} fault={fault} isSaving={isSaving} saveLabel="Save" onCancel={onClose} />
     </form>
   )
 }

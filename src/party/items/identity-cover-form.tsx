@@ -8,6 +8,7 @@ import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -44,19 +45,24 @@ const fields: readonly TextFieldSpec[] = [
 /** What everybody but the DM believes an item to be, until the DM identifies it. */
 export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onClose: () => void }) {
   const { id, name, unidentified: cover } = holding
-  const [form, setForm] = useState(() => coverForm(cover))
+  const edit = useDraft<CoverForm>({
+    form: `item-cover/${id}`,
+    subject: 'unidentified item',
+    stored: coverForm(cover),
+  })
+  const { draft: form, change } = edit
   const [fault, setFault] = useState('')
   const [isSaving, setSaving] = useState(false)
   const save = useCommandId([id, ...Object.values(form)].join('|'))
   const reveal = useCommandId(`${id}|reveal`)
   const ledger = useLedgerValue((table) => table.ledger)
   const { itemIdentity } = useLedgerActions()
-  const change = (part: Partial<CoverForm>) => setForm((last) => ({ ...last, ...part }))
 
   const send = async ({ commandId, renew }: typeof save, command: Parameters<typeof itemIdentity>[0]) => {
     setSaving(true)
     if (await itemIdentity({ ...command, id: commandId })) {
       renew()
+      edit.settle()
       onClose()
     } else setFault(notSaved)
     setSaving(false)
@@ -114,6 +120,7 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
         <NumberText {...weightRange} value={form.weight} onChange={(weight) => change({ weight })} />
       </FormField>
       <ItemFormFoot
+        edit={edit}
         fault={fault}
         isSaving={isSaving}
         saveLabel={cover ? 'Save' : 'Mark unidentified'}

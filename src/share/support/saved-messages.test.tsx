@@ -1,3 +1,4 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -16,7 +17,8 @@ async function openSaved(...purseIds: string[]) {
   await changeCampaign(() => campaign({ purses: ['ana', 'ben', 'cleo'].map((id) => purse({ id, name: id })) }))
   if (purseIds.length > 0) setSeat({ ...defaultSeat, role: 'player', purseIds, openedAt: 1 })
   onTestFinished(followCampaign())
-  render(<SavedMessageComposer />)
+  const routeTree = createRootRoute({ component: SavedMessageComposer })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
   await userEvent.type(await screen.findByRole('textbox', { name: 'Message' }), 'Bring the key')
 }
 

@@ -7,6 +7,8 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { type ChatNote, inTalkOrder } from '#model/records/notes/chat-note.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
 import { sendLocalMessages } from '#storage/ops/message-edits.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -116,16 +118,29 @@ function noteAuthorLabel({ from, purseId }: ChatNote, names: ReadonlyMap<string,
   return from === 'dm' ? 'Dungeon master' : (names.get(purseId) ?? 'Player')
 }
 
+interface WrittenMessage {
+  text: string
+  isForParty: boolean
+  /** The characters who don't get it. */
+  left: readonly string[]
+}
+
 function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: readonly Purse[] }) {
   const group = useId()
-  const [text, setText] = useState('')
-  const [isForParty, setForParty] = useState(false)
-  const [left, setLeft] = useState<ReadonlySet<string>>(new Set())
+  const edit = useDraft({
+    form: 'saved-message',
+    subject: 'message',
+    // Whom it is for comes back with it: what is meant for one isn't for all.
+    blank: (): WrittenMessage => ({ text: '', isForParty: false, left: [] }),
+    isSame: (a, b) => a.text === b.text,
+  })
+  const { text, isForParty, left } = edit.draft
+  const setForParty = (isAll: boolean) => edit.change({ isForParty: isAll })
   const isCopy = useIsPlayerCopy()
   const [isSaving, setSaving] = useState(false)
-  const chosen = characters.filter(({ id }) => !left.has(id))
+  const chosen = characters.filter(({ id }) => !left.includes(id))
   const toggle = (id: string, isChosen: boolean) =>
-    setLeft(new Set([...left, id].filter((other) => other !== id || !isChosen)))
+    edit.change({ left: isChosen ? left.filter((other) => other !== id) : [...left, id] })
   const fault = lengthFault(text)
 
   const save = async (event: SubmitEvent) => {
@@ -143,7 +158,7 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
     )
     setSaving(false)
     if (!isSaved) return
-    setText('')
+    edit.settle({ ...edit.draft, text: '' })
     toast.success(
       isDm
         ? 'Message saved. Players read it when they join your next room.'
@@ -166,13 +181,13 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
                 <CheckboxRow
                   label="All players"
                   checked={chosen.length === characters.length}
-                  onChange={(all) => setLeft(new Set(all ? [] : characters.map(({ id }) => id)))}
+                  onChange={(all) => edit.change({ left: all ? [] : characters.map(({ id }) => id) })}
                 />
                 {characters.map(({ id, name }) => (
                   <CheckboxRow
                     key={id}
                     label={name}
-                    checked={!left.has(id)}
+                    checked={!left.includes(id)}
                     onChange={(isChosen) => toggle(id, isChosen)}
                   />
                 ))}
@@ -191,9 +206,10 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
           rows={3}
           placeholder="Write a message"
           value={text}
-          onChange={({ currentTarget }) => setText(currentTarget.value)}
+          onChange={({ currentTarget }) => edit.change({ text: currentTarget.value })}
         />
       </FormField>
+      <DraftNotice of={edit} />
       <ErrorLine role="status">{fault}</ErrorLine>
       <Button type="submit" disabled={isSaving || !text.trim() || fault !== ''}>
         {saveMessageLabel({ isDm, isForParty, count: chosen.length })}

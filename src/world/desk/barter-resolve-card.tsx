@@ -7,6 +7,8 @@ import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { readLot } from '#model/rules/npcs/barter/trade-side.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -40,9 +42,13 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
   const character = barterCharacter(table, attempt)
   const { withValues, valueFields } = useBarterValues(attempt)
   const [counter, setCounter] = useState(Math.max(10, counterCopper || 100))
-  const [reason, setReason] = useState('')
+  const edit = useDraft({
+    form: `barter-answer/${attemptId}`,
+    subject: 'barter answer',
+    blank: () => ({ reason: '', showReason: false }),
+  })
+  const { reason, showReason } = edit.draft
   const isWide = useMediaQuery('(width > 40rem)')
-  const [showReason, setShowReason] = useState(false)
   const { commandId, renew } = useCommandId(`${attemptId} ${revision}`)
   const form = useCommandForm({ done: '', failed: 'The action failed.' })
   const card = useRef<HTMLElement>(null)
@@ -51,7 +57,10 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
     if (action === 'roll') forceThrow(attemptId)
     const isDone = await form.send(
       () => ({ kind: 'npc-barter-resolve', id: commandId, attemptId, revision, action, ...fields }),
-      renew,
+      () => {
+        renew()
+        edit.discard()
+      },
     )
     if (!isDone) dropForcedThrow(attemptId)
   }
@@ -95,10 +104,15 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
               <TextInput
                 maxLength={1000}
                 value={reason}
-                onChange={({ currentTarget }) => setReason(currentTarget.value)}
+                onChange={({ currentTarget }) => edit.change({ reason: currentTarget.value })}
               />
             </FormField>
-            <CheckboxRow label="Show the reason to the player" checked={showReason} onChange={setShowReason} />
+            <CheckboxRow
+              label="Show the reason to the player"
+              checked={showReason}
+              onChange={(isTicked) => edit.change({ showReason: isTicked })}
+            />
+            <DraftNotice of={edit} />
             <div className="barter-acts">
               <Button onClick={() => resolve('confirm')}>Confirm the result</Button>
               <Button variant="outline" onClick={() => resolve('overrule', { reason, showReason })}>

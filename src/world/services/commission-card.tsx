@@ -9,6 +9,8 @@ import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import { isPresentAt } from '#model/rules/services/presence.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
+import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
+import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -138,7 +140,8 @@ function actionsFor(order: ServiceOrder): [Action, ...Action[]] {
 function CommissionControls({ order, form }: { order: ServiceOrder; form: CommandForm }) {
   const actions = actionsFor(order)
   const [action, setAction] = useState(actions[0])
-  const [reason, setReason] = useState('')
+  const edit = useTextDraft({ form: `service-commission/${order.id}`, subject: 'commission control' })
+  const { text: reason } = edit
   const record = () =>
     form.send(
       () => ({
@@ -149,7 +152,7 @@ function CommissionControls({ order, form }: { order: ServiceOrder; form: Comman
         action,
         reason: reason.trim(),
       }),
-      () => setReason(''),
+      edit.settle,
     )
   return (
     <div className="service-control">
@@ -168,9 +171,10 @@ function CommissionControls({ order, form }: { order: ServiceOrder; form: Comman
           rows={1}
           maxLength={1000}
           value={reason}
-          onChange={({ currentTarget }) => setReason(currentTarget.value)}
+          onChange={({ currentTarget }) => edit.write(currentTarget.value)}
         />
       </FormField>
+      <DraftNotice of={edit} />
       <Button variant="secondary" disabled={form.isBusy || reason.trim() === ''} onClick={() => void record()}>
         Record commission control
       </Button>
