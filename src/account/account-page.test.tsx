@@ -16,10 +16,9 @@ import { shownKey } from './shown-key.ts'
 const saved = vi.hoisted(() => vi.fn<(name: string, value: unknown) => Promise<boolean>>(async () => true))
 vi.mock('#platform/save-file.ts', async (original) => ({ ...(await original<object>()), downloadJson: saved }))
 const saveGuestSeat = vi.hoisted(() => vi.fn(async () => {}))
-const findGuestSeat = () => ({ character: 'Hemi', player: 'Bea' })
 vi.mock('#rooms/resume-room.ts', async (original) => ({
   ...(await original<object>()),
-  findGuestSeat: () => findGuestSeat(),
+  listGuestSeats: () => [{ character: 'Hemi', player: 'Bea' }],
   saveGuestSeat,
 }))
 

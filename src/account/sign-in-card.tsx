@@ -3,7 +3,7 @@ import { type ComponentProps, type FormEvent, lazy, Suspense, useRef, useState }
 import { askConfirm } from '#platform/dialogs.ts'
 import { AccountError, accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { deviceProofs, hadAccount, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
-import { findGuestSeat, saveGuestSeat } from '#rooms/resume-room.ts'
+import { listGuestSeats, saveGuestSeat } from '#rooms/resume-room.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -173,16 +173,16 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
 
 /** On a shared device, a guest's seat may be somebody else's. */
 async function takeSeatAlong(): Promise<void> {
-  const seat = findGuestSeat()
-  if (!seat) return
-  const { character, player } = seat
-  const isKept = await askConfirm({
-    title: `Keep ${player ? `${player}’s` : 'the'} seat as ${character} in this account?`,
-    body: 'You then find it on all your devices. If somebody else plays there, leave it to them.',
-    confirmLabel: 'Keep it',
-    cancelLabel: 'Leave it',
-  })
-  if (isKept) await saveGuestSeat(seat)
+  for (const seat of listGuestSeats()) {
+    const { character, player } = seat
+    const isOwn = await askConfirm({
+      title: `Keep ${player ? `${player}’s` : 'the'} seat as ${character} in this account?`,
+      body: 'You then find it on all your devices. If somebody else plays there, leave it to them.',
+      confirmLabel: 'Keep it',
+      cancelLabel: 'Leave it',
+    })
+    if (isOwn) return saveGuestSeat(seat)
+  }
 }
 
 interface FieldProps extends ComponentProps<typeof TextInput> {

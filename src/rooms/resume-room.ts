@@ -7,7 +7,7 @@ import { isOwnSeat } from '#storage/device/whose.ts'
 import { accountRequest } from './account-service/account-request.ts'
 import { cleanCampaignName } from './campaign-names.ts'
 import { runMembershipSave } from './membership-saves.ts'
-import { getRoomState, markAttention, publishRoomState, publishSeat } from './room-state-store.ts'
+import { getRoomState, markAttention, publishSeat } from './room-state-store.ts'
 
 /**
  * The client of shared rooms, which most windows never need: it loads with the first seat, and behind the first picture
@@ -37,10 +37,10 @@ export function isInRoom(): boolean {
   return getRoomState().joined
 }
 
-/** The seat that whoever makes an account may take along: this window's, or the last one that a guest had here. */
-export function findGuestSeat(): LastSeat | undefined {
+/** The seats that whoever makes an account may take along: this window's, or those that guests had here. */
+export function listGuestSeats(): LastSeat[] {
   const here = readRoomSeat()
-  return listLastSeats().find(({ seatId, userId }) => !userId && (!here || here.seatId === seatId))
+  return listLastSeats().filter(({ seatId, userId }) => !userId && (!here || here.seatId === seatId))
 }
 
 /** A guest's seat becomes the account's: from now on, other devices find it there. */
@@ -67,7 +67,6 @@ export async function leaveForeignSeat(): Promise<void> {
   if (!seat || isOwnSeat(seat)) return
   if (getRoomState().joined) await (await loadRoomTools()).disconnectRoom()
   else forgetRoomSeat()
-  publishRoomState({ error: 'Your account isn’t signed in here any more. Sign in again to go on at your table.' })
 }
 
 /**

@@ -8,7 +8,7 @@ import { runMembershipSave } from '#rooms/membership-saves.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
+import { hasAwaitedSeat, type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { signedInAccountId, subscribeVerifiedAccount } from '#storage/device/whose.ts'
@@ -42,6 +42,7 @@ function Room() {
   const { joined, viewOnly, error } = useRoomState()
   const { isBusy, changeRoom, runRoomAction } = useRoomActions()
   const keepFocus = useKeptFocus(isBusy)
+  const isSeatAwaited = useSyncExternalStore(subscribeVerifiedAccount, hasAwaitedSeat)
   const link = useInvitation()
   const clearLink = useClearInvitation()
   const [panel, setPanel] = useState<'join' | 'start'>()
@@ -116,6 +117,15 @@ function Room() {
         {!joined && error && (
           <p role="status" className="banner font-semibold">
             {error}
+          </p>
+        )}
+        {!joined && isSeatAwaited && (
+          <p className="banner">
+            You played here with an account.{' '}
+            <AppLink href="/account" className="link">
+              Sign in
+            </AppLink>{' '}
+            to go on at your table.
           </p>
         )}
         {isHere && link.code && <OtherInvitation link={link} onFollow={goOver} />}

@@ -66,8 +66,8 @@ const press = (name: string) => userEvent.click(screen.getByRole('button', { nam
 const chosen = () => screen.getAllByRole<HTMLInputElement>('radio').findIndex(({ checked }) => checked)
 
 /** What the browser remembers of another room. */
-function keepSeat() {
-  const seat = { code: 'K7MQ2P', token: 't', seatId: 's', purseIds: ['kaito'], holder: 'h', at: 1 }
+function keepSeat(userId?: string) {
+  const seat = { userId, code: 'K7MQ2P', token: 't', seatId: 's', purseIds: ['kaito'], holder: 'h', at: 1 }
   const names = { character: 'Kaito', campaignName: 'Saltmarsh' }
   localStorage.setItem('coinreckon.player.last-seat.v1.K7MQ2P', JSON.stringify({ ...seat, ...names }))
 }
@@ -112,6 +112,15 @@ describe('joining', () => {
     expect(screen.queryByRole('alert')).toBeNull()
     expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'Your name' }).value).toBe('Jo')
     expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Join room' }).disabled).toBe(false)
+  })
+
+  test('an account’s seat is offered to nobody else, who reads how to get it back', async () => {
+    setGuestSession(true)
+    keepSeat('pat')
+    await openHub('/share?join=K7MQ2P&session=s1')
+    await screen.findByText(/^You played here with an account/)
+    await screen.findByRole('heading', { name: 'Joining Saltmarsh' })
+    expect(screen.queryByRole('button', { name: 'Go on as Kaito' })).toBeNull()
   })
 
   test('whoever sat there before goes on, or reads why not and finds the character chosen', async () => {

@@ -278,7 +278,7 @@ test('the seat of a guest who makes an account is the account’s, and found on 
   const guest = await openWindow(server.app)
   await guest.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
   guest.account = await signUp(server)
-  const seat = guest.run(({ findGuestSeat }) => findGuestSeat())
+  const [seat] = guest.run(({ listGuestSeats }) => listGuestSeats())
   expect(seat).toMatchObject({ player: 'Ana', character: 'Ana' })
   if (seat) await guest.run(({ saveGuestSeat }) => saveGuestSeat(seat))
   // Nobody else finds it on this device any more.

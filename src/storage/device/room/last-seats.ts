@@ -1,7 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
-import { isOwnSeat } from '../whose.ts'
+import { isOwnSeat, signedInAccountId } from '../whose.ts'
 import type { RoomSeat } from './room-seat.ts'
 
 /*
@@ -50,6 +50,11 @@ export function listLastSeats(): LastSeat[] {
   return allLastSeats()
     .filter(isOwnSeat)
     .toSorted((one, other) => other.at - one.at)
+}
+
+/** Whether an account had a seat here that opens when it signs in again. */
+export function hasAwaitedSeat(): boolean {
+  return signedInAccountId() === null && !allLastSeats().every(isOwnSeat)
 }
 
 /** Makes this tab the one that plays in the seat, with what waits of earlier ones. */
