@@ -13,6 +13,7 @@ import { Chance } from '../testing/random/chance.ts'
 import { drawnOf } from '../testing/random/drawn-of.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
+import { sameSubstance } from '../testing/random/same-substance.ts'
 import { unchecked } from '../testing/unchecked.ts'
 import { playerView } from './player-view.ts'
 
@@ -22,31 +23,11 @@ afterEach(() => void vi.useRealTimers())
 const ana = player('ana', 'fund')
 const viewOf = (table: CampaignTable) => playerView(table, ana, { directory: true })
 
-/** What only tells that something was done: lines, and how often and when a record changed. */
-const traces = /^(?:events|revision|coveredRevision|at|editedAt|updatedAt)$/
-
-const isNothing = (value: unknown) =>
-  value === undefined || value === 0 || (typeof value === 'object' && value !== null && Object.keys(value).length === 0)
-
-/** What a copy says, in no order, and without traces and what is empty. */
-function substance(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map((each) => canonicalJson(substance(each))).toSorted()
-  if (typeof value !== 'object' || value === null) return value
-  const fields = Object.entries(value).flatMap(([name, field]) => {
-    const said = traces.test(name) ? undefined : substance(field)
-    return isNothing(said) ? [] : [[name, said] as const]
-  })
-  return Object.fromEntries(fields)
-}
-
 /** What players' pictures of maps show: their copies don't say it. */
 const drawn = (table: CampaignTable) =>
   readWorld(table.journal.world)
     .maps.map((map) => drawnOf(table, map))
     .join()
-
-const sameSubstance = (one: CampaignTable, other: CampaignTable) =>
-  one === other || canonicalJson(substance(one)) === canonicalJson(substance(other))
 
 /** Whether the DM did something that players neither see nor are meant to hear of. */
 function isUnseen(before: CampaignTable, after: CampaignTable): boolean {

@@ -13,8 +13,10 @@ import { tokenAtFingerprint } from '#model/rules/maps/token-squares.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
-import { campaign, dm, holding, position, purse, quest, shop, stockLine } from '#model/testing/campaign.ts'
+import { campaign, dm, holding, player, position, purse, quest, shop, stockLine } from '#model/testing/campaign.ts'
+import { inIdOrder } from '#model/checks/in-id-order.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import { sameSubstance } from '#model/testing/random/same-substance.ts'
 import { gull } from '#model/testing/ship.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { listBookArticles, saveBook } from '../db/library.ts'
@@ -126,7 +128,7 @@ function livelyCampaign(): CampaignTable {
   })
 }
 
-const table = livelyCampaign()
+const table = inIdOrder(livelyCampaign())
 const stored = <T extends { id: string }>(list: readonly T[], id: string): T =>
   findById(list, id) ?? refuse(`There is no ${id}.`)
 const item = (id: string) => stored(table.holdings, id)
@@ -208,6 +210,10 @@ test.each(cases)('$name leaves the same campaign on a device and in a room', ({ 
   const there = applyCommand(table, dm, unchecked(sent), { source: 'server', playerSeats: [] })
   expect(here).not.toEqual(seen)
   expect(playerView(there, dm, { directory: true })).toEqual(here)
+  const copies = [table, there].map((each) => playerView(each, player('ana', 'fund'), { directory: true }))
+  const [before, after] = copies as [CampaignTable, CampaignTable]
+  // What players don't see leaves no trace with them.
+  if (sameSubstance(before, after)) expect(after).toEqual(before)
 })
 
 test('every file of edits has its rows', () => {
