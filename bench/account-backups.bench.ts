@@ -3,7 +3,7 @@ import { middleTime, reportTime } from './measure.ts'
 import { openYearOfEvenings } from './year-of-evenings.ts'
 
 /** A DM with sixty ended sessions saves the campaign to the account, looks the copy through and restores it. */
-const { page, close } = await openYearOfEvenings()
+const { page } = await openYearOfEvenings()
 page.setDefaultTimeout(300_000)
 
 /** Whoever does one of these things has rarely just done another: what that left in memory isn't meant. */
@@ -52,4 +52,3 @@ const restoring = await middleTime(1, async () => {
   })
 })
 reportTime('restoring such a copy, the longest task', restoring, 100)
-await close()

@@ -1,28 +1,22 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { chromium } from 'playwright-core'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
-import { startServer } from '../journeys/start-server.ts'
+import { openSite } from './begun.ts'
 import { defineClock } from './clock.ts'
 import { middleTime, reportTime } from './measure.ts'
 
 /** Somebody who has played for years opens the own characters: from the press on the link until all can be chosen. */
-const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
-const server = await startServer(data)
-const account = await createDmAccount(server.site)
+const { site, browser } = await openSite()
+const account = await createDmAccount(site)
 const count = 50
 const portrait = `data:image/webp;base64,${'A'.repeat(300_000)}`
 for (let index = 0; index < count; index += 1)
-  await fetch(`${server.site}/api/account/sheets/save`, {
+  await fetch(`${site}/api/account/sheets/save`, {
     method: 'POST',
     headers: { 'content-type': 'application/json', authorization: `Bearer ${account.token}` },
     body: JSON.stringify({ sheet: { ...blankCharacterSheet(), name: `Adventurer ${index}`, portrait } }),
   })
 
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
-const page = await browser.newPage({ baseURL: server.site })
+const page = await browser.newPage({ baseURL: site })
 await page.addInitScript(moveIn, account)
 await page.addInitScript(skipOpening)
 await page.addInitScript(defineClock)
@@ -42,6 +36,3 @@ const time = await middleTime(7, async () => {
   )
 })
 reportTime('a list of 50 account characters, from the press to the choice', time, 300)
-await browser.close()
-await server.stop()
-await rm(data, { recursive: true })

@@ -1,9 +1,11 @@
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { startTestServer } from '../server/testing/test-server.ts'
+import { atEnd } from './begun.ts'
 import { median, report, reportTime } from './measure.ts'
 
 /** How many people one server can sign in, and how many requests of theirs it can recognise. */
 const server = await startTestServer()
+atEnd(() => server.close())
 const people = Array.from({ length: 6 }, (_, seat) => ({
   email: `seat-${seat}@example.org`,
   password: 'correct horse battery',
@@ -55,7 +57,6 @@ const opening = await median(9, async () => {
   const { answer } = await server.ask('sheets', { token })
   if (answer.characters.length !== 50) throw new Error('Characters are missing.')
 })
-await server.close()
 
 report('sign-ins', signIns)
 report('session reads', reads)

@@ -1,5 +1,6 @@
 import { attacks, severalAtOnce } from '../server/testing/attacks/attacks.ts'
 import { BesiegedServer } from '../server/testing/attacks/besieged-server.ts'
+import { atEnd } from './begun.ts'
 import { judged, report, reportTime } from './measure.ts'
 
 /*
@@ -10,17 +11,14 @@ import { judged, report, reportTime } from './measure.ts'
  */
 const { DATABASE = 'sqlite', RESTARTED, ATTACK = '' } = process.env
 const besieged = await BesiegedServer.start(DATABASE)
-try {
-  for (const attack of [...attacks, ...severalAtOnce].filter(({ name }) => new RegExp(ATTACK).test(name))) {
-    if (RESTARTED) await besieged.restart()
-    let longest = 0
-    try {
-      const attacked = await clock(async () => (longest = await besieged.bear(attack)))
-      reportTime(`the longest wait during ${attack.name}`, judged({ ...attacked, time: longest }), 1000)
-    } catch (error) {
-      report(`what was wrong during ${attack.name}`, String(error), false)
-    }
+atEnd(() => besieged.close())
+for (const attack of [...attacks, ...severalAtOnce].filter(({ name }) => new RegExp(ATTACK).test(name))) {
+  if (RESTARTED) await besieged.restart()
+  let longest = 0
+  try {
+    const attacked = await clock(async () => (longest = await besieged.bear(attack)))
+    reportTime(`the longest wait during ${attack.name}`, judged({ ...attacked, time: longest }), 1000)
+  } catch (error) {
+    report(`what was wrong during ${attack.name}`, String(error), false)
   }
-} finally {
-  await besieged.close()
 }

@@ -51,7 +51,7 @@ const attempts = Array.from({ length: 5000 }, (_, index): NpcBarterAttempt => {
     lines: [{ key: 'accept', text: 'Fair enough. We have a deal.' }],
   }
 })
-const { page, close } = await openCampaignPage({
+const page = await openCampaignPage({
   ...large,
   purses: [...large.purses, purse({ id: 'mira', name: 'Mira', control: 'npc', nonParty: true, copper: 10_000 })],
   holdings: [
@@ -101,4 +101,3 @@ await page.getByRole('option', { name: 'Character 0', exact: true }).click()
 const bag = '[aria-label="Second side"] .barter-bag'
 const found = await perKey(`${bag} input[type=search]`, `${bag} .counter-lots`)
 reportTime('a letter in the search of a tray', found, 50)
-await close()

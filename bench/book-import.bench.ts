@@ -1,24 +1,23 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { PDFDocument } from 'pdf-lib'
 import { campaign } from '#model/testing/campaign.ts'
 import { randomBook } from '#platform/reading/testing/random-book.ts'
 import { photographed } from '../journeys/photographed.ts'
+import { makeFolder } from './begun.ts'
 import { openCampaignPage } from './campaign-page.ts'
 import { longestTask } from './longest-task.ts'
 import { middleTime, reportTime } from './measure.ts'
 
 /** Whoever plays on while a long book is read into the library never waits for it. */
-const { page, close } = await openCampaignPage(campaign())
+const page = await openCampaignPage(campaign())
 const photo = await photographed(page, ['The salt road', 'Whoever follows it for a day', 'meets nobody but sheep.'])
 
 const document = await PDFDocument.load((await randomBook(1, 298)).bytes)
 const picture = await document.embedPng(photo)
 for (const at of [100, 200]) document.insertPage(at, [picture.width, picture.height]).drawImage(picture)
 // From the disk, as users choose it: handing its bytes to the browser would hold up the page.
-const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
-const book = join(folder, 'long.pdf')
+const book = join(await makeFolder(), 'long.pdf')
 await writeFile(book, await document.save())
 
 const longest = await middleTime(1, async () => {
@@ -32,5 +31,3 @@ const longest = await middleTime(1, async () => {
   })
 })
 reportTime(`the longest task while a book of ${document.getPageCount()} pages is read`, longest, 100)
-await close()
-await rm(folder, { recursive: true })

@@ -1,12 +1,8 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { chromium } from 'playwright-core'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { stockLine } from '#model/testing/campaign.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
-import { startServer } from '../journeys/start-server.ts'
+import { openBrowser, openSite } from './begun.ts'
 import { withBusyMarket } from './busy-market.ts'
 import { defineClock } from './clock.ts'
 
@@ -23,11 +19,9 @@ export async function openLargeCampaign() {
 
 /** The Desk of a DM in a real browser, with this campaign on the device. */
 export async function openCampaignPage(table: CampaignTable) {
-  const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
-  const server = await startServer(data)
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
-  const page = await browser.newPage({ baseURL: server.site })
-  await page.addInitScript(moveIn, await createDmAccount(server.site))
+  const { site, browser } = await openSite()
+  const page = await browser.newPage({ baseURL: site })
+  await page.addInitScript(moveIn, await createDmAccount(site))
   await page.addInitScript(skipOpening)
   await page.addInitScript(defineClock)
 
@@ -54,10 +48,23 @@ export async function openCampaignPage(table: CampaignTable) {
   }, table)
   await page.reload()
   await openDesk()
-  const close = async () => {
-    await browser.close()
-    await server.stop()
-    await rm(data, { recursive: true })
-  }
-  return { page, close }
+  return page
+}
+
+/** A picture of 4,096 pixels each way, as the browser itself draws one. */
+export async function drawLargePicture(): Promise<string> {
+  const browser = await openBrowser()
+  const page = await browser.newPage()
+  const image = await page.evaluate(() => {
+    const canvas = document.createElement('canvas')
+    canvas.width = canvas.height = 4096
+    const brush = canvas.getContext('2d')
+    for (let index = 0; brush && index < 4000; index += 1) {
+      brush.fillStyle = `hsl(${index % 360} 40% 40%)`
+      brush.fillRect((index * 337) % 4096, (index * 611) % 4096, 180, 90)
+    }
+    return canvas.toDataURL('image/jpeg', 0.6)
+  })
+  await browser.close()
+  return image
 }

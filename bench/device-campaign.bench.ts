@@ -2,7 +2,7 @@ import { openDevice } from './device-page.ts'
 import { middleTime, reportTime } from './measure.ts'
 
 /** How long a command on years of play takes until the browser's database has it. */
-const { openWindow, close } = await openDevice('device-campaign.ts', 'measured')
+const openWindow = await openDevice('device-campaign.ts', 'measured')
 
 const page = await openWindow()
 const other = await openWindow()
@@ -33,4 +33,3 @@ const caughtUp = await middleTime(9, async (round) => {
   return other.evaluate(() => window.measured.read())
 })
 reportTime('seeing what another window bought', caughtUp, 50)
-await close()

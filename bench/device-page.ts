@@ -1,6 +1,7 @@
 import { resolve } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { build } from 'vite'
+import { openBrowser } from './begun.ts'
 import { defineClock } from './clock.ts'
 
 /** A browser's device, whose windows hold only what one of the `pages/` puts into them, under that name. */
@@ -19,7 +20,7 @@ export async function openDevice(file: string, name: string) {
   if (!output || !('output' in output)) throw new Error('The page was not built.')
   const { code } = output.output[0]
 
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
+  const browser = await openBrowser()
   const device = await browser.newContext()
   await device.addInitScript(defineClock)
   await device.route('**/*', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }))
@@ -30,5 +31,5 @@ export async function openDevice(file: string, name: string) {
     await opened.waitForFunction((wanted) => wanted in window, name)
     return opened
   }
-  return { openWindow, close: () => browser.close() }
+  return openWindow
 }

@@ -64,27 +64,23 @@ const training = await median(50, (round) => {
 })
 reportTime('a request for training among 2,000', training, 50)
 
-const { page, close } = await openCampaignPage(table)
-try {
-  const link = page.getByRole('link', { name: 'Time & downtime', exact: true }).first()
-  const open = () =>
-    link.evaluate((element: HTMLElement) =>
-      window.pressed(
-        () => element.click(),
-        () => document.querySelector('#hourly-downtime article') !== null,
-      ),
-    )
-  const leave = async () => {
-    await page.goBack()
-    await page.getByRole('heading', { name: 'Information' }).waitFor()
-  }
-  // The first time, its scripts are still on their way.
-  await open()
-  const opening = await middleTime(7, async () => {
-    await leave()
-    return open()
-  })
-  reportTime('opening the downtime page', opening, 300)
-} finally {
-  await close()
+const page = await openCampaignPage(table)
+const link = page.getByRole('link', { name: 'Time & downtime', exact: true }).first()
+const open = () =>
+  link.evaluate((element: HTMLElement) =>
+    window.pressed(
+      () => element.click(),
+      () => document.querySelector('#hourly-downtime article') !== null,
+    ),
+  )
+const leave = async () => {
+  await page.goBack()
+  await page.getByRole('heading', { name: 'Information' }).waitFor()
 }
+// The first time, its scripts are still on their way.
+await open()
+const opening = await middleTime(7, async () => {
+  await leave()
+  return open()
+})
+reportTime('opening the downtime page', opening, 300)

@@ -4,7 +4,7 @@ import { clockOn, middleTime, report, reportTime } from './measure.ts'
 import { openYearOfEvenings } from './year-of-evenings.ts'
 
 /** Where a party's money went in a year of evenings: sixty ended sessions of 5 MB each, and 20,000 lines since. */
-const { page, close } = await openYearOfEvenings()
+const { page } = await openYearOfEvenings()
 const { purses } = largeCampaign()
 
 /** From the press on a link until a part of the screen is painted. */
@@ -89,4 +89,3 @@ const purchase = await middleTime(20, (round) =>
   }, round),
 )
 reportTime('a purchase beside them, from the press to the new figures', purchase, 50)
-await close()

@@ -30,7 +30,7 @@ reportTime('a preview of 90 days with 20 ships', sailing, 200)
 
 /** Purchases on two devices, on one of which a preview waits: in turns, so that both have the same moments of the machine. */
 const devices = await Promise.all([openDevice('estates.ts', 'estates'), openDevice('estates.ts', 'estates')])
-const [plain, waiting] = await Promise.all(devices.map(async ({ openWindow }) => openWindow()))
+const [plain, waiting] = await Promise.all(devices.map(async (openWindow) => openWindow()))
 if (!plain || !waiting) throw new Error('A window is missing.')
 for (const page of [plain, waiting]) await page.evaluate(() => window.estates.fill())
 await waiting.evaluate(() => window.estates.plan())
@@ -48,4 +48,3 @@ for (let round = 0; round < 41; round += 1) {
 const usual = middleOf(without)
 reportTime('a purchase without a preview', usual)
 reportTime('a purchase while one waits', middleOf(withOne), Math.round(usual * 1.2 + 1))
-await Promise.all(devices.map(async ({ close }) => close()))

@@ -4,7 +4,7 @@ import { middleTime, report, reportTime } from './measure.ts'
 import { openYearOfEvenings } from './year-of-evenings.ts'
 
 /** Who has received how much, over all that was ever played. */
-const { page, close, size } = await openYearOfEvenings()
+const { page, size } = await openYearOfEvenings()
 const { purses } = largeCampaign()
 report('an archived campaign', `${(size / 1e6).toFixed(1)} MB`)
 
@@ -43,4 +43,3 @@ const longest = await middleTime(1, async () => {
 })
 reportTime('the page stops for, at most', longest, 100)
 reportTime('the second look at Fairness', await middleTime(3, look), 100)
-await close()

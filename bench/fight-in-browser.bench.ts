@@ -1,11 +1,8 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { chromium } from 'playwright-core'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants, newEncounter } from '#model/records/encounters/encounter.ts'
+import { hastyPause } from '#platform/one-press.ts'
 import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
-import { startServer } from '../journeys/start-server.ts'
+import { openSite } from './begun.ts'
 import { defineClock } from './clock.ts'
 import { middleTime, reportTime } from './measure.ts'
 import { slowDown } from './slow-phone.ts'
@@ -20,11 +17,9 @@ const combatants = Array.from({ length: mostCombatants }, (_, index) => ({
 }))
 const battle: Encounter = { ...newEncounter(), combatants, activeId: 'goblin-50' }
 
-const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
-const server = await startServer(data)
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
-const page = await browser.newPage({ baseURL: server.site, viewport: { width: 360, height: 740 } })
-await page.addInitScript(moveIn, await createDmAccount(server.site))
+const { site, browser } = await openSite()
+const page = await browser.newPage({ baseURL: site, viewport: { width: 360, height: 740 } })
+await page.addInitScript(moveIn, await createDmAccount(site))
 await page.addInitScript(skipOpening)
 await page.addInitScript(defineClock)
 await page.goto('/encounters')
@@ -35,24 +30,21 @@ await page.getByRole('button', { name: 'Damage' }).waitFor()
 
 /** Presses a button many times, and waits each time until the page shows something else. */
 const press = async (name: string, shown: string) =>
-  middleTime(40, () =>
-    page.getByRole('button', { name }).evaluate(async (button: HTMLElement, selector) => {
-      await new Promise((done) => setTimeout(done, 80))
+  middleTime(20, async () => {
+    // A hasty second press would count as one with the first.
+    await page.waitForTimeout(hastyPause)
+    return page.getByRole('button', { name }).evaluate((button: HTMLElement, selector) => {
       const text = () => document.querySelector(selector)?.textContent
       const before = text()
       return window.pressed(
         () => button.click(),
         () => text() !== before,
       )
-    }, shown),
-  )
+    }, shown)
+  })
 
 const blow = () => press('Damage', '.is-acting .combatant-hits')
 reportTime('a blow among 100 combatants, from the press to the paint', await blow(), 50)
 reportTime('the next turn', await press('Next turn', '.battle-turns > p'))
 await slowDown(page)
 reportTime('a blow on a device four times as slow', await blow())
-
-await browser.close()
-await server.stop()
-await rm(data, { recursive: true })

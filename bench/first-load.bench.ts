@@ -1,25 +1,19 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { chromium } from 'playwright-core'
 import { isPublicPage, pages } from '#contract/pages.ts'
 import { createDmAccount, moveIn } from '../journeys/dm-account.ts'
-import { startServer } from '../journeys/start-server.ts'
 import { phone } from '../journeys/travel.ts'
+import { openSite } from './begun.ts'
 import { defineClock } from './clock.ts'
 import { middleTime, report, reportTime } from './measure.ts'
 import { kB, onSlowPhone } from './slow-phone.ts'
 
 /** What a mid-range phone on a slow connection waits for, and how much script it loads (compressed). */
-const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
-const server = await startServer(data)
-const dm = await createDmAccount(server.site)
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
+const { site, browser } = await openSite()
+const dm = await createDmAccount(site)
 
 /** Opens the application on a new phone, up to the opening screen. */
 async function arrive() {
   const context = await browser.newContext({
-    baseURL: server.site,
+    baseURL: site,
     viewport: phone,
     serviceWorkers: 'block',
   })
@@ -83,7 +77,3 @@ report('scripts until the first campaign screen', kB(campaignBytes), campaignByt
 reportTime('the first campaign screen, from the tap', entry, 800)
 const largest = screens.toSorted((a, b) => b.bytes - a.bytes)[0]
 if (largest) report(`the largest further screen: ${largest.path}`, kB(largest.bytes), largest.bytes < 80_000)
-
-await browser.close()
-await server.stop()
-await rm(data, { recursive: true })

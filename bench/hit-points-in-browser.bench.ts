@@ -2,7 +2,7 @@ import { openLargeCampaign } from './campaign-page.ts'
 import { middleOf, reportTime, slowestOf, timesOf } from './measure.ts'
 
 /** A fight on the sheet, with years of play behind it: from the press on −1 HP until the new number is on screen. */
-const { page, close } = await openLargeCampaign()
+const page = await openLargeCampaign()
 await page.goto('/characters?id=party%3Apurse-1')
 const buttons = page.getByRole('group', { name: 'Quick hit points' })
 await buttons.waitFor({ timeout: 60_000 })
@@ -23,4 +23,3 @@ const times = await timesOf(60, (round) =>
 )
 reportTime('a hit point, from the press to the painted number', middleOf(times), 50)
 reportTime('the slowest of 60 in a row', slowestOf(times))
-await close()

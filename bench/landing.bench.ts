@@ -1,17 +1,12 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
-import { startServer } from '../journeys/start-server.ts'
+import type { Page } from 'playwright-core'
 import { phone } from '../journeys/travel.ts'
+import { openSite } from './begun.ts'
 import { defineClock, type Timing } from './clock.ts'
 import { middleTime, report, reportTime } from './measure.ts'
 import { kB, onSlowPhone } from './slow-phone.ts'
 
 /** What a first visitor waits for on a slow phone, from the plain address, and what the website's first page loads. */
-const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
-const server = await startServer(data)
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
+const { site, browser } = await openSite()
 
 declare global {
   interface Window {
@@ -32,7 +27,7 @@ const videos: string[] = []
 
 /** Opens the page on a new phone, and tells when what is waited for was there. */
 async function visit(see: (page: Page) => Promise<unknown>): Promise<Timing> {
-  const context = await browser.newContext({ baseURL: server.site, viewport: phone })
+  const context = await browser.newContext({ baseURL: site, viewport: phone })
   const page = await context.newPage()
   page.on('request', (request) => /\.(?:webm|mp4)$/.test(request.url()) && videos.push(request.url()))
   await page.addInitScript(defineClock)
@@ -62,7 +57,3 @@ reportTime('its menu opens', await middleTime(3, () => visit(openMenu)), 3000)
 const most = Math.max(...bytes)
 report('loaded before anybody scrolls', kB(most), most < 400_000)
 report('videos among it', String(videos.length), videos.length === 0)
-
-await browser.close()
-await server.stop()
-await rm(data, { recursive: true })

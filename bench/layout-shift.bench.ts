@@ -1,23 +1,18 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { pages } from '#contract/pages.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { createDmAccount, type DmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
 import { readLink, sitDown, startRoom } from '../journeys/host-campaign.ts'
-import { startServer } from '../journeys/start-server.ts'
 import { declineGuide, phone, wide } from '../journeys/travel.ts'
+import { openSite } from './begun.ts'
 import { report } from './measure.ts'
 
 /** How much jumps while a screen loads, as browsers count it: how much of the window moves, times how far. */
-const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
-const server = await startServer(data)
-const dm = await createDmAccount(server.site)
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
+const { site, browser } = await openSite()
+const dm = await createDmAccount(site)
 
 async function openDevice(viewport: typeof phone, account?: DmAccount) {
-  const context = await browser.newContext({ baseURL: server.site, viewport, serviceWorkers: 'block' })
+  const context = await browser.newContext({ baseURL: site, viewport, serviceWorkers: 'block' })
   if (account) await context.addInitScript(moveIn, account)
   for (const prepare of [skipOpening, declineGuide]) await context.addInitScript(prepare)
   const page = await context.newPage()
@@ -75,7 +70,3 @@ await player.goto(await readLink(host))
 await sitDown(player, 'Kaito')
 const playersPages = ['/?view=home', '/?view=overview', '/?view=sheet', '/party', '/market', '/share', '/library']
 await measure('a player in a room', player, [...playersPages, ...features])
-
-await browser.close()
-await server.stop()
-await rm(data, { recursive: true })

@@ -3,7 +3,7 @@ import { openCampaignPage } from './campaign-page.ts'
 import { clockOn, middleTime, reportTime, slowestOf, timesOf } from './measure.ts'
 
 /** What somebody waits for who looks something up in ten thick books: after each key, until the answer is painted. */
-const { page, close } = await openCampaignPage(largeCampaign())
+const page = await openCampaignPage(largeCampaign())
 await page.evaluate(async () => {
   const db = await new Promise<IDBDatabase>((done) => {
     const request = indexedDB.open('velto', 3)
@@ -77,4 +77,3 @@ const turned = await middleTime(5, () =>
   }),
 )
 reportTime('the next entry of a book of 2,000', turned, 50)
-await close()

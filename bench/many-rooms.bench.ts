@@ -101,4 +101,3 @@ for (const code of large) {
 const used = memory() - before
 report(`the memory of ${large.length} open large rooms`, `${(used / 1_000_000).toFixed(0)} MB`, used < memoryBudget)
 await db.destroy()
-await server.close()

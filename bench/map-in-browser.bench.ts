@@ -1,7 +1,7 @@
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign } from '#model/testing/campaign.ts'
-import { openCampaignPage } from './campaign-page.ts'
+import { drawLargePicture, openCampaignPage } from './campaign-page.ts'
 import { clockOn, middleTime, reportTime } from './measure.ts'
 
 /** A full map on a slow phone: what the page's own script takes of each frame while a finger moves. */
@@ -46,31 +46,19 @@ const battle = (image: string) =>
     },
   })
 
-const { page, close } = await openCampaignPage(campaign())
-/** A picture of 4,096 pixels each way, as the browser itself draws one. */
-const image = await page.evaluate(() => {
-  const canvas = document.createElement('canvas')
-  canvas.width = canvas.height = 4096
-  const brush = canvas.getContext('2d')
-  for (let index = 0; brush && index < 4000; index += 1) {
-    brush.fillStyle = `hsl(${index % 360} 40% 40%)`
-    brush.fillRect((index * 337) % 4096, (index * 611) % 4096, 180, 90)
-  }
-  return canvas.toDataURL('image/jpeg', 0.6)
-})
-await close()
+const image = await drawLargePicture()
 
-const open = await openCampaignPage(
+const page = await openCampaignPage(
   campaign({ journal: { world: { ...readWorld(undefined), maps: [battle(image)] } } }),
 )
-await open.page.goto('/maps?map=battle')
-const map = open.page.getByLabel('Interactive campaign map')
-await open.page.getByRole('button', { name: 'Guard 99', exact: true }).waitFor({ timeout: 60_000 })
-await open.page.waitForTimeout(1500)
+await page.goto('/maps?map=battle')
+const map = page.getByLabel('Interactive campaign map')
+await page.getByRole('button', { name: 'Guard 99', exact: true }).waitFor({ timeout: 60_000 })
+await page.waitForTimeout(1500)
 const box = (await map.boundingBox()) ?? { x: 0, y: 0, width: 800, height: 600 }
 const [left, top] = [box.x + box.width / 2, box.y + box.height / 2]
 
-const devtools = await open.page.context().newCDPSession(open.page)
+const devtools = await page.context().newCDPSession(page)
 await devtools.send('Performance.enable')
 
 async function scriptTime(): Promise<number> {
@@ -88,12 +76,12 @@ async function perFrame(what: string, move: (step: number) => Promise<unknown>) 
   const time = await middleTime(3, async (round) => {
     let time = 0
     // What the map makes exact again once it rests isn't meant.
-    await open.page.waitForTimeout(300)
-    const { slowness } = await clockOn(open.page, async () => {
+    await page.waitForTimeout(300)
+    const { slowness } = await clockOn(page, async () => {
       const before = await scriptTime()
       for (let frame = 1; frame <= frames; frame += 1) {
         await move((round * frames + frame) % 120)
-        await open.page.evaluate(() => new Promise(requestAnimationFrame))
+        await page.evaluate(() => new Promise(requestAnimationFrame))
       }
       time = (4 * ((await scriptTime()) - before)) / frames
     })
@@ -105,9 +93,9 @@ async function perFrame(what: string, move: (step: number) => Promise<unknown>) 
 /** What the measuring itself takes. */
 await perFrame('nothing moves', async () => {})
 
-const mouse = open.page.mouse
+const mouse = page.mouse
 await mouse.move(left, top)
-await open.page.keyboard.press('v')
+await page.keyboard.press('v')
 await mouse.down()
 await perFrame('the map is moved', (step) => mouse.move(left + (step % 60) * 3, top + (step % 40) * 3))
 await mouse.up()
@@ -121,19 +109,18 @@ await touch('touchStart', 60)
 await perFrame('two fingers zoom', (step) => touch('touchMove', 60 + Math.abs(60 - step) * 2))
 await touch('touchEnd', 0)
 
-await open.page.keyboard.press('s')
-await open.page.getByRole('button', { name: 'Fit map' }).click()
-await open.page.waitForTimeout(500)
-const token = await open.page.getByRole('button', { name: 'Guard 99', exact: true }).boundingBox()
+await page.keyboard.press('s')
+await page.getByRole('button', { name: 'Fit map' }).click()
+await page.waitForTimeout(500)
+const token = await page.getByRole('button', { name: 'Guard 99', exact: true }).boundingBox()
 const [x, y] = [(token?.x ?? 0) + 20, (token?.y ?? 0) + 20]
 await mouse.move(x, y)
 await mouse.down()
 await perFrame('one of 200 tokens is dragged', (step) => mouse.move(x + 8 + (step % 60) * 3, y + (step % 40) * 3))
 await mouse.up()
 
-await open.page.keyboard.press('Shift+F')
+await page.keyboard.press('Shift+F')
 await mouse.move(left, top)
 await mouse.down()
 await perFrame('the fog brush paints', (step) => mouse.move(left + (step % 60) * 3, top + (step % 40) * 3))
 await mouse.up()
-await open.close()

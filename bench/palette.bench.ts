@@ -2,7 +2,7 @@ import { openLargeCampaign } from './campaign-page.ts'
 import { middleTime, reportTime, slowestOf, timesOf } from './measure.ts'
 
 /** How long somebody who searches years of play waits after each key, until the answer is painted. */
-const { page, close } = await openLargeCampaign()
+const page = await openLargeCampaign()
 
 const field = page.getByRole('combobox', { name: 'Search screens, records and actions' })
 const type = (text: string) =>
@@ -31,4 +31,3 @@ const keys = await timesOf(later.length, async (round) => {
   return type(later[round % later.length] ?? '')
 })
 reportTime('the slowest of the later keys', slowestOf(keys), 50)
-await close()

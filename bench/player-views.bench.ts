@@ -1,6 +1,6 @@
 import { campaignWithDungeon } from '#model/testing/large-dungeon.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { openCampaignPage } from './campaign-page.ts'
+import { drawLargePicture, openCampaignPage } from './campaign-page.ts'
 import { longestTask } from './longest-task.ts'
 import { clockOn, middleTime, reportTime } from './measure.ts'
 
@@ -11,23 +11,10 @@ const { journal, ...stores } = campaignWithDungeon(campaign({ purses }))
 const dungeon = journal.world?.maps.find(({ id }) => id === 'dungeon')
 if (!journal.world || !dungeon) throw new Error('There is no dungeon.')
 
-const { page: artist, close: closeArtist } = await openCampaignPage(campaign())
-const image = await artist.evaluate(() => {
-  const canvas = document.createElement('canvas')
-  canvas.width = canvas.height = 4096
-  const brush = canvas.getContext('2d')
-  for (let index = 0; brush && index < 4000; index += 1) {
-    brush.fillStyle = `hsl(${index % 360} 40% 40%)`
-    brush.fillRect((index * 337) % 4096, (index * 611) % 4096, 180, 90)
-  }
-  return canvas.toDataURL('image/jpeg', 0.6)
-})
-await closeArtist()
-
 // The heroes stand all over the map.
 const tokens = dungeon.tokens?.map((token, index) => ({ ...token, column: 8 + index * 9, row: 8 + index * 9 })) ?? []
-const world = { ...journal.world, maps: [{ ...dungeon, image, tokens }] }
-const { page, close } = await openCampaignPage({ ...stores, journal: { ...journal, world } })
+const world = { ...journal.world, maps: [{ ...dungeon, image: await drawLargePicture(), tokens }] }
+const page = await openCampaignPage({ ...stores, journal: { ...journal, world } })
 
 /** The next stamp that the campaign's database gets after `stamp`: that of a published picture. */
 const waitForPicture = (stamp: string) =>
@@ -91,4 +78,3 @@ const longest = await middleTime(3, async () => {
   return longestTask(page, paintAndWait)
 })
 reportTime('the longest task of the page meanwhile', longest, 100)
-await close()

@@ -3,7 +3,7 @@ import { middleTime, reportTime } from './measure.ts'
 import { house, openYearOfEvenings } from './year-of-evenings.ts'
 
 /** Looking for a house among 500 with pictures, while sixty ended sessions are searched for what is owned already. */
-const { page, close } = await openYearOfEvenings()
+const { page } = await openYearOfEvenings()
 const owned = Array.from({ length: 20 }, (_, index) => ({ ...house, ...(index > 0 && { id: `owned-${index}` }) }))
 const size = await page.evaluate(async (houses) => {
   const canvas = document.createElement('canvas')
@@ -117,5 +117,3 @@ const scrolling = await middleTime(1, async () => {
   })
 })
 reportTime('scrolling through the houses, the longest task', scrolling, 100)
-
-await close()

@@ -2,7 +2,7 @@ import { openLargeCampaign } from './campaign-page.ts'
 import { middleTime, reportTime } from './measure.ts'
 
 /** The whole action on years of play in a real browser: from the press on Buy to the painted result. */
-const { page, close } = await openLargeCampaign()
+const page = await openLargeCampaign()
 
 /** What somebody feels who buys one thing after a look at the shelf, and then one thing right after another. */
 async function reportPurchase(what: string, most: number): Promise<void> {
@@ -105,4 +105,3 @@ await page.goto(`/?beside=${encodeURIComponent(shopPath)}`)
 await page.getByRole('heading', { name: 'Campaign tools' }).first().waitFor({ timeout: 60_000 })
 await page.getByRole('list', { name: 'Shop items' }).waitFor()
 await reportPurchase('a purchase beside the Desk', 40)
-await close()

@@ -4,7 +4,7 @@ import { judged, middleTime, reportTime } from './measure.ts'
 import { openYearOfEvenings } from './year-of-evenings.ts'
 
 /** The campaign's records after years of play: its 25,000 lines, and sixty ended sessions of 5 MB each. */
-const { page, close } = await openYearOfEvenings()
+const { page } = await openYearOfEvenings()
 
 await page.goto('/features/reports')
 await page.getByText(/of [\d]+ records/).waitFor({ timeout: 120_000 })
@@ -86,4 +86,3 @@ await reportStep('opening the report of one', [one, all, list])
 
 page.on('download', (download) => void download.cancel())
 await reportStep('the whole money history as a file', [{ press: 'Download CSV', until: '[data-sonner-toast]' }])
-await close()

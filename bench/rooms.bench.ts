@@ -5,11 +5,13 @@ import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { readSettings } from '../server/settings.ts'
 import { HeldSections, host, join, read, send } from '../server/testing/play.ts'
 import { startTestServer } from '../server/testing/test-server.ts'
+import { atEnd } from './begun.ts'
 import { judged, median, middleOf, report, reportTime, type Time } from './measure.ts'
 
 /** What a purchase in a large campaign costs the database and the other seats, and what it costs that nothing happens. */
 const rounds = 20
 const server = await startTestServer()
+atEnd(() => server.close())
 const campaign = largeCampaign()
 // As large as a shared campaign may be.
 const dm = await host(server, { ...campaign, ledger: campaign.ledger.slice(0, 10_000) })
@@ -48,7 +50,6 @@ const timeOf = (question: object) =>
 const unchanged = await timeOf(poll)
 // A page of another version is turned away before anything is read.
 const refusal = await timeOf({ ...poll, tabletopProtocol: 1 })
-await server.close()
 
 // The first purchase opens the campaign, and the first answer is the whole of it.
 const [bytesWritten, bytesSent] = [middleOf(written.slice(1)), middleOf(sent.slice(1))]

@@ -10,8 +10,8 @@ const archives = 60
 export const house = holding({ id: 'house', name: 'The Lantern & Oak Inn', kind: 'property', purseId: 'purse-0' })
 
 /** The Desk with all of them on the device, and how large one is. */
-export async function openYearOfEvenings(): Promise<{ page: Page; close: () => Promise<void>; size: number }> {
-  const { page, close } = await openLargeCampaign()
+export async function openYearOfEvenings(): Promise<{ page: Page; size: number }> {
+  const page = await openLargeCampaign()
   const { purses, stock, holdings, shops, journal } = largeCampaign()
 
   const size = await page.evaluate(
@@ -69,5 +69,5 @@ export async function openYearOfEvenings(): Promise<{ page: Page; close: () => P
     },
     { rest: { purses, stock, holdings, shops, journal }, count: archives, house },
   )
-  return { page, close, size }
+  return { page, size }
 }

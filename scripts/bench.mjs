@@ -19,7 +19,7 @@ await script(async () => {
   // One after another, each alone in its process: they would slow each other down.
   for (const name of benches.toSorted()) {
     console.log(`\n${name.replace('.bench.ts', '')}`)
-    const { code } = await run(projectNode(), [`bench/${name}`], { env: { CHROMIUM: chromium } })
+    const { code } = await run(projectNode(), ['bench/run.ts', name], { env: { CHROMIUM: chromium } })
     if (code !== 0) missed.push(name.replace('.bench.ts', ''))
   }
   console.log(missed.length > 0 ? `\nMissed a promise, or broke: ${missed.join(', ')}` : '\nEvery promise is kept.')
