@@ -181,6 +181,11 @@ describe('a list of names', () => {
     expect(after.journal.events).toMatchObject([{ summary: 'Names imported: 1 location, 1 shop', dmOnly: true }])
   })
 
+  test('needs no region for the only city of that name', () => {
+    const docks = { kind: 'area', name: 'Docks', parentId: null, path: [{ kind: 'city', name: 'harbour' }] }
+    expect(bring(table, [docks]).journal.market?.locations.at(-1)).toMatchObject({ name: 'Docks', parentId: 'harbour' })
+  })
+
   test('gives a shop what its city has, even in a part of it that is new, wherever the party is', () => {
     const path = [region, { kind: 'city', name: 'Harbour' }, { kind: 'area', name: 'Old town' }]
     const away = { locations: [coast, harbour, { ...coast, id: 'hills', name: 'Hills' }], currentLocationId: 'hills' }

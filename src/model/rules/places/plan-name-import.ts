@@ -36,9 +36,17 @@ export function planNameImport({ market, shops, rows, importId, shopDefaults }: 
   const places = new Map(market.locations.map((location) => [location.id, location]))
   const shopIds = new Set(shops.map(({ id }) => id))
   const named = new Map<string, { id: string; name: string }[]>()
+  const parents = new Map<string, (string | null)[]>()
   const remember = (kind: Step['kind'], parentId: string | null, record: { id: string; name: string }) => {
     const key = JSON.stringify([kind, parentId, normalizePlaceName(record.name)])
     named.set(key, [...(named.get(key) ?? []), record])
+    const place = placeKey({ kind, name: record.name })
+    parents.set(place, [...(parents.get(place) ?? []), parentId])
+  }
+  /** Nobody has to say where a place lies that is the only one of its name. Shops may as well lie nowhere. */
+  const knownParent = (step: Step): string | null => {
+    const [parentId = null, ...others] = step.kind === 'shop' ? [] : (parents.get(placeKey(step)) ?? [])
+    return others.length === 0 ? parentId : null
   }
   for (const location of market.locations) remember(location.kind, location.parentId, location)
   for (const shop of shops) remember('shop', shop.locationId ?? null, shop)
@@ -65,7 +73,8 @@ export function planNameImport({ market, shops, rows, importId, shopDefaults }: 
     return id
   }
 
-  const resolve = (step: Step, parentId: string | null): string => {
+  const resolve = (step: Step, toldParentId: string | null): string => {
+    const parentId = toldParentId ?? knownParent(step)
     assertFits(step, parentId, places)
     const found = named.get(JSON.stringify([step.kind, parentId, normalizePlaceName(step.name)])) ?? []
     must(found.length < 2, `"${step.name}" is ambiguous at this location. Rename duplicate entries before importing.`)
@@ -86,6 +95,8 @@ export function planNameImport({ market, shops, rows, importId, shopDefaults }: 
   }
   return plan
 }
+
+const placeKey = ({ kind, name }: Step) => `${kind} ${normalizePlaceName(name)}`
 
 /** Names that differ only in capitals, blanks or how an accent is typed are the same place. */
 export function normalizePlaceName(name: string): string {
