@@ -78,15 +78,11 @@ describe('a loan', () => {
       { interest: 0, principal: 9150, due: 0 },
     ],
     ['asks no more than is owed', { payment: 5000 }, 1, { principal: 0, due: 0, paid: 1001 }],
-    ['counts exactly where numbers don’t', { principal: 999_999_999_998, rateBps: 100, compound: true }, 1, null],
+    ['grows no further than coins are counted', { principal: 999_999_999_998, rateBps: 100 }, 9, { interest: 2 }],
   ])('%s', (_, fields, days, after) => {
-    const settle = () => {
-      const agreements = new Agreements({ ...emptyFinance(), loans: [debt(fields)] }, new Balances([purse()]))
-      for (let day = 0; day < days; day += 1) agreements.passDay(scheduleGrounds(campaign()))
-      return agreements.outcome().loans[0]
-    }
-    if (after) expect(settle()).toMatchObject(after)
-    else expect(settle).toThrow('Finance amount exceeds the supported coin limit.')
+    const agreements = new Agreements({ ...emptyFinance(), loans: [debt(fields)] }, new Balances([purse()]))
+    for (let day = 0; day < days; day += 1) agreements.passDay(scheduleGrounds(campaign()))
+    expect(agreements.outcome().loans[0]).toMatchObject(after)
   })
 
   const terms = {

@@ -28,6 +28,6 @@ export function assertOwnTrainer({ actor }: CommandContext, trainerId: string): 
 
 export function writeTrainingEvent(context: CommandContext, summary?: string): void {
   const { id, kind } = context.run.command
-  const usual = `Hourly downtime: ${kind}. Training tracks time only; character sheets are unchanged.`
+  const usual = `Hourly downtime: ${kind.replaceAll('-', ' ')}. Training tracks time only; character sheets are unchanged.`
   context.writeEvent({ id: derivedId(id, '-activity'), dmOnly: true, summary: summary ?? usual })
 }

@@ -1,3 +1,4 @@
+import { maxCopper } from '../../base/money/coins.ts'
 import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
 import type { DowntimeQuoteLine } from '../../records/finance/downtime-quote.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
@@ -67,6 +68,8 @@ function accrueInterest(loan: FinanceLoan): number {
     loan.interestRemainder = Number(exact % 10_000n)
     copper = Number(exact / 10_000n)
   }
-  loan.interest += copper
-  return copper
+  // A tenth a day makes more of a small loan within a year than can be counted: it must not end the days for everybody.
+  const counted = Math.min(copper, maxCopper - loan.principal - loan.interest)
+  loan.interest += counted
+  return counted
 }
