@@ -33,7 +33,7 @@ export const featureRegistry = {
     section: 'World',
     icon: 'users',
     emblem: 'People',
-    called: 'npc, people, add npc, new npc, delete npc, villagers, innkeeper, shopkeeper, talk, conversation, villain',
+    called: 'npc, people, villagers, innkeeper, shopkeeper, talk, conversation, villain',
     summary: 'Location encounters & NPC conversations',
   },
   trading: {
@@ -121,7 +121,7 @@ export const featureRegistry = {
     section: 'World',
     icon: 'scroll',
     emblem: 'scroll',
-    called: 'quest, mission, missions, delete quest, objective, task, adventure hook',
+    called: 'quest, mission, missions, objective, task, adventure hook',
   },
   factions: {
     title: 'Factions',

@@ -155,12 +155,9 @@ const dmTasks: readonly Action[] = [
   ['Roll dice', 'Character → Dice', '/characters#dice', 'roll, dice, d20'],
   ['Import a PDF book', 'Library → Books', '/books', 'rulebook, pdf, books'],
   ['Import a resource pack', 'Library → Resource packs', '/library#resource-packs', 'json, creatures, items, homebrew'],
-  [
-    'Import a map',
-    'Maps',
-    '/maps',
-    'add map, new map, upload map, delete map, battle map, fog of war, fog, tokens, grid',
-  ],
+  ['Add or remove a shop', 'Market', '/market', 'new shop, delete shop, remove shop, create shop'],
+  ['Add or remove an NPC', 'People & NPCs', '/features/npcs', 'new npc, delete npc, remove npc, create npc'],
+  ['Import or remove a map', 'Maps', '/maps', 'add map, new map, upload map, delete map, remove map'],
   [
     'Undo a purchase',
     'Review Reports → Full activity',

@@ -8,7 +8,7 @@ import type { PaletteEntry } from './palette-entry.ts'
 type Screen = [label: string, href: string, called: string]
 
 const shared: Screen[] = [
-  ['Market', '/market', 'shop, shops, store, merchant, buy, sell, trade, prices, new shop, add shop, delete shop'],
+  ['Market', '/market', 'shop, shops, store, merchant, buy, sell, trade, prices'],
   ['Library', '/library', 'records, references, rules, spells, creatures, monsters, handouts, books, names'],
   ['Maps', '/maps', 'map, places, world map, battle map, fog of war, fog, tokens, tabletop, grid, vtt'],
 ]

@@ -50,21 +50,23 @@ function MusicLibrary({ stored }: { stored: AudioLibrary }) {
           </button>
         ))}
       </section>
-      <section className="music-deck" aria-label="Playlist player">
+      <div className="music-deck">
         <NowPlaying library={library} playlist={playlist} edit={edit} />
         <AudioMixer library={library} edit={edit} />
-        <div className="music-list">
-          {playlist && (
-            <>
-              <PlaylistTracks library={library} playlist={playlist} edit={edit} />
-              <ManagePlaylist key={playlist.id} playlist={playlist} once={once} />
-            </>
-          )}
-          <CreatePlaylist library={library} once={once} onCreated={setChosenId} />
+        <div className="music-column">
+          <div className="music-list">
+            {playlist && (
+              <>
+                <PlaylistTracks library={library} playlist={playlist} edit={edit} />
+                <ManagePlaylist key={playlist.id} playlist={playlist} once={once} />
+              </>
+            )}
+            <CreatePlaylist library={library} once={once} onCreated={setChosenId} />
+          </div>
+          <ScenePlaylists library={library} edit={edit} />
         </div>
-      </section>
-      <ImportAudio library={library} playlist={playlist} changes={changes} />
-      <ScenePlaylists library={library} edit={edit} />
+        <ImportAudio library={library} playlist={playlist} changes={changes} />
+      </div>
       <ImportedFiles library={library} once={once} />
       {isRefused ? (
         <div className="music-refusal">
