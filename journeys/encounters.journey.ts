@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
 import { photographed } from './photographed.ts'
-import { atEachWidth, onPhone, pressHastily, travel, wide } from './travel.ts'
+import { atEachWidth, onPhone, phone, pressHastily, travel, wide } from './travel.ts'
 
 /** The creature index, as far as a fight in a cellar needs it. */
 const creatures = [
@@ -116,6 +116,15 @@ test('an encounter is built from the index and a picture, fought for three round
   await press('Save encounter')
   await page.getByText('Encounter saved.').waitFor()
   expect(await hasFocus(page.getByRole('button', { name: 'Save encounter' }))).toBe(true)
+
+  // Whoever opens the fight by keyboard goes on where it is shown, and not at the top of the screen.
+  await page.setViewportSize(phone)
+  await page.getByRole('link', { name: 'Desk' }).click()
+  await page.getByRole('link', { name: /Open encounter/ }).press('Enter')
+  await expect.poll(() => hasFocus(acting(page))).toBe(true)
+  for (let stop = 0; stop < 2; stop += 1) await page.keyboard.press('Tab')
+  expect(await hasFocus(damage)).toBe(true)
+  await page.setViewportSize(wide)
 
   await tab(page, 'Roll history')
   await page.getByLabel('Roll label').fill('Saving throw')

@@ -54,3 +54,35 @@ test('what decides at once takes no second half of a press that was meant for wh
   tap('Approve', 200)
   expect(pressed).toEqual(['Close', 'More', 'More', 'Close', 'Approve', 'Approve'])
 })
+
+test('what comes to lie under a thumb by itself, or as the answer to its press, has to lie there for a moment', async () => {
+  const pressed: string[] = []
+  const button = (name: string) => <button onClick={() => pressed.push(name)}>{name}</button>
+  const { rerender } = render(button('Start'))
+  const tap = (name: string) => {
+    const [target, where] = [screen.getByRole('button', { name }), { clientX: 40, clientY: 40 }]
+    document.elementFromPoint = () => target
+    fireEvent.pointerDown(target, { ...where, pointerType: 'touch' })
+    fireEvent.click(target, { ...where, detail: 1 })
+  }
+  await unhurried()
+  tap('Start')
+  rerender(<section>{button('Conclude')}</section>)
+  await unhurried()
+  tap('Conclude')
+  tap('Conclude')
+  expect(pressed).toEqual(['Start'])
+  await unhurried()
+  tap('Conclude')
+  await unhurried()
+  await unhurried()
+  const offer = document.createElement('div')
+  document.body.append(offer)
+  render(button('View guide'), { container: offer })
+  await Promise.resolve()
+  tap('View guide')
+  expect(pressed).toEqual(['Start', 'Conclude'])
+  await unhurried()
+  tap('View guide')
+  expect(pressed).toEqual(['Start', 'Conclude', 'View guide'])
+})

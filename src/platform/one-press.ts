@@ -83,6 +83,66 @@ function isLate({ timeStamp, target, detail, clientX, clientY }: MouseEvent): bo
   )
 }
 
+interface Spot {
+  x: number
+  y: number
+  pressed: Element | undefined
+  under: Element | undefined
+  since: number
+  /** The same layer of the same screen: what opens over it, or another one, is looked at first. */
+  path: string
+  layer: Element
+}
+
+/** When each layer came that opened by itself over the page, such as an offer. */
+const arrivals = new WeakMap<Node, number>()
+let pressedAt = -Infinity
+/** Where a thumb pressed last, and since when that lies there which does now. */
+let spot: Spot | undefined
+let watching: ReturnType<typeof setInterval> | undefined
+/** As long as an answer may take that changes what lies under the thumb. */
+const patience = 5000
+
+/**
+ * A thumb hides what it presses. Whatever has come there only now, by itself or as the answer to the last press, wasn't
+ * meant: nobody can have read it.
+ */
+function isUnread({ pointerType, target, clientX, clientY, timeStamp }: PointerEvent): boolean {
+  if (pointerType !== 'touch' || !(target instanceof Element)) return false
+  const isNew = (since = -Infinity) => timeStamp < since + glance
+  if (isNew(arrivals.get(layerOf(target)))) return true
+  const [control, last] = [buttonOf(target), spot]
+  if (!last || !control || control === last.pressed) return false
+  const isSameScreen = last.path === window.location.pathname && last.layer === layerOf(target)
+  const isThere = isSameScreen && Math.hypot(clientX - last.x, clientY - last.y) < reach
+  return isThere && (control !== last.under || isNew(last.since))
+}
+
+function layerOf(element: Element): Element {
+  const { parentElement } = element
+  return parentElement && parentElement !== document.body ? layerOf(parentElement) : element
+}
+
+function watchSpot({ clientX: x, clientY: y, target }: PointerEvent): void {
+  leaveSpot()
+  // What a menu covered was there before.
+  if (!(target instanceof Element) || target.closest('[role=menu]')) return
+  const [pressed, layer] = [buttonOf(target), layerOf(target)]
+  const here: Spot = { x, y, pressed, under: pressed, since: -Infinity, path: window.location.pathname, layer }
+  spot = here
+  watching = setInterval(() => {
+    const under = buttonOf(document.elementFromPoint?.(x, y))
+    if (under !== here.under) Object.assign(here, { under, since: performance.now() })
+  }, 50)
+  setTimeout(() => spot === here && leaveSpot(), patience)
+}
+
+/** Whoever scrolls sees what comes. */
+function leaveSpot(): void {
+  clearInterval(watching)
+  spot = undefined
+}
+
 function forgetDone(): void {
   for (const press of presses) if (press.done) presses.delete(press)
 }
@@ -105,14 +165,21 @@ function forgetEnter(): void {
 /** Whether the Enter that is being heard may be the second half of the one that opened what has the focus now. */
 export const isSecondEnter = () => enter.isSecond
 
+let isMeant = true
+
 /** A dialog that has just opened closes with a tap beside it. */
 function watchPointer(event: PointerEvent): void {
-  if (firstHalf(pressOf(event))) event.stopImmediatePropagation()
+  isMeant = !isUnread(event)
+  pressedAt = event.timeStamp
+  // Whoever goes on tapping has still read nothing.
+  if (!isMeant && spot) spot.since = event.timeStamp
+  if (!isMeant || firstHalf(pressOf(event))) event.stopImmediatePropagation()
+  else if (event.pointerType === 'touch') watchSpot(event)
 }
 
 function watchClick(event: MouseEvent): void {
   const press = pressOf(event)
-  const isHalf = firstHalf(press) !== undefined || isLate(event)
+  const isHalf = (event.detail > 0 && !isMeant) || firstHalf(press) !== undefined || isLate(event)
   if (event.detail > 0) last = event
   if (isHalf) {
     event.preventDefault()
@@ -128,6 +195,11 @@ if (typeof document !== 'undefined') {
   const capture = { capture: true }
   window.addEventListener('pointerdown', watchPointer, capture)
   window.addEventListener('click', watchClick, capture)
+  window.addEventListener('touchmove', leaveSpot, { ...capture, passive: true })
+  new MutationObserver((changes) => {
+    if (performance.now() < pressedAt + 2 * hastyPause) return
+    for (const { addedNodes } of changes) for (const layer of addedNodes) arrivals.set(layer, performance.now())
+  }).observe(document.body, { childList: true })
   for (const type of ['keydown', 'keyup'] as const) window.addEventListener(type, watchKey, capture)
   // Whoever writes or chooses something in between means another thing.
   for (const type of ['input', 'change']) window.addEventListener(type, forgetDone, capture)

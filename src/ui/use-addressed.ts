@@ -37,13 +37,17 @@ export function useAddressed(id: string | undefined): false | number {
 }
 
 /** Brings a place into view. Whoever followed a link there by keyboard goes on there too, as with a browser's own. */
-export function goOnFrom(id: string): void {
-  const place = document.getElementById(id)
-  if (!place) return
+export function goOnFrom(at: string | HTMLElement | null): void {
+  const place = typeof at === 'string' ? document.getElementById(at) : at
+  comeAlong(place)
+  place?.scrollIntoView({ block: 'start' })
+}
+
+/** The same for what is in view already, such as the record beside its list that the address names. */
+export function comeAlong(place: HTMLElement | null): void {
   const { activeElement } = document
   // The frame gives the focus to each new screen. Anything else that has it was given it by the screen itself.
   if (activeElement === document.body || activeElement?.matches('a, main')) focusFirst([place])
-  place.scrollIntoView({ block: 'start' })
 }
 
 /** Fonts that arrive late change the length of what stands above a place. Whoever does something by then stays there. */

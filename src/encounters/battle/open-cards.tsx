@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { goOnFrom } from '#ui/use-addressed.ts'
 
 /** Open are whoever acts and whom the DM touched last; while nobody acts, everybody whom the DM didn't fold away. */
 export function useOpenCards(activeId: string | undefined, newId: string | undefined, soughtId: string | undefined) {
@@ -96,6 +97,5 @@ export function showRow(row: HTMLElement | null): void {
   if (!row) return
   const { top, bottom } = row.getBoundingClientRect()
   const margin = 100
-  if (!hasRoomBeside(row) || top < margin || bottom > window.innerHeight - margin)
-    row.scrollIntoView({ block: 'start' })
+  if (!hasRoomBeside(row) || top < margin || bottom > window.innerHeight - margin) goOnFrom(row)
 }

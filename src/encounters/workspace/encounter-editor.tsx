@@ -18,6 +18,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { QuietButton } from '#ui/controls/quiet-button.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { comeAlong, goOnFrom } from '#ui/use-addressed.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { focusFirst } from '#ui/focus-around.ts'
 import { BattleTracker } from '../battle/battle-tracker.tsx'
@@ -34,6 +35,8 @@ interface EncounterEditorProps {
   id: string
   /** Whoever opened it wants to see its loot. */
   showsLoot?: boolean
+  /** The address asks for it: whoever goes by keyboard goes on there. */
+  isAddressed?: boolean
   /** The combatant whom they want to see. */
   soughtId?: string | undefined
   /** The list of encounters tells something else by now. */
@@ -73,7 +76,7 @@ export function EncounterEditor({ ref, id, ...rest }: EncounterEditorProps) {
 
 interface LoadedEncounterProps extends Pick<
   EncounterEditorProps,
-  'onSaved' | 'onDuplicate' | 'onRemove' | 'showsLoot' | 'soughtId'
+  'onSaved' | 'onDuplicate' | 'onRemove' | 'showsLoot' | 'isAddressed' | 'soughtId'
 > {
   part: RefObject<HTMLElement | null>
   open: OpenEncounter
@@ -82,7 +85,7 @@ interface LoadedEncounterProps extends Pick<
 }
 
 function LoadedEncounter(props: LoadedEncounterProps) {
-  const { part, open, saved, encounter, showsLoot, onSaved, onDuplicate, onRemove } = props
+  const { part, open, saved, encounter, showsLoot, isAddressed, onSaved, onDuplicate, onRemove } = props
   const { id, isDirty, error, change } = open
   const { status, readOnly = false } = saved
   const isLocked = status === 'awarded' || readOnly
@@ -99,7 +102,8 @@ function LoadedEncounter(props: LoadedEncounterProps) {
   const [beginsAtTop] = useState(!encounter.activeId && !soughtId)
   useEffect(() => {
     if (beginsAtTop) bringToTop(part.current)
-  }, [beginsAtTop, part])
+    if (isAddressed) comeAlong(part.current)
+  }, [beginsAtTop, isAddressed, part])
   const exportDraft = () =>
     downloadJson(encounterFileName(encounter.name), {
       body: encounter,
@@ -118,7 +122,15 @@ function LoadedEncounter(props: LoadedEncounterProps) {
         <h2 className="title">{encounter.name}</h2>
         <Standing open={open} isLocked={isLocked} />
       </header>
-      {!isLocked && <Keep open={open} part={part} onSaved={onSaved} onConclude={() => showTab('loot')} />}
+      {!isLocked && (
+        <Keep
+          open={open}
+          part={part}
+          onSaved={onSaved}
+          onStart={() => showTab('battle')}
+          onConclude={() => showTab('loot')}
+        />
+      )}
       <div className="encounter-sections">
         <SceneDrawing />
         <div className="ground">
@@ -218,7 +230,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
 /** Where the list stands above the encounter, and not beside it. */
 function bringToTop(part: HTMLElement | null): void {
   const list = part?.previousElementSibling
-  if (part && list && list.getBoundingClientRect().bottom <= part.getBoundingClientRect().top) part.scrollIntoView()
+  if (part && list && list.getBoundingClientRect().bottom <= part.getBoundingClientRect().top) goOnFrom(part)
 }
 
 /** How much of it is saved, and what that keeps from happening. */
@@ -267,11 +279,12 @@ function missingToConclude({ encounter, saved, isDirty }: OpenEncounter): string
 }
 
 interface KeepProps extends Pick<LoadedEncounterProps, 'open' | 'part' | 'onSaved'> {
+  onStart: () => void
   onConclude: () => void
 }
 
 /** The steps that change the encounter where it is kept. */
-function Keep({ open, part, onSaved, onConclude }: KeepProps) {
+function Keep({ open, part, onSaved, onStart, onConclude }: KeepProps) {
   const { isDirty, isBusy, saved } = open
   const run = async (step: () => Promise<boolean>) => {
     // What can't be read would stay as it was before, and count as saved.
@@ -280,9 +293,14 @@ function Keep({ open, part, onSaved, onConclude }: KeepProps) {
   }
   const start = async () => {
     if (!(await open.start())) return false
-    // The button goes, and whoever acts first comes next.
-    if (document.activeElement?.matches('body, .encounter-keep *'))
-      focusFirst([part.current?.querySelector<HTMLElement>('.battle-turns')])
+    onStart()
+    requestAnimationFrame(() => {
+      // The button goes, and whoever acts first comes next.
+      if (document.activeElement?.matches('body, .encounter-keep *'))
+        focusFirst([part.current?.querySelector<HTMLElement>('.battle-turns')])
+      // From far down, too: the other buttons would only move up under the thumb.
+      goOnFrom(part.current)
+    })
     return true
   }
   const conclude = async () => {

@@ -221,6 +221,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
           ref={editor}
           id={shownId}
           showsLoot={address.review === '1'}
+          isAddressed={isAddressed}
           soughtId={soughtId}
           onSaved={reload}
           onRemove={(name, copy) => void remove(shownId, name, copy)}

@@ -18,6 +18,7 @@ import { getReportSummary, subscribeReportSummary } from '#storage/player-link/r
 import { clsx } from 'clsx'
 import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 import { goOnAfterPress } from '#ui/go-on-after-press.ts'
+import { goOnInSight } from '#ui/go-on-in-sight.ts'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { useBackButton } from '../back/use-back-button.ts'
 import { AppLink } from '../links/app-link.tsx'
@@ -93,6 +94,7 @@ function MainShell({ children }: { children: ReactNode }) {
   useEffect(overlayStatusBar, [])
   useEffect(keepHelpInSight, [])
   useEffect(goOnAfterPress, [])
+  useEffect(goOnInSight, [])
   useEffect(() => recordExitPath(pathname, address), [pathname, address])
   return (
     <div

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { clsx } from 'clsx'
 import { IconButton } from '../controls/icon-button.tsx'
+import { comeAlong } from '../use-addressed.ts'
 import './list-with-record.css'
 
 interface ListWithRecordProps {
@@ -45,6 +46,8 @@ export function useOpenRecord(openId: string | undefined) {
   const register = useRef<HTMLDivElement>(null)
   const record = useRef<HTMLDivElement>(null)
   const lastId = useRef(openId)
+  // The address named it already when the screen was opened.
+  useLayoutEffect(() => comeAlong(record.current), [])
   useLayoutEffect(() => {
     const before = lastId.current
     lastId.current = openId

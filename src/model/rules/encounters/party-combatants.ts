@@ -9,6 +9,7 @@ import { characterLocationId } from '../party/character-location.ts'
 import { isInParty } from '../party/character-placement.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
 import { groupIsWithin, partyGroupIds } from '../party/party-groups.ts'
+import { leftoverSample } from '../party/sample-characters.ts'
 
 /** A character in a fight, as the sheet tells. Tokens on maps find them by their purse's id, too. */
 export function characterCombatant(table: Pick<CampaignTable, 'sheets'>, purse: Purse) {
@@ -36,9 +37,9 @@ export function characterCombatant(table: Pick<CampaignTable, 'sheets'>, purse: 
   } satisfies Combatant
 }
 
-/** Those who travel with the party and don't fight yet. */
+/** Those who travel with the party and don't fight yet, without the sample's people. */
 export function partyCombatants(table: CampaignTable, fighting: readonly Pick<Combatant, 'id'>[]): Combatant[] {
-  const ids = new Set(fighting.map(({ id }) => id))
+  const ids = new Set([...fighting, ...leftoverSample(table)].map(({ id }) => id))
   return table.purses
     .filter((purse) => purse.kind === 'character' && !ids.has(purse.id) && isInParty(table, purse))
     .map((purse) => characterCombatant(table, purse))
@@ -49,12 +50,13 @@ export function otherCharacters(table: CampaignTable, fighting: readonly Pick<Co
   const ids = new Set(fighting.map(({ id }) => id))
   const market = readMarket(table.journal.market)
   const groupIds = partyGroupIds(table)
+  const sample = leftoverSample(table)
   return table.purses
     .filter(
       (purse) =>
         purse.kind === 'character' &&
         !ids.has(purse.id) &&
-        !isInParty(table, purse) &&
+        (!isInParty(table, purse) || sample.includes(purse)) &&
         !isExchangeTreasury(table, purse.id),
     )
     .map((purse) => {
