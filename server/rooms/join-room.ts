@@ -35,6 +35,7 @@ export async function lookUpRoom(
   return {
     characters: characters.map(({ id, name }) => ({ id, name })),
     ...(room.campaignName && { campaignName: room.campaignName }),
+    ...(asker && seated(room).some(({ role, userId }) => role === 'dm' && userId === asker.id) && { isDm: true }),
   }
 }
 

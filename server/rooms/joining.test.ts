@@ -79,6 +79,13 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     expect(answer).toMatchObject({ token: player.token, seatId: player.seatId })
   })
 
+  test('a DM’s own link says to nobody else whose room it is', async () => {
+    const [own, other] = [await signUp(server), await signUp(server)]
+    const { code, sessionId } = await host(server, randomCampaign(), { token: own })
+    const look = async (token?: string) => (await server.call('lookupCloudRoom', { code, sessionId }, { token })).isDm
+    expect([await look(own), await look(other), await look()]).toEqual([true, undefined, undefined])
+  })
+
   test.each([
     ['an unknown code', { code: 'NOROOM22' }],
     ['no session', { sessionId: undefined }],

@@ -14,8 +14,12 @@ export function resumeLabel({ role, closed, viewOnly }: LibraryMember): string {
 /** The room that is being opened, and what that is at: years of play take a while. */
 export const opening = createStore<{ code: string; step: string } | undefined>(undefined)
 
+/** One that is known to be open. */
+type OpenMember = Pick<LibraryMember, 'code' | 'role'> & { closed?: never; room_revision?: never }
+
 /** Goes on with the room on this device; the page loads anew with its campaign. */
-export async function resumeMember({ code, role, closed, room_revision: revision }: LibraryMember): Promise<void> {
+export async function resumeMember(member: OpenMember | LibraryMember): Promise<void> {
+  const { code, role, closed = false, room_revision: revision } = member
   opening.write({ code, step: 'Opening your campaign…' })
   try {
     // Before the room opens for somebody who can't follow.

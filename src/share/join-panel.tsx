@@ -9,6 +9,7 @@ import { must } from '#model/base/refusal.ts'
 import { lookupRoom } from '#rooms/client/look-up-room.ts'
 import { cleanCampaignName } from '#rooms/campaign-names.ts'
 import { armJoinTips, rememberJoinName } from '#rooms/join-memory.ts'
+import { resumeMember } from '#rooms/resume-member.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -25,6 +26,7 @@ interface FoundRoom {
   /** What the campaign is called; without a name, its code says which one it is. */
   name?: string | undefined
   characters: RoomLookup['characters']
+  isDm?: boolean | undefined
 }
 
 interface JoinPanelProps {
@@ -59,7 +61,7 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
   const findCharacters = () =>
     attempt(async () => {
       const asked = address()
-      const { characters, campaignName } = await lookUp()
+      const { characters, campaignName, isDm } = await lookUp()
       // Another invitation was opened meanwhile.
       if (address() !== asked) return
       const own = characters.find(({ id }) => id === lost?.purseId) ?? characters[0]
@@ -68,7 +70,7 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
         !invited || characters.some(({ id }) => id === invited),
         'The invited character is unavailable. Ask the DM to release it or send a new invitation.',
       )
-      setFound({ characters, name: cleanCampaignName(campaignName) })
+      setFound({ characters, name: cleanCampaignName(campaignName), isDm })
       setChosenId(invited)
       // What comes next loads while the player types a name.
       void loadRoomTools()
@@ -144,6 +146,7 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
         )}
       </TableScene>
       {lost && <p role="status">{lost.why}</p>}
+      {found?.isDm && <OwnRoom code={roomCode} />}
       {characters.length > 0 ? (
         <JoinForm characters={characters} chosen={chosen} onChoose={choose} fault={fault} onJoin={join} />
       ) : found ? (
@@ -172,6 +175,21 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
         onFind={() => void findCharacters()}
       />
     </>
+  )
+}
+
+/** Whoever tries the link that they sent to others, or has it on another device, seldom wants to play there. */
+function OwnRoom({ code }: { code: string }) {
+  const { isBusy, runRoomAction } = useRoomActions()
+  return (
+    <div className="join-slip join-slip--back" data-tone="paper">
+      <p>
+        <strong>You are the DM here.</strong>
+      </p>
+      <Button disabled={isBusy} onClick={() => void runRoomAction(() => resumeMember({ code, role: 'dm' }))}>
+        Go on as the DM
+      </Button>
+    </div>
   )
 }
 

@@ -169,6 +169,8 @@ export interface RoomLookup {
   /** The characters that somebody may join with. */
   characters: readonly { id: string; name: string }[]
   campaignName?: string
+  /** The account that asks is the room's DM. */
+  isDm?: true
 }
 
 export interface JoinedRoom {

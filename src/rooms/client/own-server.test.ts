@@ -46,7 +46,7 @@ test('a server with other data at the same address ends no seat, and its own one
   expect(ana.run(({ getRoomState }) => getRoomState().error)).toContain('Your seat was released.')
 })
 
-test('a server that lost its secret ends every seat, so that everybody can join again', async () => {
+test('a server that lost its secret has everybody join again, and its DMs sign in', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-secret-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const start = (secret: string) => startTestServer('sqlite', { DATA_DIR: folder, SERVER_SECRET: secret.repeat(32) })
@@ -63,11 +63,7 @@ test('a server that lost its secret ends every seat, so that everybody can join 
   await server.close()
   server = await start('b')
   onTestFinished(() => server.close())
-  await dm.run(({ pollRoom }) => pollRoom())
-  expect(dm.run(({ getRoomState }) => getRoomState())).toMatchObject({
-    joined: false,
-    error: expect.stringContaining('sign in again and press “Resume”') as string,
-  })
+  await expect(dm.run(({ pollRoom }) => pollRoom())).rejects.toThrow('Sign in again to go on in the room.')
 })
 
 test('a server that got older data back leaves the DM what was played since', async () => {

@@ -1,10 +1,18 @@
+import { type RoomResponse, seatSinceBackup, type UnchangedResponse } from '#contract/rooms/room-answers.ts'
+import { Refusal } from '#model/base/refusal.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { noteUnsentChange } from '#storage/db/room-copy.ts'
-import type { RoomResponse, UnchangedResponse } from '#contract/rooms/room-answers.ts'
 import { readValue } from '#platform/device-values.ts'
 import { showNotice } from '#platform/notices.ts'
 import { forgetLastSeat, isSeatTakenOver } from '#storage/device/room/last-seats.ts'
-import { expectRoomSeat, readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
+import {
+  expectRoomSeat,
+  readRoomSeat,
+  type RoomSeat,
+  roomSeatKey,
+  saveRoomSeat,
+} from '#storage/device/room/room-seat.ts'
+import { verifiedAccountId } from '#storage/device/whose.ts'
 import { forgetDrafts } from '#storage/device/kept-drafts.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
@@ -68,6 +76,7 @@ export async function refreshRoomState(asPoll = false): Promise<void> {
     answer = await askForNews(seat, asPoll)
   } catch (error) {
     if (isLeft()) return
+    if (await renewSeat(seat, error)) return refreshRoomState()
     if (!isAccessEnded(error)) throw error
     return endAccess(error)
   }
@@ -98,12 +107,25 @@ function takeUnchanged(seat: RoomSeat, answer: UnchangedResponse): void {
   publishRoomState({ encounterActive, lastSync: lastSync || Date.now(), ...syncStatus(pending.length, error) }, false)
 }
 
+/** The secret of an account's seat may be another one by now, as after a new password: whoever is signed in gets it. */
+async function renewSeat({ code, token, seatId, userId }: RoomSeat, error: unknown): Promise<boolean> {
+  const isUnknown = error instanceof Error && [notSeated, seatSinceBackup].includes(error.message)
+  if (!isUnknown || !userId || userId !== verifiedAccountId()) return false
+  const known = await accountRequest('resume', { code }).catch(() => undefined)
+  if (known?.seatId !== seatId || known.token === token) return false
+  saveRoomSeat({ ...expectRoomSeat(), token: known.token })
+  return true
+}
+
 async function endAccess(error: unknown): Promise<void> {
+  const mayReturn = () => error instanceof Error && error.message === notSeated && hasRecoveredAccount(expectRoomSeat())
+  // Nobody can take the DM's seat away: it waits for its owner.
+  if (expectRoomSeat().role === 'dm' && (await mayReturn())) throw new Refusal(signInAgain)
   // Something may have been done here while the room was asked.
   const seat = expectRoomSeat()
   const isPlayer = seat.role === 'player'
   if (isPlayer) forgetLastSeat(seat)
-  const isRecovered = error instanceof Error && error.message === notSeated && hasRecoveredAccount(seat)
+  const isRecovered = isPlayer && mayReturn()
   const kept = seat.userId ? 'Reports of the sessions you played stay in My account.' : ''
   const left = (await giveUpSeat(seat, seat.pending.length > 0)) || kept
   const next = (await isRecovered) ? `${left} ${recovered}` : left
@@ -115,8 +137,9 @@ async function endAccess(error: unknown): Promise<void> {
   showNotice('Campaign access ended', told, 'mode', !isPlayer)
 }
 
-const recovered =
-  'Your account was signed out everywhere, as after a new password. To go back, sign in again and press “Resume” in My account.'
+const signedOut = 'Your account was signed out everywhere, as after a new password.'
+const recovered = `${signedOut} To go back, sign in again and press “Resume” in My account.`
+const signInAgain = `${signedOut} Sign in again to go on in the room.`
 
 /** Recovering an account ends its seats, and its sessions on every device; so does a server that lost its secret. */
 async function hasRecoveredAccount({ role, userId, code }: RoomSeat): Promise<boolean> {

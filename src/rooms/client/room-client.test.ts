@@ -710,8 +710,10 @@ test('a device whose account was recovered on another one says so, and one that 
   }
   const [ana, ben] = players as [TestWindow, TestWindow]
   await dm.run(({ seatAction }) => seatAction('release', state(ben).seatId))
+  let dmEmail = ''
   for (const { account: token } of [ana, dm]) {
     const { email } = (await server.ask('library', { token })).answer.user
+    dmEmail = email
     const { key } = (await server.ask('recovery-key', { token, body: {} })).answer
     await server.ask('recover', { body: { email, key, password: 'a whole new password' } })
   }
@@ -723,17 +725,28 @@ test('a device whose account was recovered on another one says so, and one that 
     if (seat) saveRoomSeat({ ...seat, token: seat.token.toUpperCase() })
   })
   const told = []
-  for (const window of [ana, dm, ben, other]) {
+  for (const window of [ana, ben, other]) {
     await refresh(window)
     const { joined, error } = state(window)
     told.push([joined, error.includes('sign in again and press “Resume”')])
   }
   expect(told).toEqual([
     [false, true],
-    [false, true],
     [false, false],
     [false, false],
   ])
+
+  // The DM's device stays in the room, and goes on once its owner has signed in.
+  await expect(refresh(dm)).rejects.toThrow('Sign in again to go on in the room.')
+  expect(state(dm).joined).toBe(true)
+  const { token } = await server.ask('auth/sign-in/email', {
+    body: { email: dmEmail, password: 'a whole new password' },
+  })
+  dm.account = token
+  dm.run(({ keepVerifiedAccount, readRoomSeat }) => keepVerifiedAccount(readRoomSeat()?.userId ?? ''))
+  await refresh(dm)
+  await buy(dm, 'torch', 'ana')
+  expect(state(dm)).toMatchObject({ joined: true, pending: 0, error: '' })
 })
 
 test('a device that finds no server knows how the room was played, and goes on', async () => {
