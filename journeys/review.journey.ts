@@ -47,7 +47,7 @@ test.each([
     await goTo(page, '/features/review')
     await waiting(page, '5 waiting for you')
     await page.getByText('5 requests waiting in Review Inbox').first().waitFor({ state: 'attached' })
-    await card(page, 'A forged pass').getByRole('button', { name: 'Decline' }).click()
+    await card(page, 'A forged pass').getByRole('button', { name: 'Deny' }).click()
     await card(page, 'Denied: Payment: Hemi, A forged pass').waitFor()
 
     await page.getByRole('button', { name: 'Approve 2 · 1 gp, 1 sp, 4 cp…' }).click()

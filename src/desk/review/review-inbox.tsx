@@ -187,7 +187,7 @@ function Inbox({ table }: { table: CampaignTable }) {
         </p>
       )}
       {total > 0 && (
-        <p className="review-keys small hint">
+        <p className="review-keys for-keys small hint">
           Keyboard: focus a card, then <kbd>A</kbd> approve · <kbd>D</kbd> deny · <kbd>J</kbd> / <kbd>K</kbd> next /
           previous.
         </p>

@@ -258,7 +258,8 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
             place while you enter them. When the first turn begins, the highest stands first; ties keep their roster
             order and blank scores go last. Next turn follows that order; Previous turn steps back. Press Sort
             initiative when somebody joins or rolls later. Each combatant shows its side: ◆ ally, ✕ enemy. Effects and
-            defeated turns are handled by the DM. By keyboard, Enter leads from a row to its card, and Esc back.
+            defeated turns are handled by the DM.
+            <span className="for-keys"> By keyboard, Enter leads from a row to its card, and Esc back.</span>
           </p>
         </div>
       )}

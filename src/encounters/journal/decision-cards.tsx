@@ -12,7 +12,7 @@ export function PaymentDecisionCard(props: ReviewCardProps) {
       {...props}
       label="Payment"
       approveLabel="Approve payment"
-      denyLabel="Decline"
+      denyLabel="Deny"
       onApprove={() => decidePayment(id, 'approved')}
       onDeny={() => decidePayment(id, 'denied')}
       receiptHref="/features/reports"
@@ -30,7 +30,7 @@ export function LoanDecisionCard(props: ReviewCardProps) {
       id={loanRequestAnchorId(id)}
       label="Loan"
       approveLabel="Approve loan"
-      denyLabel="Decline"
+      denyLabel="Deny"
       onApprove={() => decideLoan(id, 'approved')}
       onDeny={() => decideLoan(id, 'denied')}
       receiptHref="/features/bank"

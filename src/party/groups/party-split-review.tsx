@@ -50,7 +50,7 @@ export function PartySplitReview(props: ReviewCardProps) {
       }
       approveLabel={isVote ? 'Approve' : 'Apply'}
       onApprove={() => answer('approve')}
-      denyLabel={isVote ? 'Reject' : 'Decline'}
+      denyLabel={isVote ? 'Reject' : 'Deny'}
       onDeny={() => answer(isVote ? 'reject' : 'decline')}
       receiptHref="/party?section=characters"
       receiptLabel="View groups"

@@ -113,7 +113,7 @@ const dmTasks: readonly Action[] = [
   ],
   [
     'Remove a character',
-    'Party → Characters',
+    'Party → Characters → its menu',
     '/party?section=characters',
     'remove, remove character, delete character, character died, character left',
   ],

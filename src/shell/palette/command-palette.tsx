@@ -117,7 +117,7 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
             )}
           </div>
           <p className="palette-foot">
-            <span className="palette-hint">
+            <span className="for-keys">
               <span className="arrow arrow--up">↑</span> <span className="arrow arrow--down">↓</span> to move · Enter to
               open · Esc to close ·
             </span>

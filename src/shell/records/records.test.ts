@@ -154,6 +154,9 @@ test.each([
   ['in party vale', 'NPC', ['Mira', 'Spy']],
   ['cellar', 'Shop', []],
   ['undefined', '', []],
+  // Everything has a price, and a name counts more than what is said of others.
+  ['price', '', []],
+  ['ford', '', ['Ford', 'Ana', 'Mira', 'Mira']],
 ])('"%s" among "%s" finds %j', (query, kind, found) => {
   expect(searchLibraryRecords(recordsOf(defaultSeat), query, kind).map(({ name }) => name)).toEqual(found)
 })

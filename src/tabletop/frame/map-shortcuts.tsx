@@ -36,7 +36,7 @@ export function MapShortcuts({ dm, quests }: { dm: boolean; quests: boolean }) {
       <p className="small">
         Drag to pan. Pinch or use the scroll wheel to zoom. Markers update through the shared campaign.
       </p>
-      <dl className="map-shortcuts">
+      <dl className="map-shortcuts for-keys">
         {mapShortcuts
           .filter((row) => (dm || !row.dm) && (quests || !row.quests))
           .map(({ keys, action }) => (

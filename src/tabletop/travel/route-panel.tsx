@@ -261,7 +261,7 @@ function WaypointList({ planner, map, label }: WaypointListProps) {
         </Button>
       </form>
       <ErrorLine>{fault}</ErrorLine>
-      <p className="small hint">
+      <p className="for-keys small hint">
         Keyboard: arrow keys pan under the crosshair, Enter adds a waypoint there, Backspace removes the last one.
       </p>
     </div>

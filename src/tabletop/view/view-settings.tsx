@@ -100,7 +100,7 @@ function settingsGroups(props: ViewSettingsProps): MapSettingsGroup[] {
           <ToolNamesChoice />
           <PingColorField pings={pings} />
           {tools.tool === 'ping' && (
-            <p className="hint">
+            <p className="for-keys hint">
               Keyboard: pan to a point, then press Enter to ping the center crosshair. Escape turns ping mode off.
             </p>
           )}

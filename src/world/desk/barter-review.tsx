@@ -79,7 +79,7 @@ function Card({ table, attempt, ...props }: ReviewCardProps & { table: CampaignT
       : {
           approveLabel: 'Accept as offered',
           onApprove: () => resolve('accept', withValues),
-          denyLabel: 'Decline',
+          denyLabel: 'Deny',
           onDeny: () => resolve('decline'),
           otherAnswers: [
             { label: 'Ask the server to roll', onAnswer: () => resolve('roll', withValues) },

@@ -46,7 +46,7 @@ export function FavorReview(props: ReviewCardProps) {
       }
       onApprove={() => decide(true)}
       {...(favor < cost && { approveBlocked: 'Not enough Favor' })}
-      denyLabel="Decline"
+      denyLabel="Deny"
       onDeny={() => decide(false)}
       receiptHref={`/features/factions?faction=${encodeURIComponent(faction.id)}`}
       receiptLabel="Open Factions"
