@@ -1,5 +1,5 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -71,16 +71,20 @@ function Properties({ owned }: { owned: readonly Holding[] }) {
       resetScroll: false,
       replace: true,
     })
-  useEffect(() => {
-    if (addressed === undefined) return
-    void navigate({
+  const nameInAddress = useEffectEvent((property: string) =>
+    navigate({
       to: '.',
-      search: (now) => ({ ...now, property: addressed }),
+      search: (now) => ({ ...now, property }),
       hash: true,
       resetScroll: false,
       replace: true,
-    })
-  }, [addressed, navigate])
+      // It is the one that is shown already.
+      ignoreBlocker: search.property === undefined,
+    }),
+  )
+  useEffect(() => {
+    if (addressed !== undefined) void nameInAddress(addressed)
+  }, [addressed])
 
   const lists = [
     {
