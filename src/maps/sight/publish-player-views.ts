@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { isStillOpen, mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { isShownInFrames, missingFrameAudiences, overtakenRenders } from '#model/view/world/missing-frames.ts'
 import { uploadMapAsset } from '#rooms/map-assets.ts'
@@ -31,10 +32,16 @@ export function countMissingViews(): number {
   return table ? missingViews(table).length : 0
 }
 
-/** Players who are there wait for theirs. Others' pictures have time. */
-function mostAwaited(views: readonly MissingView[]): MissingView | undefined {
+/** Players who are there wait for theirs, and for the maps that are played on before all others. */
+function mostAwaited(table: CampaignTable): MissingView | undefined {
   const seated = new Set(getRoomState().seats.map(({ purseId }) => `purse:${purseId}`))
-  return views.find(({ audience }) => seated.has(audience)) ?? views[0]
+  const { activeMapId } = tabletopSessionOf(readWorld(table.journal.world))
+  const isPlayed = ({ map: { id, tokens } }: MissingView) =>
+    id === activeMapId || tokens?.some(({ kind }) => kind === 'character') === true
+  const missing = missingViews(table)
+  const played = missing.filter(isPlayed)
+  const next = played.length > 0 ? played : missing
+  return next.find(({ audience }) => seated.has(audience)) ?? next[0]
 }
 
 /** Draws and publishes every picture that players lack, until a change of the campaign makes it pointless. */
@@ -43,7 +50,7 @@ export async function publishPlayerViews(signal: AbortSignal): Promise<void> {
   while (isGoingOn && !signal.aborted) {
     // Everything in a picture comes from one state of the campaign, as does the revision that it goes by.
     const table = getWholeTable()
-    const next = table && mostAwaited(missingViews(table))
+    const next = table && mostAwaited(table)
     if (!table || !next) return
     isGoingOn = await publishView(table, next)
   }

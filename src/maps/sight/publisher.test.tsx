@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { randomId } from '#contract/cryptography.ts'
 import { createMapAssetBundle } from '#contract/maps/map-asset.ts'
 import { runCommand } from '#ledger/run.ts'
-import { followCampaign, getSnapshot, showNewest } from '#ledger/snapshot.ts'
+import { followCampaign, getSnapshot, showNewest, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { refuse } from '#model/base/refusal.ts'
@@ -48,6 +48,7 @@ afterEach(() => {
   setRoomLink()
 })
 
+const corner = { id: 'corner', a: { x: 0.9, y: 0.9 }, b: { x: 1, y: 1 } }
 const hall = mapRecordSchema.parse({
   id: 'hall',
   name: 'Hall',
@@ -58,7 +59,12 @@ const hall = mapRecordSchema.parse({
   markers: [],
   grid: { columns: 10, rows: 10 },
   tokens: [{ id: 'a', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }],
-  tabletop: { movement: 'auto', vision: 'party', ambientLight: true, fog: { enabled: true, base: 'revealed' } },
+  tabletop: {
+    movement: 'auto',
+    vision: 'party',
+    ambientLight: true,
+    fog: { enabled: true, base: 'revealed', shapes: [{ ...corner, kind: 'rectangle', reveal: false }] },
+  },
 })
 
 const openHall = async () => {
@@ -80,6 +86,22 @@ test('a player at the device that has the maps goes on seeing after each step', 
   await runCommand({ kind: 'map-token-move', mapId: 'hall', grid, moves: [step], ignoreWalls: false })
   await waitFor(() => expect(shown()?.tabletop?.revision).toBeGreaterThan(first?.revision ?? 0))
   await seesHall()
+})
+
+test('the maps that are played on come first', async () => {
+  await openHall()
+  const { tokens: _, ...cellar } = { ...hall, id: 'cellar' }
+  await changeCampaign((table) => {
+    const world = { ...readWorld(table.journal.world), maps: [cellar, hall] }
+    return { ...table, journal: { ...table.journal, world } }
+  })
+  await showNewest()
+  const drawn = () =>
+    readWorld(getSnapshot().table?.journal.world).maps.flatMap(({ id, tabletop }) => (tabletop?.frames[0] ? id : []))
+  const steps = new Set<string>()
+  onTestFinished(subscribeSnapshot(() => void steps.add(drawn().join())))
+  render(<MapVisibilityPublisher />)
+  await waitFor(() => expect([...steps]).toEqual(['hall', 'cellar,hall']))
 })
 
 function Phone() {

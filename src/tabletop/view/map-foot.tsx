@@ -67,7 +67,7 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
         )}
         {isStale && <ErrorLine>Handouts could not be refreshed. Showing the last loaded handouts.</ErrorLine>}
         {tools.feedback}
-        {isDm && <PlayerViewBadge />}
+        {isDm && <PlayerViewBadge mapId={map.id} />}
         <AwayTokenLine {...props} seat={seat} />
         {props.tileMode && (
           <OwnTokenLine

@@ -4,8 +4,8 @@ import { noticeDelay, playerViewStatus, renderNotice } from '#maps/sight/player-
 import { usePlayersSee } from '#maps/sight/use-players-see.ts'
 import { useStored } from '#platform/store.ts'
 
-/** Tells the DM when players wait for their picture longer than usual. What went wrong is told on every screen. */
-export function PlayerViewBadge() {
+/** Tells the DM when players wait for their picture of a map longer than usual. What went wrong is told on every screen. */
+export function PlayerViewBadge({ mapId }: { mapId: string }) {
   const { joined } = useRoomLink()
   const status = useStored(playerViewStatus)
   const [now, setNow] = useState(Date.now)
@@ -15,7 +15,7 @@ export function PlayerViewBadge() {
     const timer = setTimeout(() => setNow(Date.now()), firstChangeAt + noticeDelay + 20 - Date.now())
     return () => clearTimeout(timer)
   }, [firstChangeAt])
-  const seen = usePlayersSee()
+  const seen = usePlayersSee(mapId)
   const notice = seen && renderNotice(status, seen, now)
   if (!joined || !notice) return null
   return (

@@ -24,13 +24,13 @@ export function missingFrameAudiences({ purses }: Pick<CampaignTable, 'purses'>,
 }
 
 /**
- * What players see of maps while pictures are missing: the last ones, where nothing was covered since. Where characters
+ * What players see of one map, or of any, while pictures are missing: the last ones, where nothing was covered since. Where characters
  * walk, that is what they have just left, and it goes soon (`useLeftBehind`).
  */
 export type SeenMeanwhile = 'nothing' | 'last' | 'last for a moment'
 
-export const seenMeanwhile = remembered((table: CampaignTable): SeenMeanwhile | undefined => {
-  const waiting = readWorld(table.journal.world).maps.filter((map) => missingFrameAudiences(table, map).length > 0)
+export function seenMeanwhile(table: CampaignTable, mapId?: string): SeenMeanwhile | undefined {
+  const waiting = waitingMaps(table).filter(({ id }) => mapId === undefined || id === mapId)
   if (waiting.length === 0) return undefined
   const isSeen = (map: MapRecord) => {
     const settings = mapTabletopSettings(map)
@@ -39,7 +39,11 @@ export const seenMeanwhile = remembered((table: CampaignTable): SeenMeanwhile | 
   }
   if (!waiting.every(isSeen)) return 'nothing'
   return waiting.some((map) => mapTabletopSettings(map).vision !== 'off') ? 'last for a moment' : 'last'
-})
+}
+
+const waitingMaps = remembered((table: CampaignTable) =>
+  readWorld(table.journal.world).maps.filter((map) => missingFrameAudiences(table, map).length > 0),
+)
 
 /** What refuses a picture that somebody was faster than: the next one is on its way. */
 export const overtakenRenders = {
