@@ -31,7 +31,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   const isHub = exact === '/share'
   // What players keep with their account needs no campaign.
   const isOwnSheet = exact === '/characters' && access?.library !== undefined
-  const isLeaving = useWayOut(isSeated, isHub)
+  const isLeaving = useWayOut(isSeated, isHub || kind !== 'campaign')
   const [dismissed, setDismissed] = useState(false)
   // A visit that begins on the website gets its pages at once; until it leaves them, nothing else is needed.
   const [isVisit, setVisit] = useState(() => isOpenToAll(kind))
@@ -96,13 +96,13 @@ function CheckingLine() {
 
 /**
  * Whoever loses a seat in a room reads why in the hub, where the next one is found. True on the way there: what showed
- * until then goes on showing.
+ * until then goes on showing. Pages without a campaign stay: somebody may be signing in there.
  */
-function useWayOut(isSeated: boolean, isHub: boolean): boolean {
+function useWayOut(isSeated: boolean, isElsewhere: boolean): boolean {
   const navigate = useNavigate()
   const [hadSeat, setHadSeat] = useState(isSeated)
-  if (hadSeat !== isSeated && (isSeated || isHub)) setHadSeat(isSeated)
-  const isLeaving = hadSeat && !isSeated && !isHub
+  if (hadSeat !== isSeated && (isSeated || isElsewhere)) setHadSeat(isSeated)
+  const isLeaving = hadSeat && !isSeated && !isElsewhere
   useEffect(() => {
     if (isLeaving) void navigate({ to: '/share', replace: true })
   }, [isLeaving, navigate])

@@ -204,14 +204,18 @@ test.each([
   if (refusal === seatSinceBackup) await waitFor(() => expect(localStorage.getItem('velto.cloud.v2.main')).toBeNull())
 })
 
-test('a DM who loses a seat in somebody’s room has the own campaign again, and reads why in the hub', async () => {
+test.each([
+  ['reads why in the hub', '/party', '/share'],
+  ['stays where somebody may be signing in', '/account', '/account'],
+])('a DM who loses a seat in somebody’s room has the own campaign again, and %s', async (_, from, to) => {
   const reconnectKey = 'coinreckon.player.reconnect.v1'
   localStorage.setItem('velto.owner.main', 'ann')
   sessionStorage.setItem(reconnectKey, '{}')
   const history = await openGate()
+  act(() => history.push(from))
   await screen.findByText('The campaign')
-  expect(isGuestSession()).toBe(true)
+  await waitFor(() => expect(isGuestSession()).toBe(true))
   sessionStorage.removeItem(reconnectKey)
   act(() => setRoomLink())
-  await waitFor(() => expect([isGuestSession(), history.location.pathname]).toEqual([false, '/share']))
+  await waitFor(() => expect([isGuestSession(), history.location.pathname]).toEqual([false, to]))
 })
