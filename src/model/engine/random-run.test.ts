@@ -221,7 +221,7 @@ const answersByChecks: Partial<Record<string, RegExp>> = {
   'ship-board': /group can't be left empty/,
   'ship-board-review': /group can't be left empty/,
   'ship-voyage': /only one ongoing voyage/,
-  'shop-location': /^A (?:service provider|smith profile) /,
+  'shop-location': /(?:^|: )A (?:service provider|smith profile) /,
   'smith-profile': /^A smith profile/,
 }
 

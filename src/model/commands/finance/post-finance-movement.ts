@@ -2,6 +2,7 @@ import { coinsToCopper } from '../../base/money/coins.ts'
 import { refuse } from '../../base/refusal.ts'
 import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { settled } from '../../rules/ledger/daily-summary.ts'
 import type { CommandContext } from '../command-context.ts'
 
 export interface FinanceMovement {
@@ -27,6 +28,6 @@ export function postFinanceMovement(context: CommandContext, movement: FinanceMo
   if (copper > 0) checkFinanceAmount(coinsToCopper(purse.coins) + copper)
   context.changeCoins(purseId, copper)
   const transactionType = transfer ? 'transfer' : 'payment'
-  const summary = `Finance: ${text}`
+  const summary = `${settled}${text}`
   context.writeLedgerLine({ id, purseId, summary, copper, transactionType, shopId, ...line })
 }

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { coinsToCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -86,7 +87,10 @@ describe.each([1, 2, 3, 4, 5, 6, 7, 8])('ships of all kinds (seed %i)', (seed) =
     for (let day = 0; day < 20; day += 1) daily = passDays(daily, 1)
     const atOnce = passDays(start, 20)
     expect(atOnce.journal.fleet).toEqual(daily.journal.fleet)
-    expect(atOnce.purses).toEqual(daily.purses)
+    const copper = ({ purses }: CampaignTable) => purses.map(({ id, coins }) => [id, coinsToCopper(coins)])
+    expect(copper(atOnce)).toEqual(copper(daily))
+    const told = atOnce.ledger.map(({ purseId, summary }) => `${purseId} ${summary}`)
+    expect(told).toEqual([...new Set(told)])
     expect(atOnce.holdings).toEqual(daily.holdings)
     expect(atOnce.journal.propertyOperations).toEqual(daily.journal.propertyOperations)
   })

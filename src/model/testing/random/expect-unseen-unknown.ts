@@ -55,7 +55,7 @@ export function expectUnseenUnknown(
     }
     const places = [...shown.keys()].filter((place) => shown.get(place)?.has(id))
     // A new record could get the id of any.
-    const hidden = (places.length > 0 ? places : [...all.keys()]).flatMap(hiddenAt)
+    const hidden = (places.length > 0 ? places : [...all.keys()]).flatMap(hiddenAt).filter((other) => other !== id)
     const expected = answer('nothing')
     for (const other of chance.some(hidden, mostOfEach))
       expect(answer(other), `${other} in the place of ${id} in ${text}`).toBe(expected)

@@ -1,5 +1,6 @@
 import { derivedId } from '../../../base/derived-id.ts'
 import { cutText } from '../../../base/text.ts'
+import { daysAsOne, settled } from '../../../rules/ledger/daily-summary.ts'
 import { type FinanceMovement, postFinanceMovement } from '../post-finance-movement.ts'
 import type { SettledDays, SettlementStep } from './settlement-step.ts'
 
@@ -26,12 +27,14 @@ function agreementMovements({ quote: { lines, loans }, receipt }: SettledDays): 
   })
 }
 
+/** What a ship or a project took on each of some days is one line: of a year, nobody could read hundreds. */
 function estateMovements({ estates, receipt }: SettledDays): FinanceMovement[] {
-  return (estates?.movements ?? []).map(({ id, purseId, copper, summary, at: _, ...line }) => ({
+  const told = (estates?.movements ?? []).map((line) => ({ ...line, summary: `${settled}${line.summary}` }))
+  return daysAsOne(told).map(({ id, purseId, copper, summary, at: _, ...line }) => ({
     id: derivedId(receipt.id, `-${id}`),
     purseId,
     copper,
-    text: cutText(summary, 450),
+    text: cutText(summary.slice(settled.length), 450),
     line,
   }))
 }
