@@ -11,10 +11,10 @@ const mostShown = 500
 
 /**
  * What members reported of community profiles, the newest first: where nobody has decided yet, and of hidden profiles,
- * since nobody could show them again otherwise.
+ * since nobody could show them again otherwise. What is about the reader is for the others.
  */
-export async function listReports(db: Kysely<Schema>): Promise<CommunityReport[]> {
-  const reports = await db
+export async function listReports(db: Kysely<Schema>, reader: Account): Promise<CommunityReport[]> {
+  const all = db
     .selectFrom('communityReport')
     .innerJoin('communityProfile', 'communityProfile.userId', 'communityReport.userId')
     .innerJoin('user', 'user.id', 'communityReport.userId')
@@ -40,7 +40,7 @@ export async function listReports(db: Kysely<Schema>): Promise<CommunityReport[]
     .orderBy('communityReport.createdAt', 'desc')
     .orderBy('communityReport.id')
     .limit(mostShown)
-    .execute()
+  const reports = await (isJudge(reader) ? all : all.where('communityReport.userId', '!=', reader.id)).execute()
   return reports.map(({ hidden, reporter, createdAt, ...report }) => ({
     ...report,
     community_hidden: hidden === 1,
@@ -48,6 +48,9 @@ export async function listReports(db: Kysely<Schema>): Promise<CommunityReport[]
     created_at: createdAt,
   }))
 }
+
+/** Whether somebody decides about their own profile, too: above the owner there is nobody. */
+const isJudge = ({ role }: Account) => role === 'owner'
 
 /** Decides about a profile that was reported, with a line in its member's history. */
 export async function actOnProfile(
@@ -64,7 +67,7 @@ export async function actOnProfile(
         .where('handleKey', '=', handle.toLowerCase())
         .executeTakeFirst()) ?? refuse('This profile is no longer there. Refresh the page.')
     must(
-      userId !== actor.id || actor.role === 'owner',
+      userId !== actor.id || isJudge(actor),
       'This is your own profile: somebody else of the staff has to decide about it.',
     )
     if (action === 'hide' && role === 'owner' && actor.role !== 'owner') refuseRole()

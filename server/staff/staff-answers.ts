@@ -25,10 +25,7 @@ export function staffAnswers({ db, signedIn }: AccountService): Answers<typeof s
       await actOnMember(db, await staff(context), input)
       return {}
     },
-    'GET staff/community-reports': async (_, context) => {
-      await staff(context)
-      return { reports: await listReports(db) }
-    },
+    'GET staff/community-reports': async (_, context) => ({ reports: await listReports(db, await staff(context)) }),
     'POST staff/community-action': async (input, context) => {
       await actOnProfile(db, await staff(context), input)
       return {}

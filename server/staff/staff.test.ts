@@ -189,8 +189,8 @@ describe.each(testDatabases)('the staff on %s', (database) => {
     }
     const decide = (handle: string, action: string, reason = 'Seen.') =>
       server.ask('staff/community-action', { token: mod.token, body: { handle, action, reason } })
-    const reports = async () => {
-      const { answer } = await server.ask('staff/community-reports', { token: mod.token })
+    const reports = async ({ token } = people.admin) => {
+      const { answer } = await server.ask('staff/community-reports', { token })
       return answer.reports.map(({ handle, community_hidden }) => [handle, community_hidden])
     }
     const visible = async () => (await server.ask('community/profile/rudy')).status
@@ -202,6 +202,7 @@ describe.each(testDatabases)('the staff on %s', (database) => {
       ['Rudy', false],
       ['Momo', false],
     ])
+    expect(await reports(mod)).toEqual([['Rudy', false]])
     // Another report of the same member takes the place of the first, here and in the list of what is hidden.
     const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 1000)
     await server.ask('community-report', {
