@@ -110,7 +110,7 @@ export function CampaignsPanel({ library: { user, members, hosting }, account }:
 }
 
 /** Until a campaign is the account's own, the window has a guest's seat, which nobody gave to a player. */
-function useHasNoCampaign(): boolean {
+export function useHasNoCampaign(): boolean {
   const { joined } = useRoomState()
   return useSeat().role === 'player' && !joined
 }

@@ -7,6 +7,7 @@ import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { isAnswered } from '#rooms/account-service/is-answered.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { hostingLimitAdvice } from '#rooms/account-service/hosting-limit.ts'
@@ -15,6 +16,7 @@ import { backupCampaignKey, backupToReplace, lastDownloadedAt } from '#storage/d
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
+import { useHasNoCampaign } from '../campaigns/campaigns-panel.tsx'
 import { showChange } from '../lost-answer.ts'
 import type { Account } from '../use-account.ts'
 import { BackupContentsPreview } from './backup-contents-preview.tsx'
@@ -190,8 +192,11 @@ function Copy({
   onDownload,
 }: CopyProps) {
   const { id, name, created_at, shared_recovery } = backup
+  const hasNoCampaign = useHasNoCampaign()
 
   async function restore(isShared: boolean) {
+    // The gate before the device's own campaign has the same list.
+    if (hasNoCampaign) return reloadHomeWithResume()
     const { assertMayRestore, confirmRestore, restoreBackupAsNew, restoreSharedRecords } = await loadTransfers()
     assertMayRestore(isShared)
     if (!(await confirmContextChange())) return

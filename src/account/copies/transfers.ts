@@ -113,12 +113,17 @@ async function fetchWholeCopy(id: string, mayLose = false): Promise<FetchedCopy>
   return { answer, assets, lost }
 }
 
-/** Hands a copy out as a file that loads on every device, and tells what it lacks, if anything. */
-export async function downloadCloudBackup({ id }: Pick<LibraryBackup, 'id'>): Promise<string> {
+/** A copy as a file that loads on every device, and how many originals of maps it lacks. */
+export async function fetchBackupFile(id: string): Promise<{ file: Blob; lost: number }> {
   const copy = await fetchWholeCopy(id, true)
-  const isSaved = await saveTextFile(`Coinreckoner-cloud-${id}.json`, await askCopy('writeFile', copy))
+  return { file: await askCopy('writeFile', copy), lost: copy.lost.length }
+}
+
+/** Hands a copy out as a file, and tells what it lacks, if anything. */
+export async function downloadCloudBackup({ id }: Pick<LibraryBackup, 'id'>): Promise<string> {
+  const { file, lost: length } = await fetchBackupFile(id)
+  const isSaved = await saveTextFile(`Coinreckoner-cloud-${id}.json`, file)
   must(isSaved, 'Share was dismissed. The backup file was not saved.')
-  const { length } = copy.lost
   if (length === 0) return ''
   const files = length === 1 ? 'The original of one map is' : `The originals of ${countOf(length, 'map')} are`
   return `The copy is downloaded. ${files} lost; the file has all the rest.`

@@ -2,7 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { AccountRole, LibraryMember } from '#contract/accounts/account-operations.ts'
+import type { AccountRole, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { seatSinceBackup } from '#contract/rooms/room-answers.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
@@ -23,6 +23,7 @@ const password = 'Speak, friend'
 const user = userEvent.setup()
 
 const members: LibraryMember[] = []
+const backups: LibraryBackup[] = []
 /** What the account service refuses, with the words that it has for it. */
 const refusals: Record<string, string> = {}
 const asked: unknown[] = []
@@ -38,7 +39,7 @@ async function openGate() {
     const message = refusals[operation]
     return message
       ? Response.json({ message }, { status: message === seatSinceBackup ? 500 : 403 })
-      : Response.json({ user: { id: 'ann', role }, members, ids: lostAccounts })
+      : Response.json({ user: { id: 'ann', role }, members, backups, ids: lostAccounts })
   })
   const component = () => <CampaignAccessGate publicPage="Website">The campaign</CampaignAccessGate>
   const history = createMemoryHistory()
@@ -57,11 +58,13 @@ async function arrive() {
 beforeEach(emptyDevice)
 afterEach(() => {
   members.length = 0
+  backups.length = 0
   asked.length = 0
   lostAccounts.length = 0
   role = 'member'
   delete refusals['resume']
   delete refusals['link']
+  delete refusals['read-backup']
   leaveGuestSession()
   localStorage.clear()
   sessionStorage.clear()
@@ -164,6 +167,17 @@ test('a device without a campaign says so, and opens a new one or a backup', asy
   await user.type(await screen.findByLabelText('Password'), `${password}{Enter}`)
   await waitFor(() => screen.getByText('The campaign'))
   expect((await readCampaign()).purses).toMatchObject([{ name: 'Travelled Ana' }])
+})
+
+test('an emptied device offers the account’s cloud backups', async () => {
+  await emptyDevice()
+  backups.push({ id: 'b', name: 'Saltmarsh', created_at: 1, campaign_key: 'k', shared_recovery: false })
+  refusals['read-backup'] = 'This copy is gone.'
+  await arrive()
+  expect(screen.queryByText(/^This device has no campaign yet/)).toBeNull()
+  await user.click(screen.getByRole('button', { name: /^Restore Saltmarsh/ }))
+  expect((await screen.findByRole('alert')).textContent).toBe(refusals['read-backup'])
+  expect([localStorage.getItem('velto.owner.main'), isGuestSession()]).toEqual([null, true])
 })
 
 test('an account finds the campaigns that it runs, and a refusal leaves the device as it was', async () => {

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { fetchBackupFile } from '#account/copies/transfers.ts'
 import { BackupPasswordDialog } from '#desk/settings/backup-password-dialog.tsx'
 import {
   type BackupAction,
@@ -22,6 +23,19 @@ interface OpenBackupFileProps {
   onOpen: () => void
 }
 
+/** A backup that can't be used leaves the device as it is. */
+async function beginWith(value: unknown, claim: () => Promise<void>, passwords?: BackupPasswords): Promise<void> {
+  const backup = await openBackupFile(value, passwords)
+  await claim()
+  await replaceCampaign(backup)
+}
+
+/** Begins on a new device with a copy that the account keeps. */
+export async function beginWithCloudBackup(id: string, claim: () => Promise<void>): Promise<void> {
+  const { file } = await fetchBackupFile(id)
+  await beginWith(await readJsonFile(file, notABackup), claim)
+}
+
 /** Begins on a new device with what was saved on another one. */
 export function OpenBackupFile({ claim, onOpen }: OpenBackupFileProps) {
   const [locked, setLocked] = useState<ImportAction>()
@@ -29,10 +43,7 @@ export function OpenBackupFile({ claim, onOpen }: OpenBackupFileProps) {
   const [isBusy, setBusy] = useState(false)
 
   async function open({ value }: ImportAction, passwords?: BackupPasswords) {
-    // A file that can't be used leaves the device as it is.
-    const backup = await openBackupFile(value, passwords)
-    await claim()
-    await replaceCampaign(backup)
+    await beginWith(value, claim, passwords)
     onOpen()
   }
 

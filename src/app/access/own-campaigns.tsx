@@ -1,9 +1,10 @@
 import { useLocation } from '@tanstack/react-router'
 import { lazy, type ReactNode, type SubmitEvent, Suspense, useEffect, useEffectEvent, useState } from 'react'
-import type { AccountLibrary, LibraryMember } from '#contract/accounts/account-operations.ts'
+import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#platform/failure-text.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
-import { resumeLabel, resumeMember } from '#rooms/resume-member.ts'
+import { opening, resumeLabel, resumeMember } from '#rooms/resume-member.ts'
 import { roomLabels } from '#rooms/status/room-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass, type ButtonVariant } from '#ui/controls/button.tsx'
@@ -21,7 +22,8 @@ import {
 import { GatePage, TownHead } from './gate-page.tsx'
 
 /** What reads backups is large, and few begin with one. */
-const OpenBackupFile = lazy(async () => ({ default: (await import('./open-backup-file.tsx')).OpenBackupFile }))
+const loadBackups = () => import('./open-backup-file.tsx')
+const OpenBackupFile = lazy(async () => ({ default: (await loadBackups()).OpenBackupFile }))
 
 const title = 'Choose your campaign'
 const text = 'Your account owns your campaigns. Choose one to load its saved data.'
@@ -39,6 +41,8 @@ interface OwnCampaignsProps {
 /** An account's campaigns, for a device whose open one isn't among them. */
 export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }: OwnCampaignsProps) {
   const { user, members } = library
+  // Elsewhere they are restored from My account, beside the campaign that is there.
+  const backups = isNewDevice && isClaimable(user.id) ? library.backups : []
   const [isBusy, setBusy] = useState(false)
   const [hasFailed, setFailed] = useState(false)
   const startsFirst = useLocation({ select: ({ state }) => state.startsCampaign ?? false })
@@ -58,18 +62,27 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
       await action()
       onOwn()
     }, 'The device campaign could not be claimed. Your save is unchanged.')
+  const restore = ({ id }: LibraryBackup) =>
+    take(async () => {
+      opening.write({ code: id, step: 'Restoring the backup…' })
+      const { beginWithCloudBackup } = await loadBackups()
+      await beginWithCloudBackup(id, () => claimDeviceCampaign(user)).finally(() => opening.write(undefined))
+    })
   const own = members.filter(({ role, archived }) => role === 'dm' && !archived)
   const isPlayer = members.some(({ role, archived }) => role === 'player' && !archived)
   const { hasWork } = useDeviceRecovery(user.id)
   const deviceCampaign = (variant: ButtonVariant) => (
-    <DeviceCampaign {...{ user, variant, isNewDevice, isBusy, take, onOwn }} canResume={own.length > 0 || isPlayer} />
+    <DeviceCampaign
+      {...{ user, variant, isNewDevice, isBusy, take, onOwn }}
+      canResume={own.length > 0 || isPlayer || backups.length > 0}
+    />
   )
 
   // What somebody left on the device is claimed only by a press that says so.
   const mayBegin = isNewDevice || !isClaimable(user.id)
   if (startsFirst && !hasFailed && own.length === 0 && !hasWork && mayBegin)
     return <FirstCampaign begin={() => take(() => beginCampaign(user))} />
-  if (own.length === 0 && !hasWork)
+  if (own.length === 0 && backups.length === 0 && !hasWork)
     return (
       <GatePage title={title} text={text}>
         {children}
@@ -98,6 +111,32 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
             />
           ))}
         </ul>
+        {backups.length > 0 && (
+          <section aria-labelledby="gate-backups">
+            <h2 id="gate-backups" className="subheading">
+              Your cloud backups
+            </h2>
+            <ul>
+              {backups.map((backup, index) => (
+                <li key={backup.id} className="gate-row">
+                  <div>
+                    <h3 className="font-semibold">{backup.name}</h3>
+                    <p className="small hint">Saved {formatMoment(backup.created_at)}</p>
+                    <OpeningStatus code={backup.id} />
+                  </div>
+                  <Button
+                    variant={index + own.length === 0 ? 'primary' : 'secondary'}
+                    aria-label={`Restore ${backup.name} of ${formatMoment(backup.created_at)}`}
+                    disabled={isBusy}
+                    onClick={() => restore(backup)}
+                  >
+                    Restore
+                  </Button>
+                </li>
+              ))}
+            </ul>
+          </section>
+        )}
         <p className="flex flex-wrap gap-x-6">
           <AccountLink className="link" />
           <CharactersLink className="link" />
