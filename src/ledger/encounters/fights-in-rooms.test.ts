@@ -129,6 +129,11 @@ test('without a line, the host goes on with the room’s fights, loads the page 
     const hoard = { id: 'hoard', name: 'Hoard', selected: 0, entries: [{ weight: 1, loot: newLootRow('gem') }] }
     const encounter = { ...fight, name: 'Mill', tables: [hoard] }
     await encounterRequest('encounters/create', { code: 'device', id: 'mill', encounter })
+    await encounterRequest('encounters/create', {
+      code: 'device',
+      id: 'bridge',
+      encounter: { ...fight, name: 'Bridge' },
+    })
     await setRoomMode('live')
   })
   const { code } = dm.run(({ getRoomState }) => getRoomState())
@@ -136,10 +141,12 @@ test('without a line, the host goes on with the room’s fights, loads the page 
   const named = async (name: string) => (await list()).encounters.find((one) => one.name === name)?.id ?? ''
   const [ford, mill] = [await named('Ford'), await named('Mill')]
   // Nobody opened them here: the device fetches them by itself.
-  await expect.poll(() => dm.run(({ readHeldEncounters }) => readHeldEncounters()), slowly).toHaveLength(2)
+  await expect.poll(() => dm.run(({ readHeldEncounters }) => readHeldEncounters()), slowly).toHaveLength(3)
 
+  const bridge = await named('Bridge')
   dm.window.line = 'cut'
   await dm.reload()
+  await dm.run(({ encounterRequest }) => encounterRequest('encounters/remove', { id: bridge }))
   expect(await list()).toMatchObject({ isOffline: true, encounters: [{ code }, { code }] })
   const fought = await dm.open(ford)
   fought.hit()

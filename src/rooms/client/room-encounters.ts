@@ -138,8 +138,8 @@ async function readHere(code: string, held: HeldEncounter): Promise<EncounterDet
 /** As the room had it last, with what waits on top. What no longer fits is told once the room refuses it. */
 function shown({ id, kept, waiting }: HeldEncounter, table: CampaignTable): KeptEncounter | undefined {
   return waiting.reduce((now, step) => {
-    const next = attempt(() => afterStep(id, now, step, table, now?.revision))
-    return typeof next === 'string' ? now : next
+    const next = attempt(() => ({ kept: afterStep(id, now, step, table, now?.revision) }))
+    return typeof next === 'string' ? now : next.kept
   }, kept)
 }
 
@@ -232,7 +232,8 @@ async function sendEachStep(id: string): Promise<void> {
       // Whoever looked at the encounter meanwhile may have sent it, too: it counts once.
       if (!held?.waiting.some(({ key }) => key === step.key)) return held
       const kept = refusal ? held.kept : shown({ ...held, waiting: [step] }, table)
-      return { id, kept, waiting: held.waiting.filter(({ key }) => key !== step.key) }
+      const waiting = held.waiting.filter(({ key }) => key !== step.key)
+      return kept || waiting.length > 0 ? { id, kept, waiting } : undefined
     })
     if (refusal) await (tell ? tell(refusal) : handBack(id, step))
   }
@@ -250,6 +251,11 @@ async function send(id: string, { key, path, request }: EncounterStep, isAgain =
   }
   if (path === 'encounters/save') {
     await ask(path, { requestKey: key, ...request })
+    return
+  }
+  if (path === 'encounters/remove') {
+    const { encounters } = await ask('encounters', {})
+    if (encounters.some((each) => each.id === id)) await ask(path, request)
     return
   }
   const { revision, status } = await ask('encounters/detail', { id })

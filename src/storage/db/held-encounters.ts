@@ -13,7 +13,13 @@ import { writeTransaction } from './write-transaction.ts'
  */
 
 /** What can wait for the room. */
-export const waitingPaths = ['encounters/create', 'encounters/save', 'encounters/start', 'encounters/conclude'] as const
+export const waitingPaths = [
+  'encounters/create',
+  'encounters/save',
+  'encounters/start',
+  'encounters/conclude',
+  'encounters/remove',
+] as const
 
 type WaitingPath = (typeof waitingPaths)[number]
 
@@ -70,14 +76,15 @@ export async function forgetHeldEncounters(): Promise<void> {
 
 export const notHere = 'This encounter isn’t on this device.'
 
-/** Does a step by the same rules as the room; `seen` is the revision that it is for, unless its request knows. */
+/** Does a step by the same rules as the room; `seen` is the revision that it is for, unless its request knows. Nothing is left of a removed one. */
 export function afterStep(
   id: string,
   kept: KeptEncounter | undefined,
   { path, request }: EncounterStep,
   table: CampaignTable,
   seen?: number,
-): KeptEncounter {
+): KeptEncounter | undefined {
+  if (path === 'encounters/remove') return undefined
   if (path === 'encounters/create') {
     const body = parseOrRefuse(encounterSchema, request.encounter ?? newEncounter())
     return kept ?? { id, body, revision: 0, status: 'draft' as const, updated_at: Date.now(), award: null }
