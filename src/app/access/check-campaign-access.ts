@@ -10,7 +10,6 @@ import {
   whoseCampaign,
 } from '#storage/device/whose.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { leaveForeignSeat } from '#rooms/resume-room.ts'
 import { openLentCampaign } from '#storage/device/campaign-registry.ts'
 import { askAccount } from './ask-account.ts'
 import { hasDeviceCampaign } from './claim-campaign.ts'
@@ -53,6 +52,8 @@ export async function checkCampaignAccess(
   const owned = whoseCampaign(getActiveCampaignId(), account) === 'own'
   if (isReconnecting()) {
     enterGuestSession()
+    // With it comes all that a campaign can hold, for which nobody else should wait at the gate.
+    const { leaveForeignSeat } = await import('#rooms/resume-room.ts')
     await leaveForeignSeat()
   }
   if (owned && !isReconnecting()) leaveGuestSession()
