@@ -47,15 +47,15 @@ export async function checkCampaignAccess(
   noteLostAccounts(lostAccounts)
   noteAccountCheck(check)
   const account = signedInAccountId()
-  const lentId = account !== null && findLenders().get(account)
-  if (lentId) openLentCampaign(lentId)
-  const owned = whoseCampaign(getActiveCampaignId(), account) === 'own'
   if (isReconnecting()) {
     enterGuestSession()
     // With it comes all that a campaign can hold, for which nobody else should wait at the gate.
     const { leaveForeignSeat } = await import('#rooms/resume-room.ts')
     await leaveForeignSeat()
   }
+  const lentId = account !== null && findLenders().get(account)
+  if (lentId && !isReconnecting()) openLentCampaign(lentId)
+  const owned = whoseCampaign(getActiveCampaignId(), account) === 'own'
   if (owned && !isReconnecting()) leaveGuestSession()
   else enterGuestSession()
   const isNewDevice = library !== undefined && !owned && !(await hasDeviceCampaign())

@@ -66,8 +66,10 @@ export function useCampaignAccess(): CurrentAccess {
     // Another window's message can be here before what it stored: the check that follows it still used the old token.
     const onStorage = (event: StorageEvent) => {
       if (event.key === accountTokenKey) startOver()
-      // A guest's window has nothing of the DM's, and perhaps something that its room doesn't have yet.
-      if (tellsOfHandOver(event) && !isGuestSession()) setChangedHands(true)
+      if (!tellsOfHandOver(event)) return
+      // A guest's window has nothing of the DM's but perhaps a seat, and something that its room doesn't have yet.
+      if (isGuestSession()) recheck()
+      else setChangedHands(true)
     }
     window.addEventListener('storage', onStorage)
     window.addEventListener(accountChangedEvent, recheck)
