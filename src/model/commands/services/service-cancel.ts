@@ -6,15 +6,7 @@ import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
 import { coachJourneyId } from './book-coach.ts'
-import {
-  assertCustomer,
-  draftOrder,
-  draftServices,
-  playerLinkRefusal,
-  storedOrder,
-  orderTerms,
-  writeServiceEvent,
-} from './services.ts'
+import { draftOwnOrder, playerLinkRefusal, orderTerms, writeServiceEvent } from './services.ts'
 
 /** A customer takes a request back, or ends lessons. */
 export const serviceCancel = defineCommand({
@@ -25,10 +17,8 @@ export const serviceCancel = defineCommand({
   describe: ({ before }) => `Withdraw: ${serviceOrderTitle(before)}`,
   terms: orderTerms,
   run(context, { orderId }) {
-    const services = draftServices(context)
     const { draft, now } = context
-    assertCustomer(context, storedOrder(context, orderId)?.purseId)
-    const order = draftOrder(services, orderId)
+    const order = draftOwnOrder(context, orderId)
     const { status, terms, purseId } = order
     if (terms.lessons && (status === 'active' || status === 'paused')) {
       setOrderStatus(order, 'cancelled', 'Lessons ended. No new sessions; nothing more is charged.', now)

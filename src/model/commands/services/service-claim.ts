@@ -7,16 +7,7 @@ import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { isPresentAt } from '../../rules/services/presence.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
-import {
-  assertCustomer,
-  clockOf,
-  draftOrder,
-  draftServices,
-  playerLinkRefusal,
-  storedOrder,
-  orderTerms,
-  writeServiceEvent,
-} from './services.ts'
+import { clockOf, draftOwnOrder, playerLinkRefusal, orderTerms, writeServiceEvent } from './services.ts'
 
 /** A customer fetches what was made. */
 export const serviceClaim = defineCommand({
@@ -27,10 +18,8 @@ export const serviceClaim = defineCommand({
   describe: ({ before }) => `Collect: ${serviceOrderTitle(before)}`,
   terms: orderTerms,
   run(context, { orderId }) {
-    const services = draftServices(context)
     const { before, draft, now } = context
-    assertCustomer(context, storedOrder(context, orderId)?.purseId)
-    const order = draftOrder(services, orderId)
+    const order = draftOwnOrder(context, orderId)
     const { purseId, terms, orderedDay } = order
     must(order.status === 'ready', 'This order is not ready to collect, or was already collected.')
     must(

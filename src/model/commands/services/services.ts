@@ -44,10 +44,6 @@ export function assertProviderShown({ before, actor }: CommandContext, providerI
   must(isShown(before, actor, 'providers', providerId), noLongerOffered)
 }
 
-export function storedOrder({ before }: CommandContext, orderId: string): ServiceOrder | undefined {
-  return findById(readServices(before.journal.services).orders, orderId)
-}
-
 const playersOrder = asPlayersHave(serviceOrderSchema)
 
 const orderChanged = 'This order changed. Refresh before acting.'
@@ -55,6 +51,13 @@ const orderChanged = 'This order changed. Refresh before acting.'
 /** An order under change. */
 export function draftOrder({ orders }: ServicesState, orderId: string): ServiceOrder {
   return orders.find(({ id }) => id === orderId) ?? refuse(orderChanged)
+}
+
+/** An order that its customer takes back or collects. */
+export function draftOwnOrder(context: CommandContext, orderId: string): ServiceOrder {
+  const order = draftServices(context).orders.find(({ id }) => id === orderId)
+  assertCustomer(context, order?.purseId)
+  return order ?? refuse(orderChanged)
 }
 
 /** An order is decided on as it stands. What a player was shown lacks the truth about items that were covered since. */
