@@ -14,6 +14,7 @@ test.each([
     '/features/financial property-mill',
     '/features/properties property-mill',
   ],
+  ['Leave or end the room in Multiplayer first.', '/share', '/share'],
   ['This is sold out.', undefined, undefined],
 ])('where to go on after “%s”', (refusal, forDm, forPlayers) => {
   const places = [wayOutForDm, wayOutForPlayers].map((find) => {

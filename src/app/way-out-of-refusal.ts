@@ -4,11 +4,15 @@ import { propertyAnchorId } from '#shell/links/anchors.ts'
 import { type FeatureEntry, featureRegistry } from '#shell/links/feature-registry.ts'
 import type { WayOut } from '#ui/messages/way-out.ts'
 
-const screens = Object.entries<FeatureEntry>(featureRegistry).map(([id, { title, dm = false }]) => ({
-  label: title,
-  href: `/features/${id}`,
-  dm,
-}))
+const screens = [
+  { label: 'Multiplayer', href: '/share', dm: false },
+  { label: 'My account', href: '/account', dm: false },
+  ...Object.entries<FeatureEntry>(featureRegistry).map(([id, { title, dm = false }]) => ({
+    label: title,
+    href: `/features/${id}`,
+    dm,
+  })),
+]
 
 /**
  * A campaign that can't be read may come back from a copy. Prepared days and seasons keep much from being done, and only the

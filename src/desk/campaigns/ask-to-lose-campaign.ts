@@ -43,8 +43,9 @@ const contentsOf = (database: string) =>
       idbRequest(transaction.objectStore('books').count()),
     ])
     return [
-      ...whatGoes(table),
       ...(encounters.length > 0 ? [countOf(encounters.length, 'encounter')] : []),
       ...(books > 0 ? [countOf(books, 'PDF')] : []),
+      // It ends with the coins: “1 shop and 12 gp, 1 sp”.
+      ...whatGoes(table),
     ]
   })

@@ -100,7 +100,8 @@ export function ProfileRow(props: ProfileRowProps) {
               label: 'Remove',
               tone: 'danger',
               disabledReason: isLocked ? 'When it is your turn' : undefined,
-              onSelect: () => void removePurse(purse),
+              // The menu's other choices are near.
+              onSelect: () => void removePurse(purse, true),
             },
           ]}
         />

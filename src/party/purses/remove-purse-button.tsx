@@ -13,12 +13,17 @@ interface RemovePurseButtonProps {
 }
 
 /** Takes somebody, or a fund, out of the campaign with all that they hold, when the DM is sure. */
-export async function removePurse(purse: Purse, onRemoving?: RemovePurseButtonProps['onRemoving']): Promise<void> {
+export async function removePurse(
+  purse: Purse,
+  alwaysAsks: boolean,
+  onRemoving?: RemovePurseButtonProps['onRemoving'],
+): Promise<void> {
   const { id, name, kind, control } = purse
   const question = {
     title: `Remove ${name}?`,
     named: { [kind === 'party' ? 'party fund' : control === 'npc' ? 'person' : 'character']: 1 },
     body: `Transaction history is retained.${wayToKeep(purse)}`,
+    alwaysAsks,
   }
   if (!(await askToRemove((engine) => engine.removePurse(id), question))) return
   onRemoving?.(true)
@@ -27,7 +32,7 @@ export async function removePurse(purse: Purse, onRemoving?: RemovePurseButtonPr
 
 export function RemovePurseButton({ purse, label, onRemoving }: RemovePurseButtonProps) {
   return (
-    <Button variant="remove" onClick={() => void removePurse(purse, onRemoving)}>
+    <Button variant="remove" onClick={() => void removePurse(purse, false, onRemoving)}>
       {label}
     </Button>
   )
