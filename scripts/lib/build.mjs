@@ -50,7 +50,8 @@ function removeEarlierBuilds() {
 function builtStamp() {
   try {
     return readFileSync(stampFile, 'utf8')
-  } catch {
+  } catch (error) {
+    if (error.code === 'EACCES') throw error
     return ''
   }
 }

@@ -6,7 +6,8 @@ import { runStep } from './run.mjs'
 function readPackages(file) {
   try {
     return JSON.parse(readFileSync(resolve(project, file), 'utf8')).packages ?? {}
-  } catch {
+  } catch (error) {
+    if (error.code === 'EACCES') throw error
     return {}
   }
 }

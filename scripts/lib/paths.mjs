@@ -23,7 +23,7 @@ export function assertMayWrite(folder) {
     accessSync(existsSync(path) ? path : project, constants.W_OK)
   } catch {
     throw new Fault(
-      `Coinreckoner was changed or never started here, and this user may not write in ${path}. Run npm run build as the user whom it belongs to, and see that this one may read everything there.`,
+      `Coinreckoner was changed since it was built, or built with other VITE_ settings, and this user may not write in ${path}. Run npm run build as the user whom it belongs to, with the settings that this one has.`,
     )
   }
 }

@@ -12,8 +12,11 @@ export async function script(work) {
       )
     process.exitCode = await work()
   } catch (error) {
-    if (!(error instanceof Fault)) throw error
-    console.error(error.message)
+    const isUnreadable = error.code === 'EACCES'
+    if (!isUnreadable && !(error instanceof Fault)) throw error
+    console.error(
+      isUnreadable ? `This user may not use ${error.path}, which belongs to Coinreckoner. Let it.` : error.message,
+    )
     process.exitCode = 1
   }
 }
