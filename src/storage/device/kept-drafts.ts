@@ -167,9 +167,10 @@ function claim(key: string, closed: Promise<void>): Promise<boolean> {
 
 /** Field by field: one that became empty has no value, and JSON would leave it out of a record. */
 function editedFields({ was, is }: KeptFields): object[] {
+  const isNew = Object.keys(was).length === 0
   const names = [...new Set([...Object.keys(was), ...Object.keys(is)])]
   return names.flatMap((name) => {
-    const field = { name, was: was[name], is: is[name] }
+    const field = { name, was: was[name], is: is[name], ...(isNew && { isNew }) }
     return !sameParts(field.was, field.is) && JSON.stringify(field).length <= longestField ? field : []
   })
 }
@@ -179,8 +180,11 @@ function readFields(text: string | null): KeptFields | undefined {
   if (!Array.isArray(kept) || !kept.every(isRecord)) return undefined
   const fields = kept.filter((field) => 'name' in field)
   if (fields.length === 0) return undefined
-  const values = (side: 'was' | 'is') => Object.fromEntries(fields.map((field) => [String(field['name']), field[side]]))
-  return { was: values('was'), is: values('is') }
+  const values = (side: 'was' | 'is', of = fields) =>
+    Object.fromEntries(of.map((field) => [String(field['name']), field[side]]))
+  // What a new record began with is what its form begins with by now.
+  const stored = fields.filter((field) => !('isNew' in field))
+  return { was: values('was', stored), is: values('is') }
 }
 
 /** What somebody has written in this place about records of the campaign. */
