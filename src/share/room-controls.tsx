@@ -39,7 +39,7 @@ export function RoomControls() {
 }
 
 function Room() {
-  const { joined, viewOnly, error } = useRoomState()
+  const { joined, viewOnly, error, lostRoom } = useRoomState()
   const { isBusy, changeRoom, runRoomAction } = useRoomActions()
   const keepFocus = useKeptFocus(isBusy)
   const isSeatAwaited = useSyncExternalStore(subscribeVerifiedAccount, hasAwaitedSeat)
@@ -103,6 +103,7 @@ function Room() {
     clearLink()
   }
 
+  const [code = '', session = ''] = lostRoom.split('.')
   // Whoever is just sitting down goes on to the campaign from there.
   const isHere = joined && !isSeating && !isGoingOver
   return (
@@ -157,7 +158,13 @@ function Room() {
               }}
             />
           ) : panel === 'join' ? (
-            <JoinPanel key={linkKey} link={link} lost={lost} onSeating={setSeating} onBack={goBack} />
+            <JoinPanel
+              key={linkKey}
+              link={link.code ? link : { ...link, code, session }}
+              lost={lost}
+              onSeating={setSeating}
+              onBack={goBack}
+            />
           ) : panel === 'start' ? (
             <StartPanel
               fault={startFault}

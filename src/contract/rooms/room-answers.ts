@@ -214,4 +214,4 @@ export interface SectionsAnswer {
 
 /** What a server says to a seat that it gave after the time to which it was set back. */
 export const seatSinceBackup =
-  'This server was set back to a time before you took your seat. Your seat and all that you did here are kept: ask whoever runs it for its newer data.'
+  'This server was set back to a time before you took your seat. Your seat and all that you did here are kept: ask whoever runs it for its newer data. To go on without, open Multiplayer and press “Disconnect with recovery copy”.'

@@ -126,6 +126,7 @@ async function endAccess(error: unknown): Promise<void> {
   const isPlayer = seat.role === 'player'
   if (isPlayer) forgetLastSeat(seat)
   const isRecovered = isPlayer && mayReturn()
+  const { code, inviteSession } = getRoomState()
   const kept = seat.userId ? 'Reports of the sessions you played stay in My account.' : ''
   const left = (await giveUpSeat(seat, seat.pending.length > 0)) || kept
   const next = (await isRecovered) ? `${left} ${recovered}` : left
@@ -133,7 +134,8 @@ async function endAccess(error: unknown): Promise<void> {
   const why = message === notSeated ? 'Your seat was released.' : message
   // The hub says it, where players are then; the DM goes on with the own copy wherever that was.
   const told = `${why} ${next}`.trim()
-  publishRoomState({ error: `Campaign access ended. ${told}` })
+  const lostRoom = isPlayer && message === notSeated && inviteSession ? `${code}.${inviteSession}` : ''
+  publishRoomState({ error: `Campaign access ended. ${told}`, lostRoom })
   showNotice('Campaign access ended', told, 'mode', !isPlayer)
 }
 

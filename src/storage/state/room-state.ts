@@ -11,6 +11,8 @@ export interface RoomState {
   /** The play session of this seat, and the one that invitations lead to. */
   sessionId: string
   inviteSession: string
+  /** Where a player can join again whose seat was released: the session code of that room. */
+  lostRoom: string
   role: 'dm' | 'player'
   seats: readonly SeatEntry[]
   departed: readonly MemberEntry[]
@@ -70,6 +72,7 @@ const alone: RoomState = Object.freeze({
   code: '',
   sessionId: '',
   inviteSession: '',
+  lostRoom: '',
   role: 'dm',
   seats: [],
   departed: [],
