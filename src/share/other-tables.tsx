@@ -3,7 +3,7 @@ import { useActiveCampaign } from '#ledger/use-campaign-name.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { listLastSeats } from '#storage/device/room/last-seats.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
-import { ownsOpenCampaign, signedInAccountId } from '#storage/device/whose.ts'
+import { ownsOpenCampaign, isOwnSeat } from '#storage/device/whose.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -12,8 +12,8 @@ import { LastSeatSlip } from './way-back.tsx'
 
 /** Whether this window's seat stays the account's when the window goes over to another room. */
 export function isAccountSeat(): boolean {
-  const owner = readRoomSeat()?.userId
-  return owner !== undefined && owner === signedInAccountId()
+  const seat = readRoomSeat()
+  return seat?.userId !== undefined && isOwnSeat(seat)
 }
 
 /** The other tables of somebody who is the DM at one, perhaps, and plays at the next: every seat stays when one goes over. */

@@ -23,6 +23,8 @@ const lastAccountKey = 'coinreckon.offline-owner'
 const accounts = createListeners()
 /** Whether the account's own password was given on this page, since a player had the device last. */
 let hasProof = false
+/** Whether a player had the device just then. Who gets it later has nothing to say. */
+let isTurnOpen = false
 
 /** Tells of everybody who comes and goes. */
 export function subscribeVerifiedAccount(listener: () => void): () => void {
@@ -105,24 +107,26 @@ export function isLent(): boolean {
 }
 
 export function lendDevice(seat: Seat): void {
-  hasProof = false
+  noteProof(false)
   setSeat({ ...seat, role: 'player', handedOver: true })
 }
 
 /** The DM is back. Who played on the device is remembered for the next time. */
 export function takeDeviceBack(): void {
+  isTurnOpen = false
   setSeat({ ...readStoredSeat(), role: 'dm', elevated: true, handedOver: false })
 }
 
 /** Somebody has signed in with the account's password; or whoever has the device from now on hasn't. */
 export function noteProof(isGiven: boolean): void {
   hasProof = isGiven
+  isTurnOpen = isGiven && findLenders().size > 0
   accounts.notify()
 }
 
 /** Whoever has just signed in on a lent device has to say who goes on: it may have been for the player. */
 export function isWhoseTurnAsked(): boolean {
-  return hasProof && isLent()
+  return isTurnOpen && isLent()
 }
 
 /** Whether the open campaign's DM has just signed in, and may set a password for it without the old one. */

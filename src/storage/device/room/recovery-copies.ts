@@ -2,7 +2,7 @@ import { refuse } from '#model/base/refusal.ts'
 import { byCodeUnit } from '#model/base/text.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
-import { verifiedAccountId } from '../whose.ts'
+import { isOwnSeat, verifiedAccountId } from '../whose.ts'
 
 /*
  * What a seat did and the room never took is kept when the seat loses its access. Nobody but its owner sees it, and
@@ -95,7 +95,7 @@ function readStoredEntry(key: string, account: string): RecoveryEntry | undefine
 }
 
 function isOwnRecovery({ guest, value }: RecoveryEntry): boolean {
-  return guest || (value.userId !== undefined && value.userId === verifiedAccountId())
+  return guest || (value.userId !== undefined && isOwnSeat(value))
 }
 
 function ownEntry(id: string): RecoveryEntry {
