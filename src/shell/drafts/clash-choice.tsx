@@ -22,7 +22,7 @@ export function ClashChoice({ text, onDecide }: ClashChoiceProps) {
     </Button>
   )
   return (
-    <div className="flex basis-full flex-wrap items-center gap-2">
+    <div className="col-span-full flex basis-full flex-wrap items-center gap-2">
       <ErrorLine>{text}</ErrorLine>
       {choice('Keep mine', 'mine')}
       {choice('Take theirs', 'theirs')}

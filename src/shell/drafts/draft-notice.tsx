@@ -30,7 +30,7 @@ export function BroughtBack({ onDiscard }: { onDiscard: () => void }) {
     if (await askConfirm({ title: 'Discard what you wrote?', tone: 'discard' })) onDiscard()
   }
   return (
-    <p role="status" className="small hint basis-full">
+    <p role="status" className="small hint col-span-full basis-full">
       You wrote this earlier, and it isn’t saved yet.{' '}
       <button type="button" className="link" onClick={() => void discard()}>
         Discard
