@@ -201,6 +201,9 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     for (let guess = 0; guess < 5; guess += 1) await countGuess(db, 'address', 0)
     await expect(countGuess(db, 'address', minute - 1)).rejects.toThrow('Wait a minute')
     await countGuess(db, 'address', minute)
+    // The server's clock went ahead until now.
+    await countRequest(db, 'network', 1, -minute)
+    await countGuess(db, 'address', -minute)
     await forgetOldCounts(db, 25 * 60 * minute)
     const left = await db.selectFrom('wrongGuess').select('key').where('key', '=', 'address').execute()
     expect(left).toEqual([])

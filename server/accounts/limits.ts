@@ -12,9 +12,15 @@ const requestWindow = 30 * minute
 const freeGuesses = 5
 const wait = minute
 
+/*
+ * What ends later than it can was counted while the server's clock went ahead. It is over, too: nobody has to wait until the
+ * clock gets there again.
+ */
+
 /** Counts a request and refuses it when its network sent too many. */
 export async function countRequest(db: Kysely<Schema>, key: string, most: number, now = Date.now()): Promise<void> {
-  const counted = db.selectFrom('requestCount').select('requests').where('key', '=', key).where('endsAt', '>', now)
+  const goesOn = sql<boolean>`"requestCount"."endsAt" between ${now + 1} and ${now + requestWindow}`
+  const counted = db.selectFrom('requestCount').select('requests').where('key', '=', key).where(goesOn)
   // Others wait for whoever writes: what is refused anyway only reads.
   if (((await counted.executeTakeFirst())?.requests ?? 0) >= most) refuseTooMany()
   // One statement, so that a burst can't slip through.
@@ -23,8 +29,8 @@ export async function countRequest(db: Kysely<Schema>, key: string, most: number
     .values({ key, requests: 1, endsAt: now + requestWindow })
     .onConflict((conflict) =>
       conflict.column('key').doUpdateSet({
-        requests: sql<number>`case when "requestCount"."endsAt" <= ${now} then 1 else "requestCount"."requests" + 1 end`,
-        endsAt: sql<number>`case when "requestCount"."endsAt" <= ${now} then excluded."endsAt" else "requestCount"."endsAt" end`,
+        requests: sql<number>`case when ${goesOn} then "requestCount"."requests" + 1 else 1 end`,
+        endsAt: sql<number>`case when ${goesOn} then "requestCount"."endsAt" else excluded."endsAt" end`,
       }),
     )
     .returning('requests')
@@ -52,7 +58,7 @@ export async function countGuess(db: Kysely<Schema>, key: string, now = Date.now
           lastAt: now,
           waitsUntil: sql<number>`case when "wrongGuess"."guesses" + 1 < ${freeGuesses} then 0 else excluded."lastAt" + ${wait} end`,
         })
-        .where('wrongGuess.waitsUntil', '<=', now),
+        .where((guess) => guess.not(guess.between('wrongGuess.waitsUntil', now + 1, now + wait))),
     )
     .returning('guesses')
     .executeTakeFirst()
