@@ -119,7 +119,10 @@ function isFree(player: Seat | undefined, asker: Asker): boolean {
   return !player?.called || player.userId === asker?.id
 }
 
-/** The seat that somebody gets: the own one, one that was lost on its way, the one that an invitation is for, or a new one. A seat is one person's with one character: what was written to them privately is found by it. */
+/**
+ * The seat that somebody gets: the own one, one that was lost on its way, the one that an invitation is for, or a new one.
+ * Whoever comes back to a character gets the same one as before: what was written to them privately is theirs by it.
+ */
 function seatFor(
   room: Room,
   asker: Asker,

@@ -3,8 +3,9 @@ import { expect, test } from 'vitest'
 import { inTalkOrder } from '#model/records/notes/chat-note.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { host, join, read, send, signUp, type TestSeat } from '../testing/play.ts'
+import { host, join, read, readWhole, send, signUp, type TestSeat } from '../testing/play.ts'
 import { runTestServer } from '../testing/run-test-server.ts'
+import { OpenRooms } from './store/open-rooms.ts'
 
 const running = runTestServer()
 
@@ -51,6 +52,14 @@ test.each([
   expect(await privately(next)).toEqual([...(reads ? before : []), 'Welcome!'])
   expect(await privately(ben)).toEqual(['I am leaving.'])
   expect(await privately(dm)).toContain('Oh no!')
+
+  await server.call('closeCloudRoom', { ...dm, keepOnline: true })
+  const { reports = [] } = (await readWhole(server, next)).journal
+  expect(reports).toHaveLength(1)
+  expect([JSON.stringify(reports).includes('Oh no!'), JSON.stringify(reports).includes('Welcome!')]).toEqual([
+    reads,
+    true,
+  ])
 })
 
 test('whoever comes back after a substitute reads what is theirs, and nothing of the substitute’s', async () => {
@@ -65,4 +74,17 @@ test('whoever comes back after a substitute reads what is theirs, and nothing of
   await release(false)(dm, substitute)
   const back = await join(server, dm, 'ana', {}, token)
   expect(await privately(back)).toEqual(['Back next week.'])
+})
+
+test('what a player wrote who left before seats kept it stays private, too', async () => {
+  const { server, db } = running
+  const dm = await host(server, randomCampaign())
+  const first = await join(server, dm, 'ana')
+  await say(first, 'I am leaving.')
+  await leave(dm, first)
+  await new OpenRooms(db).change(dm.code, (room) => ({
+    ...room,
+    table: { ...room.table, notes: room.table.notes.map(({ seatId: _, ...note }) => note) },
+  }))
+  expect(await privately(await join(server, dm, 'ana'))).toEqual([])
 })

@@ -76,6 +76,10 @@ test('a server that got older data back leaves the DM what was played since', as
   const dm = await openWindow(address, await signUp(server))
   await dm.run(({ changeCampaign }) => changeCampaign(() => campaign({ purses: [purse({})] })))
   await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  const { code } = dm.run(({ getRoomState }) => getRoomState())
+  const { id } = await dm.run(({ askForEncounter }) => askForEncounter('encounters/create', { code }))
+  const fight = () => dm.run(({ askForEncounter }) => askForEncounter('encounters/detail', { id }))
+  const { name } = (await fight()).body
   await server.close()
   await cp(data, backup, { recursive: true })
   server = await start()
@@ -84,6 +88,10 @@ test('a server that got older data back leaves the DM what was played since', as
     await queueRoomCommand(note)
     await submitPending()
   })
+  const { body, revision } = await fight()
+  const encounter = { ...body, name: 'The dragon' }
+  await dm.run(({ askForEncounter }) => askForEncounter('encounters/save', { id, revision, encounter }))
+  expect((await fight()).body.name).toBe('The dragon')
   await server.close()
   await rm(data, { recursive: true })
   await cp(backup, data, { recursive: true })
@@ -95,4 +103,7 @@ test('a server that got older data back leaves the DM what was played since', as
   const kept = await dm.run(({ listDeviceBackups }) => listDeviceBackups())
   expect(kept.map(({ name }) => name)).toEqual(['Before the server was set back'])
   expect(JSON.stringify(kept[0]?.file)).toContain(note.text)
+  await fight()
+  dm.line = 'cut'
+  expect((await fight()).body.name).toBe(name)
 })

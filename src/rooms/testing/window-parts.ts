@@ -1,6 +1,7 @@
 export { accountRequest } from '../account-service/account-request.ts'
 export { buildCampaignBackup } from '../client/full-history.ts'
 export { askForEncounters } from '../client/ask-room.ts'
+export { askForEncounter } from '../client/room-encounters.ts'
 export { fetchRoomImage } from '../client/inline-images.ts'
 export * from '../client/follow-room.ts'
 export * from '../client/join-room.ts'
