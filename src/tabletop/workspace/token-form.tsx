@@ -138,7 +138,9 @@ function TokenFields({
         submit={submit}
         onDone={() => {
           done()
-          if (!token) edit.discard()
+          // Where it was sent is where it stands, until somebody moves it again.
+          if (token) edit.settle({ ...edit.draft, square: undefined })
+          else edit.discard()
         }}
       >
         <div className="map-numbers">
