@@ -105,6 +105,21 @@ test('from one session to the next, all that a seat wrote comes along, on the de
 })
 
 test.each([
+  ['finds nothing of the other’s there', true],
+  ['finds what was written in a seat that is gone', false],
+])('whoever goes on as another guest in one window %s', async (_, hasOther) => {
+  const { listChatRecoveries, saveOutbox } = await openWindow()
+  const [bea, cal] = [
+    { ...scope, accountId: '', seatId: 'bea' },
+    { ...scope, accountId: '', seatId: 'cal' },
+  ]
+  const last = { code: scope.code, seatId: 'bea', token: 't', character: 'Hemi' }
+  if (hasOther) localStorage.setItem(`coinreckon.player.last-seat.v1.${scope.code}.bea`, JSON.stringify(last))
+  saveOutbox(bea, [entry('secret')])
+  expect(listChatRecoveries('', cal)).toHaveLength(hasOther ? 0 : 1)
+})
+
+test.each([
   ['no list', '{}'],
   ['no JSON', '[{'],
   [

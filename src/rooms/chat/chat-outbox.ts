@@ -3,6 +3,7 @@ import { must } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { allLastSeats } from '#storage/device/room/last-seats.ts'
 
 /*
  * What is being written in the party's chat, and what the room doesn't have yet. It stays while other screens are open.
@@ -260,7 +261,10 @@ export interface ChatRecovery {
 }
 
 export function listChatRecoveries(accountId: string, current?: ChatScope): ChatRecovery[] {
+  // Two players of one phone: what the other one wrote waits in that one's own chat.
+  const others = accountId ? [] : allLastSeats().filter(({ code }) => code === current?.code)
   return Array.from(states.values())
+    .filter(({ scope }) => others.every(({ seatId }) => seatId !== scope.seatId))
     .filter(({ scope }) => scope.accountId === accountId && !(current && keyOf(current) === keyOf(scope)))
     .map((state) => ({ scope: state.scope, messages: state.outbox.length, drafts: draftsOf(state).length }))
     .filter(({ messages, drafts }) => messages + drafts > 0)
