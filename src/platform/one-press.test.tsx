@@ -67,6 +67,16 @@ test('what comes to lie under a thumb by itself, or as the answer to its press, 
   }
   await unhurried()
   tap('Start')
+  // A neighbour that was there all along is pressed at once.
+  const beside = document.createElement('button')
+  beside.onclick = () => pressed.push('Beside')
+  document.querySelector('body > div')?.append(beside)
+  fireEvent.pointerDown(beside, { clientX: 60, clientY: 40, pointerType: 'touch' })
+  fireEvent.click(beside, { clientX: 60, clientY: 40, detail: 1 })
+  expect(pressed.splice(1)).toEqual(['Beside'])
+  await unhurried()
+  tap('Start')
+  expect(pressed.splice(1)).toEqual(['Start'])
   rerender(<section>{button('Conclude')}</section>)
   await unhurried()
   tap('Conclude')

@@ -115,7 +115,9 @@ function isUnread({ pointerType, target, clientX, clientY, timeStamp }: PointerE
   if (!last || !control || control === last.pressed) return false
   const isSameScreen = last.path === window.location.pathname && last.layer === layerOf(target)
   const isThere = isSameScreen && Math.hypot(clientX - last.x, clientY - last.y) < reach
-  return isThere && (control !== last.under || isNew(last.since))
+  look(last)
+  // Its neighbour, which has been there all along, may lie as near.
+  return isThere && last.under !== last.pressed && isNew(last.since)
 }
 
 function layerOf(element: Element): Element {
@@ -130,11 +132,13 @@ function watchSpot({ clientX: x, clientY: y, target }: PointerEvent): void {
   const [pressed, layer] = [buttonOf(target), layerOf(target)]
   const here: Spot = { x, y, pressed, under: pressed, since: -Infinity, path: window.location.pathname, layer }
   spot = here
-  watching = setInterval(() => {
-    const under = buttonOf(document.elementFromPoint?.(x, y))
-    if (under !== here.under) Object.assign(here, { under, since: performance.now() })
-  }, 50)
+  watching = setInterval(() => look(here), 50)
   setTimeout(() => spot === here && leaveSpot(), patience)
+}
+
+function look(there: Spot): void {
+  const under = buttonOf(document.elementFromPoint?.(there.x, there.y))
+  if (under !== there.under) Object.assign(there, { under, since: performance.now() })
 }
 
 /** Whoever scrolls sees what comes. */
