@@ -50,6 +50,11 @@ function hurry(): void {
   schedule(loop)
 }
 
+/** Something arrived, so the line is back: what others did meanwhile is asked for soon, too. */
+export function noteArrival(): void {
+  if (loop && loop.level > 0) hurry()
+}
+
 async function runOnce(run: PollLoop): Promise<void> {
   delete run.timer
   const isAway = globalThis.navigator?.onLine === false || globalThis.document?.visibilityState === 'hidden'

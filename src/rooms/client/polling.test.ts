@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { getRoomState, publishNoRoom } from '../room-state-store.ts'
 import { sectionedRoomRead, sendSession, unreachable } from './ask-room.ts'
-import { startPollLoop, stopRoomPolling } from './poll-loop.ts'
+import { noteArrival, startPollLoop, stopRoomPolling } from './poll-loop.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -66,6 +66,11 @@ test('a device whose line is back asks soon, and once, and doesn’t say any lon
   device.dispatchEvent(new Event('online'))
   await vi.advanceTimersByTimeAsync(2500)
   expect(asked).toBe(5)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(asked).toBe(8)
+  noteArrival()
+  await vi.advanceTimersByTimeAsync(2500)
+  expect(asked).toBe(9)
   stopRoomPolling()
 })
 

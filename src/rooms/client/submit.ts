@@ -5,6 +5,7 @@ import type { Command } from '#model/engine/vocabulary.ts'
 import { expectRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
 import { applyChange } from './apply-answer.ts'
 import { sectionedBatchSubmit } from './ask-room.ts'
+import { noteArrival } from './poll-loop.ts'
 import { isAccessEnded } from './refresh-room.ts'
 import type { SavedChange } from './saved-change.ts'
 import { withRoomWriteLock } from './write-lock.ts'
@@ -37,8 +38,10 @@ export function isTakenBatch(error: unknown): boolean {
 }
 
 /** Sends a batch, and once more to a room that was busy. */
-export function submitWithRetry(batch: Batch): Promise<SavedChange> {
-  return onceMoreIfBusy(() => sectionedBatchSubmit(batch))
+export async function submitWithRetry(batch: Batch): Promise<SavedChange> {
+  const change = await onceMoreIfBusy(() => sectionedBatchSubmit(batch))
+  noteArrival()
+  return change
 }
 
 /** Asks a room for something that counts once however often it is asked, and does so again when the room was busy. */
