@@ -68,7 +68,7 @@ function LatestTransactions() {
           <thead>
             <tr>
               <th scope="col">Transaction</th>
-              <th scope="col">Account</th>
+              <th scope="col">Purse</th>
               <th scope="col">When</th>
               <th scope="col">Coin movement</th>
             </tr>

@@ -59,7 +59,7 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
   )
   return (
     <form className="grid gap-3" aria-busy={isBusy}>
-      <FormField label="Account">
+      <FormField label="Purse">
         <Select required aria-label="Funds for the payment" options={purses} value={purse?.id} onChange={setChosen} />
       </FormField>
       <FormField label="Amount">

@@ -38,7 +38,7 @@ export function SettledAgreements({ table, quote }: { table: CampaignTable; quot
     <FigureTable label="Agreements settled in these days" className="days-table">
       <thead>
         <tr>
-          <th scope="col">Agreement / account</th>
+          <th scope="col">Agreement / purse</th>
           <FigureHead>Revenue</FigureHead>
           <FigureHead>Payment</FigureHead>
           <FigureHead>Unpaid</FigureHead>
