@@ -70,5 +70,7 @@ test('what a campaign lacks already refuses nothing else', () => {
   } satisfies CommandInput
   expect(applyCommand(table, dm, command).journal.services?.providers).toHaveLength(2)
   const moved = { ...command, providerId: 'courier', before: stale, provider: { ...stale, name: 'Swift' } }
-  expect(() => applyCommand(table, dm, moved)).toThrow('A courier destination needs an existing Market location.')
+  expect(() => applyCommand(table, dm, moved)).toThrow(
+    'Swift: A courier destination needs an existing Market location.',
+  )
 })
