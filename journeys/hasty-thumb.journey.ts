@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { hastyPause } from '#platform/one-press.ts'
 import { emptyFinance } from '#model/records/finance/finance-state.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { faction, holding, purse, shop, stockLine } from '#model/testing/campaign.ts'
@@ -201,10 +200,9 @@ test('whatever a hasty thumb spends, sells or gives away counts once, and is tol
 
   const faults: unknown[] = []
   const spend = async ({ at, button, before }: Spending) => {
-    // Each begins on a screen of its own, where nothing has been told, and at its own pace.
+    // Each begins on a screen of its own, where nothing has been told.
     await goTo(page, '/features')
     await expect.poll(async () => (await countedOn(page))[1]).toBe(0)
-    await page.waitForTimeout(hastyPause)
     await goTo(page, at)
     await before?.(page)
     const [changes] = await countedOn(page)

@@ -1,3 +1,4 @@
+import { hastyPause } from '#platform/one-press.ts'
 import type { AnyRouter } from '@tanstack/react-router'
 import {
   type Browser,
@@ -198,6 +199,9 @@ export async function pressHastily(target: Locator, pauses: readonly number[] = 
   const page = target.page()
   const hasTouch = await page.evaluate(() => navigator.maxTouchPoints > 0)
   const devtools = await page.context().newCDPSession(page)
+  // Nobody presses what they haven't read yet.
+  await target.waitFor()
+  await page.waitForTimeout(hastyPause)
   const start = page.evaluate(
     () =>
       new Promise<[number, number, number]>((tell) => {
