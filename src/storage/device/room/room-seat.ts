@@ -1,4 +1,4 @@
-import { must, refuse } from '#model/base/refusal.ts'
+import { refuse } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -52,10 +52,11 @@ export function roomSeatKey(campaignId = getActiveCampaignId()): string {
 export function saveRoomSeat(seat: RoomSeat, campaignId = getActiveCampaignId()): void {
   const isKept =
     seat.role === 'player' ? savePlayerSeat(seat) : keepValue(roomSeatKey(campaignId), JSON.stringify(seat))
-  must(
-    isKept,
-    blockedStorageText() || 'This device could not save its seat in the room. Free some storage, then try again.',
-  )
+  if (!isKept) {
+    refuse(
+      blockedStorageText() || 'This device could not save its seat in the room. Free some storage, then try again.',
+    )
+  }
 }
 
 function savePlayerSeat(seat: RoomSeat): boolean {
