@@ -315,18 +315,6 @@ function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsPro
           onChange={(mode) => setPlan({ mode })}
         />
       </FormField>
-      {mode === 'grid' && map?.grid && (
-        <CheckboxRow
-          label={`I reviewed ${map.grid.feetPerTile} ft per tile on ${map.name}`}
-          checked={scaleConfirmed}
-          onChange={(on) => setPlan({ scaleConfirmed: on })}
-        />
-      )}
-      <CheckboxRow
-        label="Show this scene to players after the encounter starts"
-        checked={showPlayers}
-        onChange={(on) => setPlan({ showPlayers: on })}
-      />
       <p className="small hint">
         Existing token positions and fog remain. Import the saved roster through “Combat token”; enemies remain private
         until you reveal them.
@@ -334,6 +322,19 @@ function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsPro
       <AppLink href="/encounters" className="link">
         Prepare or create an encounter <span className="arrow">→</span>
       </AppLink>
+      <CheckboxRow
+        label="Show this scene to players after the encounter starts"
+        checked={showPlayers}
+        onChange={(on) => setPlan({ showPlayers: on })}
+      />
+      {/* Beside the refusal of whoever leaves it out, also on a phone. */}
+      {mode === 'grid' && map?.grid && (
+        <CheckboxRow
+          label={`I reviewed ${map.grid.feetPerTile} ft per tile on ${map.name}`}
+          checked={scaleConfirmed}
+          onChange={(on) => setPlan({ scaleConfirmed: on })}
+        />
+      )}
     </>
   )
 }
