@@ -196,6 +196,9 @@ test('a number field keeps what is being typed, and blows stay within what someb
   const [hp, step, initiative] = ['HP', 'HP adjustment', 'Initiative'].map((name) =>
     screen.findByRole('textbox', { name }),
   ) as [Promise<HTMLInputElement>, Promise<HTMLInputElement>, Promise<HTMLInputElement>]
+  // One by one, each press counts.
+  await userEvent.dblClick(await screen.findByRole('button', { name: 'Damage' }))
+  expect((await hp).value).toBe('8')
   await userEvent.clear(await hp)
   expect((await hp).value).toBe('')
   await userEvent.type(await hp, '6')

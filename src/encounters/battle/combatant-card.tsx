@@ -114,9 +114,13 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
 /** What is taken on the left, what is given on the right, and how much between them. */
 function Scales({ name, hp, maxHp, edit }: Pick<Combatant, 'name' | 'hp' | 'maxHp'> & { edit: Edit }) {
   const { step, setStep } = useContext(HitPointStep)
-  // As much as was rolled for one hit: a hasty thumb means it once.
   const part = useRef<HTMLDivElement>(null)
-  const count: Edit = (next) => reportFault(part.current) || void onePress(async () => edit(next))
+  const count: Edit = (next) => {
+    if (reportFault(part.current)) return
+    // One by one, a thumb counts the points. More than one was rolled for one hit: a hasty thumb means it once.
+    if (step === 1) edit(next)
+    else void onePress(async () => edit(next))
+  }
   return (
     <div ref={part} className="combatant-scales" role="group" aria-label={`${name}: hit points`}>
       <button type="button" className="loss" onClick={() => count((now) => hurt(now, step))}>
