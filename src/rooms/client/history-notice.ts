@@ -1,5 +1,5 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { editCampaign } from '#storage/ops/edit-campaign.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
 import { hasUnloadedHistory } from '../history/held-history.ts'
 
 const noticeId = 'coinreckoner-history-device-notice'
@@ -11,12 +11,16 @@ export function lacksHistory({ journal }: CampaignTable): boolean {
   return journal.reports?.some(({ deferred }) => deferred) ?? false
 }
 
-/** Leaves a message in a copy that outlives the room without everything that the room has. */
+/**
+ * Leaves a message in a copy that outlives the room without everything that the room has. Nobody does that by hand: it may
+ * be after its DM has signed out.
+ */
 export async function addHistoryDeviceNotice(): Promise<void> {
-  await editCampaign(({ before, draft, now }) => {
-    const isWhole = !hasUnloadedHistory() && !lacksHistory(before)
-    if (isWhole || before.notes.some(({ id }) => id === noticeId)) return
-    const at = before.notes.reduce((newest, note) => Math.max(newest, note.at), 0) || now
-    draft.notes.push({ id: noticeId, at, from: 'dm', to: 'party', purseId: '', text })
+  await changeCampaign((table) => {
+    const { notes } = table
+    const isWhole = !hasUnloadedHistory() && !lacksHistory(table)
+    if (isWhole || notes.some(({ id }) => id === noticeId)) return table
+    const at = notes.reduce((newest, note) => Math.max(newest, note.at), 0) || Date.now()
+    return { ...table, notes: [...notes, { id: noticeId, at, from: 'dm', to: 'party', purseId: '', text }] }
   })
 }

@@ -681,6 +681,19 @@ test('the DM’s copy outlasts a room that is left after a poll heard of its end
   expect([state(dm).joined, money(await tableOf(dm), 'ana')]).toEqual([false, 2000])
 })
 
+test('a DM who signs out keeps the copy, whenever this window hears of it', async () => {
+  const dm = await openRoom('live', party())
+  const { keepVerifiedAccount } = dm.run((parts) => parts)
+  let isOut = false
+  const leaving = dm.run(({ disconnectRoom }) => disconnectRoom(true)).finally(() => (isOut = true))
+  for (let times = 0; !isOut; times += 1) {
+    dm.run(() => keepVerifiedAccount(times % 2 === 0 ? null : 'dana'))
+    await new Promise((done) => setTimeout(done))
+  }
+  await leaving
+  expect([state(dm).joined, money(await tableOf(dm), 'ana')]).toEqual([false, 2000])
+})
+
 test('whoever loses the seat keeps what never reached the room', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')
