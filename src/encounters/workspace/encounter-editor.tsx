@@ -252,7 +252,11 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
         {notice}
       </p>
       {isDirty && (
-        <p className="encounter-unsaved">Save changes before rolling, starting, concluding or transferring loot.</p>
+        <p className="encounter-unsaved">
+          {saved?.status === 'awarded'
+            ? 'Its loot was handed out before these could be saved. Reload drops them.'
+            : 'Save changes before rolling, starting, concluding or transferring loot.'}
+        </p>
       )}
       {saved?.isWaiting && <p>The campaign gets it as soon as the room can be reached.</p>}
       {!isLocked && saved?.status !== 'review' && missing.length > 0 && (
