@@ -22,7 +22,11 @@ export function noteArrived(commandIds: readonly string[]): void {
 }
 
 /** What to tell of an action as things stand: what waited may have arrived since. Empty when it was taken back. */
-export function outcomeMessage({ status, commandId }: CommandOutcome, text = 'Saved.'): string {
+export function outcomeMessage(
+  { status, commandId }: CommandOutcome,
+  text = 'Saved.',
+  inTurn = 'Action accepted as pending. Submit your turn or check Multiplayer sync status.',
+): string {
   if (status === 'committed') return text
   if (commandId !== undefined) {
     if (arrived.has(commandId)) return text
@@ -30,5 +34,5 @@ export function outcomeMessage({ status, commandId }: CommandOutcome, text = 'Sa
   }
   return roomLink().live
     ? 'Not confirmed by the room yet: this waits on your device, and is sent as soon as the room can be reached.'
-    : 'Action accepted as pending. Submit your turn or check Multiplayer sync status.'
+    : inTurn
 }

@@ -5,11 +5,11 @@ import { sheetFieldNames } from '#model/records/characters/sheet-permissions.ts'
 import { changedElsewhere, isChangedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
+import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
+import { subscribeRoomState } from '#rooms/room-state-store.ts'
 import { accountDraftPlace, campaignDraftPlace } from '#storage/device/whose.ts'
 import { type DraftKeeper, draftKeeper } from '#storage/device/kept-drafts.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { roomLink } from '#storage/state/room-link.ts'
 import { onWaitingOver } from '../guards.ts'
 import { isAnswered } from '#rooms/account-service/is-answered.ts'
 import { failureText } from '../run.ts'
@@ -54,7 +54,7 @@ interface SheetSource {
   /** The sheet as it is at that moment: several presses may come before the screen is drawn again. */
   read: () => CharacterSheet | undefined
   refresh: () => Promise<void>
-  save: (save: SheetSave) => Promise<{ status?: 'committed' | 'pending' }>
+  save: (save: SheetSave) => Promise<Partial<CommandOutcome>>
   savedText: string
   /** It is the open campaign's: only the campaign in which a change began may take it, and no answer is ever lost. */
   isOfCampaign: boolean
@@ -80,6 +80,8 @@ export function keepSheet(source: SheetSource) {
   let isCutOff = false
   /** What was written is refused, and stays with the user. Hits go their way without it. */
   let isRefused = false
+  /** How the last save went that the notice tells of. */
+  let outcome: CommandOutcome = { status: 'committed' }
   let drafts: DraftKeeper | undefined
 
   /** What a closed page hasn't saved yet is lost. */
@@ -111,15 +113,10 @@ export function keepSheet(source: SheetSource) {
   async function deliver(save: SheetSave): Promise<void> {
     lastSent = Date.now()
     try {
-      const { status } = await source.save(save)
-      const notice =
-        status !== 'pending'
-          ? source.savedText
-          : roomLink().live
-            ? outcomeMessage({ status })
-            : 'Character changes saved in your pending turn. Submit the turn to share them.'
+      const { status = 'committed', commandId } = await source.save(save)
+      outcome = { status, ...(commandId !== undefined && { commandId }) }
       unanswered = undefined
-      show({ sent: undefined, notice, broughtBack: undefined })
+      show({ sent: undefined, notice: savedNotice(), broughtBack: undefined })
     } catch (error) {
       unanswered = source.isOfCampaign || isAnswered(error) ? undefined : save
       const { sent, draft } = kept
@@ -127,6 +124,19 @@ export function keepSheet(source: SheetSource) {
       if (!unanswered) show({ sent: undefined, draft: sent ? rejoined(sent.draft, draft, now) : draft })
       throw error
     }
+  }
+
+  const savedNotice = () =>
+    outcomeMessage(
+      outcome,
+      source.savedText,
+      'Character changes saved in your pending turn. Submit the turn to share them.',
+    )
+
+  /** What waited for the room may have arrived since. */
+  function renewNotice(): void {
+    const notice = kept.notice && savedNotice()
+    if (notice !== kept.notice) show({ notice })
   }
 
   const hasOpenEdits = () => hasEdits(parted(kept.draft, isLocked).open)
@@ -225,9 +235,9 @@ export function keepSheet(source: SheetSource) {
     followConnection: () => {
       const timer = setInterval(retryUnnoticed, retryTime)
       window.addEventListener('online', retry)
-      const stop = onWaitingOver(() => show({ error: '' }))
+      const stops = [onWaitingOver(() => show({ error: '' })), subscribeRoomState(renewNotice)]
       return () => {
-        stop()
+        for (const stop of stops) stop()
         clearInterval(timer)
         window.removeEventListener('online', retry)
       }

@@ -1,5 +1,6 @@
 import type { AnswerAt, AnswerTo, SentPath, SentTo } from '#contract/accounts/account-operations.ts'
 import type { SavedSheet } from '#contract/accounts/sheets.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/characters/character-roll.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -35,7 +36,7 @@ export interface SheetRequests extends Pick<AccountSheetRequests, AccountOnly> {
       revision?: number
       requestKey?: string
     }
-    answer: SavedSheet
+    answer: SavedSheet & Partial<CommandOutcome>
   }
   'sheets/roll': { request: RollRequest & { id: string }; answer: CharacterRoll }
   /** A character's rolls, or with a code alone those of a whole shared campaign. */

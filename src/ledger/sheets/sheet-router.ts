@@ -30,8 +30,8 @@ const answers: Answers = {
     must(isOwn, 'Only the DM can edit this NPC sheet.')
     const changed = withoutWeight(before, sheet)
     parseOrRefuse(characterSheetSchema, changed.sheet)
-    const { status } = await sendCommand({ kind: 'character', purseId, ...changed, ...(pressed && { pressed }) })
-    return { id: partySheetId(purseId), status }
+    const outcome = await sendCommand({ kind: 'character', purseId, ...changed, ...(pressed && { pressed }) })
+    return { id: partySheetId(purseId), ...outcome }
   },
   'sheets/roll': async (purseId, { id: _, ...request }, isOwn) => {
     must(isOwn, 'Only the DM can roll for this NPC.')

@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { runDeviceCommand } from '#storage/ops/run-command.ts'
@@ -184,6 +185,19 @@ test('what came at somebody else’s turn waits on, and no longer for that reaso
   expect(kept.current().error).toBe(reason)
   publishRoomState({ mine: true, who: 'Ana' })
   expect(kept.current()).toMatchObject({ error: '', draft: { taps: [-1] } })
+})
+
+test('a save that waits for the room says so for as long as it does, and then that it is done', async () => {
+  const answer = roomBehind()
+  const save = () => Promise.resolve({ status: 'pending', commandId: 'waits' } as const)
+  const refresh = () => Promise.resolve()
+  const kept = keepSheet({ id: 'party:ana', read: () => sheet, refresh, save, savedText: 'Saved.', isOfCampaign: true })
+  onTestFinished(kept.followConnection())
+  kept.changeHitPoints(-1)
+  await kept.save()
+  expect(kept.current().notice).toMatch(/^Not confirmed by the room yet/)
+  answer()
+  expect(kept.current().notice).toBe('Saved.')
 })
 
 test('what an earlier page left unsaved comes back to the sheet, but for what it says by now', async () => {

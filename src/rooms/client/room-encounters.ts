@@ -236,6 +236,8 @@ async function sendEachStep(id: string): Promise<void> {
       return kept || waiting.length > 0 ? { id, kept, waiting } : undefined
     })
     if (refusal) await (tell ? tell(refusal) : handBack(id, step))
+    // Whoever has it open, here or in another window, reads that it waits.
+    if (!tell) tellEncounterDrafts()
   }
 }
 
@@ -275,11 +277,9 @@ async function handBack(id: string, { path, request }: EncounterStep): Promise<v
   await changeEncounterDraft(id, (draft) => ({ draft: encounter, ...draft, before, revision, sent: undefined }))
 }
 
-/** Sends all that was done here and that the room doesn't have yet; gives whether there was anything. */
-export async function sendWaitingEncounters(): Promise<boolean> {
-  const waiting = (await readHeldEncounters()).filter((held) => held.waiting.length > 0)
-  for (const { id } of waiting) await sendSteps(id)
-  return waiting.length > 0
+/** Sends all that was done here and that the room doesn't have yet. */
+export async function sendWaitingEncounters(): Promise<void> {
+  for (const { id, waiting } of await readHeldEncounters()) if (waiting.length > 0) await sendSteps(id)
 }
 
 /** The seat whose encounters this device holds and that has all that was done to them here. */
@@ -299,9 +299,8 @@ export async function shareEncounters(): Promise<void> {
   if (!seat || seat.token === sharedWith || isPreviewing()) return
   sharedWith = seat.token
   try {
-    const isNews = await sendWaitingEncounters()
+    await sendWaitingEncounters()
     await hold((await ask('encounters', {})).encounters.filter(({ code }) => code === seat.code))
-    if (isNews) tellEncounterDrafts()
   } catch {
     sharedWith = ''
   }
