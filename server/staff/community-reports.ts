@@ -5,6 +5,7 @@ import type { z } from '#model/base/schema.ts'
 import type { Account } from '../accounts/read-account.ts'
 import type { Schema } from '../database/schema.ts'
 import { recordModeration, refuseRole } from './act-on-member.ts'
+import { isJudge } from './standing.ts'
 
 /** Older ones follow when some of these are decided. */
 const mostShown = 500
@@ -48,9 +49,6 @@ export async function listReports(db: Kysely<Schema>, reader: Account): Promise<
     created_at: createdAt,
   }))
 }
-
-/** Whether somebody decides about their own profile, too: above the owner there is nobody. */
-const isJudge = ({ role }: Account) => role === 'owner'
 
 /** Decides about a profile that was reported, with a line in its member's history. */
 export async function actOnProfile(

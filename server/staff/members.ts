@@ -6,7 +6,7 @@ import type { Account } from '../accounts/read-account.ts'
 import { contains } from '../database/contains.ts'
 import type { Schema } from '../database/schema.ts'
 import type { ModerationAction } from './staff-tables.ts'
-import { currentStatus } from './standing.ts'
+import { currentStatus, isJudge } from './standing.ts'
 
 const pageSize = 30
 const noticeTime = 365 * 86_400_000
@@ -96,12 +96,14 @@ export async function readMember(db: Kysely<Schema>, viewer: Account, id: string
       introduction: found.introduction ?? '',
       contact_email: (seesContact && found.contactEmail) || '',
     },
-    history: history.map(({ action, detail, createdAt, actor, reason }) => ({
-      action: [deeds[action], detail].filter(Boolean).join(' '),
-      created_at: createdAt,
-      actor: actor ?? '',
-      reason,
-    })),
+    ...((viewer.id !== id || isJudge(viewer)) && {
+      history: history.map(({ action, detail, createdAt, actor, reason }) => ({
+        action: [deeds[action], detail].filter(Boolean).join(' '),
+        created_at: createdAt,
+        actor: actor ?? '',
+        reason,
+      })),
+    }),
   }
 }
 

@@ -44,7 +44,7 @@ describe.each(testDatabases)('the staff on %s', (database) => {
     })
   }
   const historyOf = async ({ id }: Person) =>
-    (await running.server.ask('staff/member', { token: people.owner.token, body: { id } })).answer.history
+    (await running.server.ask('staff/member', { token: people.owner.token, body: { id } })).answer.history ?? []
   const list = async (query: string, { token } = people.owner) =>
     (await running.server.ask(`staff/members?${query}`, { token })).answer
 
@@ -203,6 +203,8 @@ describe.each(testDatabases)('the staff on %s', (database) => {
       ['Momo', false],
     ])
     expect(await reports(mod)).toEqual([['Rudy', false]])
+    const { answer: self } = await server.ask('staff/member', { token: mod.token, body: { id: mod.id } })
+    expect([self.profile.introduction, self.history]).toEqual(['', undefined])
     // Another report of the same member takes the place of the first, here and in the list of what is hidden.
     const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 1000)
     await server.ask('community-report', {

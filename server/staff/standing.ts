@@ -1,5 +1,6 @@
 import { sql } from 'kysely'
 import type { AccountStatus } from '#contract/accounts/staff-operations.ts'
+import type { Account } from '../accounts/read-account.ts'
 
 /**
  * An account's status at this moment, for any statement that reads `user`: a ban that is over counts for nothing. Null
@@ -8,6 +9,9 @@ import type { AccountStatus } from '#contract/accounts/staff-operations.ts'
 export function currentStatus(now = Date.now()) {
   return sql<AccountStatus>`case when "user"."status" = 'banned' and "user"."banUntil" <= ${now} then 'active' else "user"."status" end`
 }
+
+/** Whether somebody reads and decides what is about themselves, too: above the owner there is nobody. */
+export const isJudge = ({ role }: Account) => role === 'owner'
 
 /** What somebody hears who signs in with the right password and may not; nothing for everybody else. */
 export function restrictionOf({ status, banUntil }: Readonly<Record<string, unknown>>): string | undefined {

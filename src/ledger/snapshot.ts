@@ -1,4 +1,5 @@
 import { toast } from '#platform/toasts.ts'
+import { isLostRoom } from '#contract/rooms/room-answers.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { listedByName } from '#model/view/listed-by-name.ts'
 import { failureText } from '#platform/failure-text.ts'
@@ -81,7 +82,8 @@ async function present(table: CampaignTable): Promise<void> {
 
 /** The room's client tells when it can't be asked. */
 function awaitRoom(): void {
-  const fault = getRoomState().error && unreached()
+  const { error } = getRoomState()
+  const fault = error && !isLostRoom(error) ? unreached() : error
   if (snapshot.ready || (snapshot.fault ?? '') !== fault) show({ ready: false, ...(fault && { fault }) })
 }
 

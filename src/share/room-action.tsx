@@ -37,7 +37,7 @@ export function useRoomActions(): RoomActions {
 
 /** Lets the buttons inside it do one thing at a time. */
 export function RoomActionProvider({ children }: { children: ReactNode }) {
-  const { joined, lastSync } = useRoomState()
+  const { joined, lastSync, error } = useRoomState()
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   // A second press can come before the screen has been drawn again.
   const running = useRef(false)
@@ -62,7 +62,8 @@ export function RoomActionProvider({ children }: { children: ReactNode }) {
   const changeWhenSure: RoomActions['changeWhenSure'] = async (question, change, doneText) => {
     if (await askConfirm({ tone: 'danger', copy: null, ...question })) await changeRoom(change, doneText)
   }
-  const isLocked = isBusy || !isOnline || (joined && lastSync === 0)
+  // Nobody waits for a room that has refused: there are ways out of it, and into others.
+  const isLocked = isBusy || !isOnline || (joined && lastSync === 0 && !error)
   return (
     <RoomActionContext value={{ isBusy, isOnline, isLocked, runRoomAction, changeRoom, changeWhenSure }}>
       {children}

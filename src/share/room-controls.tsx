@@ -225,7 +225,7 @@ function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
   const [lastSeats, setLastSeats] = useState(listLastSeats)
   const [fault, setFault] = useState('')
   const { isLocked } = useRoomActions()
-  const isNobody = useSyncExternalStore(subscribeVerifiedAccount, signedInAccountId) === null && !isDm
+  const accountId = useSyncExternalStore(subscribeVerifiedAccount, signedInAccountId)
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   return (
     <>
@@ -254,9 +254,14 @@ function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
         <Button variant={isDm || lastSeats.length > 0 ? 'secondary' : 'primary'} disabled={!isOnline} onClick={onJoin}>
           Join a room
         </Button>
-        {isNobody && (
+        {!isDm && accountId === null && (
           <AppLink href="/account" className={buttonClass('ghost')}>
             Are you the DM? Sign in
+          </AppLink>
+        )}
+        {accountId && isGuestSession() && (
+          <AppLink href="/?view=home" className={buttonClass('ghost')}>
+            Are you the DM? Open your campaign
           </AppLink>
         )}
       </div>

@@ -68,7 +68,7 @@ const chosen = () => screen.getAllByRole<HTMLInputElement>('radio').findIndex(({
 /** What the browser remembers of another room. */
 function keepSeat(userId?: string) {
   const seat = { userId, code: 'K7MQ2P', token: 't', seatId: 's', purseIds: ['kaito'], holder: 'h', at: 1 }
-  const names = { character: 'Kaito', campaignName: 'Saltmarsh' }
+  const names = { character: 'Kaito', campaignName: 'Saltmarsh', inviteSession: 's1' }
   localStorage.setItem('coinreckon.player.last-seat.v1.K7MQ2P', JSON.stringify({ ...seat, ...names }))
 }
 
@@ -145,6 +145,9 @@ describe('joining', () => {
     await openHub('/share#go-on-s')
     await screen.findByText('Kaito has no seat there any more. Join again.')
     expect(asked.map(({ path }) => path)).toEqual(['readCloudRoom'])
+    await press('Join a room')
+    await screen.findByRole('heading', { name: 'Joining Saltmarsh' })
+    expect(asked.at(-1)?.data).toEqual({ code: 'K7MQ2P', sessionId: 's1' })
   })
 
   test('an invitation for another character is not answered with the old one', async () => {
@@ -242,6 +245,14 @@ describe('an invitation that finds somebody in a room', () => {
     await press('Stay in this room')
     await waitFor(() => expect(history.location.search).toBe('?tab=room'))
     expect(screen.queryByText(/already connected/)).toBeNull()
+  })
+
+  test('leads over from a room that its server has lost', async () => {
+    const error = 'This server was set back to a time before you took your seat.'
+    publishRoomState({ ...getDefaultRoomState(), joined: true, code: 'AAAA', lastSync: 0, error })
+    await openHub('/share?join=BBBB')
+    const goOver = await screen.findByRole<HTMLButtonElement>('button', { name: 'Switch rooms…' })
+    expect(goOver.disabled).toBe(false)
   })
 
   test('asks which room to use, but not while something waits to be sent', async () => {

@@ -47,7 +47,7 @@ export function MemberDetail(props: MemberDetailProps) {
       {mayAct ? <ActionForm {...props} /> : <p>This account is protected from actions by your role.</p>}
       <div>
         <h4 className="caps hint">Moderation history</h4>
-        {detail?.history.length ? (
+        {detail?.history?.length ? (
           <ol className="staff-history small">
             {detail.history.map(({ action, created_at, actor, reason }, index) => (
               <li key={index}>
@@ -58,7 +58,9 @@ export function MemberDetail(props: MemberDetailProps) {
             ))}
           </ol>
         ) : (
-          <p className="small">No recorded actions.</p>
+          <p className="small">
+            {detail && !detail.history ? 'What was decided about you is for the others.' : 'No recorded actions.'}
+          </p>
         )}
       </div>
       <Button variant="secondary" disabled={busy} onClick={onClose}>

@@ -35,7 +35,8 @@ interface ModerationEntry {
 export interface StaffMemberDetail {
   profile: { portrait: string; introduction: string; contact_email: string }
   /** The newest first. */
-  history: ModerationEntry[]
+  /** What is about the reader is for the others. */
+  history?: ModerationEntry[]
 }
 
 /** A community profile that somebody reported, with one of the open reports. */

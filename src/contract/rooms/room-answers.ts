@@ -215,3 +215,10 @@ export interface SectionsAnswer {
 /** What a server says to a seat that it gave after the time to which it was set back. */
 export const seatSinceBackup =
   'This server was set back to a time before you took your seat. Your seat and all that you did here are kept: ask whoever runs it for its newer data. To go on without, open Multiplayer and press “Disconnect with recovery copy”.'
+
+/** What a device says where a server answers that never gave the seat. */
+export const seatOfOtherServer =
+  'Another server answers at this address, or one without its data: it doesn’t know this room. Your seat and all that you did here are kept until the right one is back. Ask whoever runs it.'
+
+/** Whether a room's error means that the server at its address lacks the room, which is no matter of the connection. */
+export const isLostRoom = (error: string) => error === seatSinceBackup || error === seatOfOtherServer

@@ -183,13 +183,15 @@ async function rewriteOrConflict(remote: Remote) {
 }
 
 /** The characters and shops that a player may use here are those of the seat. */
-function followPlayerSeat(roomSeat: RoomSeat, { purseIds, shopIds, seats, table, campaignName }: Remote): void {
+function followPlayerSeat(roomSeat: RoomSeat, remote: Remote): void {
+  const { purseIds, shopIds, seats, table, campaignName, sessionId: inviteSession } = remote
   const seat = readStoredSeat()
   const next = { ...seat, role: 'player', purseIds, shopIds } as const
   if (!sameValue(seat, next)) setSeat(next)
   const [characterId = ''] = purseIds
   const player = findById(seats, roomSeat.seatId)?.name
-  updateLastSeat(roomSeat, { character: findById(table.purses, characterId)?.name, player, campaignName })
+  const character = findById(table.purses, characterId)?.name
+  updateLastSeat(roomSeat, { character, player, campaignName, inviteSession })
 }
 
 function warnOfSize({ code, storageWarning, table }: Remote): void {

@@ -11,7 +11,7 @@ import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { ownsOpenCampaign } from '#storage/device/whose.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
-import { hasPendingCommands, markAttention, publishNoRoom, publishSeat } from '../room-state-store.ts'
+import { hasPendingCommands, markAttention, publishNoRoom, publishRoomState, publishSeat } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
 import { guardedRoomJoin, sectionedRoomRead } from './ask-room.ts'
 import { backUpCampaign } from './back-up-campaign.ts'
@@ -48,7 +48,8 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
 }
 
 /** Goes on in a seat that this browser had in a room; a tab that still plays there gives it up. */
-export function goOnInRoom({ character, campaignName, at: _, holder: __, ...last }: LastSeat): Promise<void> {
+export function goOnInRoom(lastSeat: LastSeat): Promise<void> {
+  const { character, player: _, campaignName, inviteSession, at: _a, holder: _h, ...last } = lastSeat
   return withRoomWriteLock(async () => {
     await prepareToLeave(last.code)
     const { code, token } = last
@@ -59,6 +60,7 @@ export function goOnInRoom({ character, campaignName, at: _, holder: __, ...last
       if (isAccessEnded(error)) {
         await keepLast(last)
         forgetLastSeat(last)
+        if (inviteSession) publishRoomState({ lostRoom: `${code}.${inviteSession}` })
       }
       throw error
     }

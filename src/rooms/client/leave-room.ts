@@ -1,3 +1,4 @@
+import { isLostRoom } from '#contract/rooms/room-answers.ts'
 import { must } from '#model/base/refusal.ts'
 import { noteUnsentChange } from '#storage/db/room-copy.ts'
 import { forgetLastSeat } from '#storage/device/room/last-seats.ts'
@@ -44,7 +45,10 @@ export function leaveRoom(): Promise<void> {
     // Out of the room already: what is open here by now isn't the room's, and must not be emptied.
     if (!seat) return
     const { code, token, seatId } = seat
-    await sectionedSeatAction({ code, token, action: 'leave', seatId })
+    await sectionedSeatAction({ code, token, action: 'leave', seatId }).catch((error: Error) => {
+      // A server that lacks the room has no character to take back.
+      if (!isLostRoom(error.message)) throw error
+    })
     forgetLastSeat(seat)
     await resetToLocal(true)
   })

@@ -16,7 +16,10 @@ test('a server with other data at the same address ends no seat, and its own one
   let answering = own
   const address = { request: (...asked: Parameters<typeof own.app.request>) => answering.app.request(...asked) }
   const dm = await openWindow(address, await signUp(own))
-  const table = campaign({ purses: [purse({ copper: 100 })], stock: [stockLine({ id: 'torch', copper: 1 })] })
+  const table = campaign({
+    purses: [purse({ copper: 100 }), purse({ id: 'ben' })],
+    stock: [stockLine({ id: 'torch', copper: 1 })],
+  })
   await dm.run(async ({ changeCampaign, setRoomMode }) => {
     await changeCampaign(() => table)
     await setRoomMode('live')
@@ -24,6 +27,8 @@ test('a server with other data at the same address ends no seat, and its own one
   const { code, inviteSession } = dm.run(({ getRoomState }) => getRoomState())
   const ana = await openWindow(address)
   await ana.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
+  const ben = await openWindow(address)
+  await ben.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ben', name: 'Ben' }))
   const refresh = (window: TestWindow) => window.run(({ pollRoom }) => pollRoom())
   const goods = async (window: TestWindow) => (await window.run(({ readCampaign }) => readCampaign())).holdings.length
 
@@ -32,7 +37,10 @@ test('a server with other data at the same address ends no seat, and its own one
   await ana.run(({ queueRoomCommand }) =>
     queueRoomCommand({ kind: 'buy', stockId: 'torch', purseId: 'ana', quantity: 1 }),
   )
-  expect([dm, ana].map((window) => window.run(({ getRoomState }) => getRoomState().joined))).toEqual([true, true])
+  // Whoever doesn't wait for the newer data may go.
+  await ben.run(({ leaveRoom }) => leaveRoom())
+  const isJoined = (window: TestWindow) => window.run(({ getRoomState }) => getRoomState().joined)
+  expect([dm, ana, ben].map(isJoined)).toEqual([true, true, false])
 
   answering = own
   await ana.run(({ submitPending }) => submitPending())

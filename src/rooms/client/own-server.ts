@@ -1,4 +1,5 @@
 import { seatHeader, serverHeader } from '#contract/call-server.ts'
+import { seatOfOtherServer } from '#contract/rooms/room-answers.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 
@@ -14,9 +15,6 @@ export const knowsServerOf = (code: string) => readValue(serverKey(code)) !== nu
 
 export const forgetServerOf = (code: string) => keepValue(serverKey(code), null)
 
-const other =
-  'Another server answers at this address, or one without its data: it doesn’t know this room. Your seat and all that you did here are kept until the right one is back. Ask whoever runs it.'
-
 /** Lets only a room's own server say that a seat is gone. */
 export function fromOwnServer(send: typeof fetch): typeof fetch {
   return async (address, init) => {
@@ -27,7 +25,7 @@ export function fromOwnServer(send: typeof fetch): typeof fetch {
     const own = readValue(serverKey(code))
     // A seat that is only being taken may yet find no room on this device.
     if (response.ok && own !== server && readRoomSeat()?.token === token) keepValue(serverKey(code), server)
-    if (response.status === 403 && own !== null && own !== server) throw new Error(other)
+    if (response.status === 403 && own !== null && own !== server) throw new Error(seatOfOtherServer)
     return response
   }
 }

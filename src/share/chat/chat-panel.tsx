@@ -18,7 +18,7 @@ import { useChatScope, useStoredOutboxes } from './stored-outboxes.ts'
 
 /** The hub's second tab: what the party says to each other, and what of it got stuck elsewhere. */
 export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
-  const { joined } = useRoomState()
+  const { joined, error } = useRoomState()
   const scope = useChatScope()
   useStoredOutboxes(scope)
   return (
@@ -28,7 +28,9 @@ export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
         <PartyChat key={[scope.accountId, scope.code, scope.seatId].join(' ')} scope={scope} />
       ) : (
         <div className="chat-none">
-          <p>Start or join a room to chat live. Offline message files are under Manual sharing & files.</p>
+          <p role="status">
+            {error || 'Start or join a room to chat live. Offline message files are under Manual sharing & files.'}
+          </p>
           <Button variant="secondary" onClick={onOpenRoom}>
             Open the room tab
           </Button>

@@ -14,6 +14,8 @@ interface Names {
   character: string
   player?: string | undefined
   campaignName: string
+  /** Where whoever loses the seat can join again. */
+  inviteSession?: string | undefined
 }
 
 export interface LastSeat extends Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' | 'userId'>, Names {
@@ -84,11 +86,11 @@ export function keepWaiting(seat: RoomSeat, before: readonly Command[] = []): vo
 }
 
 /** Takes over what the room tells of the seat, as long as it is this tab's. */
-export function updateLastSeat(seat: RoomSeat, { character = '', player, campaignName = '' }: Partial<Names>): void {
+export function updateLastSeat(seat: RoomSeat, { character = '', campaignName = '', ...others }: Partial<Names>): void {
   const kept = readKept(seat)
   if (!seat.holder || kept.holder !== seat.holder) return
   // A character that is gone leaves its name.
-  const names = { character: character || (kept.character ?? ''), player, campaignName }
+  const names = { ...others, character: character || (kept.character ?? ''), campaignName }
   const isSame = (Object.keys(names) as (keyof Names)[]).every((name) => kept[name] === names[name])
   if (!isSame || kept.userId !== seat.userId) remember(seat, names)
 }
