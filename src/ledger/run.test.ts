@@ -75,7 +75,7 @@ test.each<[string, () => Promise<unknown>, unknown]>([
 
 test.each([
   ['a new character', () => purseActions.createPurse('character')],
-  ['a new name', () => purseActions.updatePurse(purse({ name: 'Anna' }))],
+  ['a new name', () => purseActions.updatePurse('ana', { name: 'Anna' })],
   ['new prices', () => shopActions.applyShop(shop({ sellRate: 2 }), shop())],
 ])('%s that can’t be kept any more says so', async (_, change) => {
   const fault = vi.spyOn(toast, 'error')

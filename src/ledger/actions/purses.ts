@@ -1,5 +1,6 @@
 import { toast } from '#platform/toasts.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import type { PurseIdentity } from '#storage/ops/purse-edits.ts'
 import { reportEdit, reportFailure, runEdit } from '../run.ts'
 
 export const purseActions = {
@@ -16,7 +17,8 @@ export const purseActions = {
   },
 
   /** Changes who a purse is: its name, portrait and controller. */
-  updatePurse: (purse: Purse): Promise<boolean> => reportEdit(({ savePurse }) => savePurse(purse)),
+  updatePurse: (purseId: string, changes: Partial<PurseIdentity>): Promise<boolean> =>
+    reportEdit(({ savePurse }) => savePurse(purseId, changes)),
 
   deletePurse: (purseId: string): Promise<boolean> =>
     reportEdit(({ removePurse }) => removePurse(purseId), 'Removed from the campaign.'),

@@ -46,7 +46,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
           <SegmentedControl
             label="Who controls this character"
             value={purse.control ?? 'player'}
-            onChange={(value) => void updatePurse({ ...purse, control: value })}
+            onChange={(value) => void updatePurse(purse.id, { control: value })}
             options={[
               { value: 'player', label: 'Player' },
               { value: 'npc', label: 'NPC' },
@@ -94,7 +94,7 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
   const save = () => {
     const wanted = name.trim()
     if (!wanted) edit.discard()
-    else if (wanted !== purse.name) track(updatePurse({ ...purse, name: wanted }).then(settleWhenSaved))
+    else if (wanted !== purse.name) track(updatePurse(purse.id, { name: wanted }).then(settleWhenSaved))
   }
   return (
     <FormField

@@ -178,7 +178,7 @@ const rows: Rows = {
   },
   'purse-edits.ts': {
     storeNewPurse: [purseEdits.storeNewPurse(purseEdits.newPurseTemplate('character'))],
-    savePurse: [purseEdits.savePurse({ id: 'mira', name: 'Mirabel', control: 'npc' })],
+    savePurse: [purseEdits.savePurse('mira', { name: 'Mirabel', control: 'npc' })],
     removePurse: ['cleo', 'mira'].map(purseEdits.removePurse),
     settleSample: [purseEdits.settleSample(['hemi'])],
   },

@@ -28,9 +28,10 @@ describe('purses', () => {
     const character = newPurseTemplate('character')
     const { table: added } = applyEdit(table, dm, storeNewPurse(character))
     expect(added.journal.events.at(-1)).toMatchObject({ summary: 'Created account: New character' })
-    const change = { name: 'Ben', portrait: '/art/elf.webp', control: 'npc' } as const
-    const { table: renamed } = applyEdit(added, dm, savePurse({ ...character, ...change }))
-    expect(renamed.purses.find(({ id }) => id === character.id)).toMatchObject(change)
+    const named = applyEdit(added, dm, savePurse(character.id, { name: 'Ben', portrait: '/art/elf.webp' })).table
+    const { table: renamed } = applyEdit(named, dm, savePurse(character.id, { control: 'npc' }))
+    const now = { name: 'Ben', portrait: '/art/elf.webp', control: 'npc' }
+    expect(renamed.purses.find(({ id }) => id === character.id)).toMatchObject(now)
     const { table: without } = applyEdit(renamed, dm, removePurse('ana'))
     expect([without.holdings, without.sheets].map((list) => list.length)).toEqual([1, 0])
     expect(without.purses.map(({ id }) => id).toSorted()).toEqual([character.id, 'fund'].toSorted())
@@ -82,7 +83,7 @@ describe('purses', () => {
     })
     assertCampaign(start)
     const face = { name: 'Tom', portrait: '/art/elf.webp' }
-    expect(applyEdit(start, dm, savePurse({ ...npc, ...face })).table.journal.world?.npcs).toMatchObject([face])
+    expect(applyEdit(start, dm, savePurse('npc', face)).table.journal.world?.npcs).toMatchObject([face])
 
     const { table: after } = applyEdit(applyEdit(start, dm, removePurse('scout')).table, dm, removePurse('npc'))
     assertCampaign(after)

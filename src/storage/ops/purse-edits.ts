@@ -39,18 +39,18 @@ export function storeNewPurse(purse: Purse): CampaignEdit<string> {
   }
 }
 
-/** Changes who a purse is. Its money, sheet and rights have their own ways to change. */
-export function savePurse({ id, name, portrait, control }: Pick<Purse, 'id' | 'name' | 'portrait' | 'control'>) {
-  const edit: CampaignEdit = (context) => {
+export type PurseIdentity = Pick<Purse, 'name' | 'portrait' | 'control'>
+
+/**
+ * Changes who a purse is, and only what is named: a press that leaves the name field comes before the new name is shown.
+ * Money, sheet and rights have their own ways to change.
+ */
+export function savePurse(id: string, changes: Partial<PurseIdentity>): CampaignEdit {
+  return (context) => {
     const purse = context.find('purses', id) ?? refuse('Character no longer exists.')
-    purse.name = name
-    if (portrait === undefined) delete purse.portrait
-    else purse.portrait = portrait
-    if (control === undefined) delete purse.control
-    else purse.control = control
-    context.writeEvent({ summary: `Updated account: ${name}`, purseId: id })
+    Object.assign(purse, changes)
+    context.writeEvent({ summary: `Updated account: ${purse.name}`, purseId: id })
   }
-  return edit
 }
 
 /** Takes a purse out with all that it holds; what it booked stays in the ledger. */
