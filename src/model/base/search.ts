@@ -59,11 +59,13 @@ export function wordAt(text: string, term: string): number {
 /** Whether a name has a word anywhere: a longsword is a sword. Two letters are in every other name. */
 const isNamed = (name: string, term: string) => (term.length > 2 ? name.includes(term) : wordAt(name, term) >= 0)
 
+type PlainMatcher = (name: string, more?: string, called?: string) => number
+
 /**
  * The one way to search, for texts that are plain already. Each word counts by itself: anywhere in a name, and
  * elsewhere from its beginning. `called` is what else people call it, separated by commas.
  */
-export function plainMatcher(query: string): (name: string, more?: string, called?: string) => number {
+export function plainMatcher(query: string): PlainMatcher {
   const whole = plainText(query).trim().replaceAll(/\s+/g, ' ')
   const terms = searchTerms(query)
   return (name, more = '', called = '') => {
@@ -76,6 +78,17 @@ export function plainMatcher(query: string): (name: string, more?: string, calle
     if (!terms.every((term) => isNamed(name, term) || wordAt(called, term) >= 0 || wordAt(more, term) >= 0)) return 0
     return more.includes(whole) ? answers.said : answers.mentioned
   }
+}
+
+/**
+ * For searches that lead somewhere. Where nothing answers all words, whatever answers some of them does: who asks how to
+ * "start a fight with goblins" means the fight.
+ */
+export function answersTo<Item>(query: string, find: (match: PlainMatcher) => Item[]): Item[] {
+  const found = find(plainMatcher(query))
+  if (found.length > 0) return found
+  const words = searchTerms(query).map(plainMatcher)
+  return find((...texts) => words.reduce((sum, match) => sum + match(...texts), 0))
 }
 
 type PlainTexts = readonly [name: string, more: string, called: string]

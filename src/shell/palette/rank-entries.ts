@@ -1,6 +1,6 @@
 import { groupBy } from '#model/base/group-by.ts'
 import { compareNames } from '#platform/compare-names.ts'
-import { plainMatcher, plainTextsOf } from '#model/base/search.ts'
+import { answersTo, plainTextsOf } from '#model/base/search.ts'
 import type { PaletteEntry, PaletteGroup } from './palette-entry.ts'
 
 const penalties: Record<PaletteGroup, number> = { Actions: 0, Screens: 2, Records: 4 }
@@ -27,13 +27,14 @@ function waysOn(entries: readonly PaletteEntry[]): PaletteEntry[] {
 /** The best matches, best first. Without a query: what can be done and where one can go, in the given order. */
 export function rankPaletteEntries(entries: readonly PaletteEntry[], query: string, limit = 40): PaletteEntry[] {
   if (query.trim() === '') return waysOn(entries).slice(0, limit)
-  const match = plainMatcher(query)
-  const best: Ranked[] = []
-  for (const entry of entries) {
-    const score = match(...textsOf(entry))
-    if (score > 0) insert(best, { entry, score: score - penalties[entry.group] }, limit)
-  }
-  return best.map(({ entry }) => entry)
+  return answersTo(query, (match) => {
+    const best: Ranked[] = []
+    for (const entry of entries) {
+      const score = match(...textsOf(entry))
+      if (score > 0) insert(best, { entry, score: score - penalties[entry.group] }, limit)
+    }
+    return best.map(({ entry }) => entry)
+  })
 }
 
 function isBetter(a: Ranked, b: Ranked): boolean {

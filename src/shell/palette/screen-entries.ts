@@ -8,9 +8,13 @@ import type { PaletteEntry } from './palette-entry.ts'
 type Screen = [label: string, href: string, called: string]
 
 const shared: Screen[] = [
-  ['Market', '/market', 'shop, shops, store, merchant, buy, sell, trade, prices'],
+  ['Market', '/market', 'shop, shops, store, merchant, tavern, buy, sell, trade, prices'],
   ['Library', '/library', 'records, references, rules, spells, creatures, monsters, handouts, books, names'],
-  ['Maps', '/maps', 'map, places, world map, battle map, fog of war, fog, tokens, tabletop, grid, vtt'],
+  [
+    'Maps',
+    '/maps',
+    'map, places, world map, battle map, fog of war, fog, tokens, tabletop, grid, vtt, travel, journey, photo, picture',
+  ],
 ]
 
 const dmScreens: Screen[] = [
@@ -18,7 +22,7 @@ const dmScreens: Screen[] = [
   [
     'Encounters',
     '/encounters',
-    'combat, fight, battle, initiative, initiative tracker, monster, monsters, enemies, turn order',
+    'combat, fight, battle, initiative, initiative tracker, monster, monsters, enemies, turn order, damage, death save, conditions',
   ],
   ['Party', '/party', 'characters, players, heroes, group, permissions'],
   ...shared,
@@ -40,7 +44,11 @@ function furtherScreens(dm: boolean): Screen[] {
   return [
     ['Multiplayer', '/share?tab=room', 'room, online, join, join code, connection, sync, kick, ban'],
     ['Messages', '/share?chat=1', 'chat, whisper, message, write'],
-    ['Catalog', `/catalog?pane=${dm ? 'goods' : 'open5e'}`, 'services, item list, magic items, equipment list, open5e'],
+    [
+      'Catalog',
+      `/catalog?pane=${dm ? 'goods' : 'open5e'}`,
+      'services, item list, magic items, equipment list, open5e, weapons, sword, armor, potions, food, rations',
+    ],
     ['Settings', '/settings', 'options, preferences, configuration, setup'],
     ['Help', '/help', 'guide, manual, how to, tutorial, instructions, faq'],
     ['My account', '/account', 'sign in, log in, login, profile, register, email, cloud'],

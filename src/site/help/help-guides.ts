@@ -1,4 +1,4 @@
-import { bestFirst, plainMatcher, plainTextsOf } from '#model/base/search.ts'
+import { answersTo, bestFirst, plainTextsOf } from '#model/base/search.ts'
 import type { HelpGroup, HelpTopic } from './help-topic.ts'
 import { dmHelpGroups } from './topics/dm/dm-help-groups.ts'
 import { playerHelpGroups } from './topics/player/player-help-groups.ts'
@@ -42,13 +42,11 @@ const textsOf = plainTextsOf(({ title, called, audience = '', paragraphs, links,
   return [title, [audience, ...paragraphs, ...links.flat(), email].join('\n'), called] as const
 })
 
-export function helpTopicMatches(topic: HelpTopic, query: string): number {
-  return plainMatcher(query)(...textsOf(topic))
-}
-
 /** The groups with those of their topics that answer a search, both the best first. */
 export function searchHelp(groups: readonly HelpGroup[], query: string): readonly HelpGroup[] {
-  const rankOf = (topic: HelpTopic) => helpTopicMatches(topic, query)
-  const found = groups.map((group) => ({ ...group, topics: bestFirst(group.topics, rankOf) }))
-  return bestFirst(found, ({ topics: [best] }) => (best ? rankOf(best) : 0))
+  return answersTo(query, (match) => {
+    const rankOf = (topic: HelpTopic) => match(...textsOf(topic))
+    const found = groups.map((group) => ({ ...group, topics: bestFirst(group.topics, rankOf) }))
+    return bestFirst(found, ({ topics: [best] }) => (best ? rankOf(best) : 0))
+  })
 }
