@@ -1,10 +1,12 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen } from '@testing-library/react'
+import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -24,6 +26,24 @@ function Editor() {
   )
 }
 
+async function openAna(ana: Purse, holdings: Holding[] = []) {
+  await changeCampaign(() => campaign({ purses: [ana], holdings }))
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component: Editor })
+  const router = createRouter({ routeTree, history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+}
+
+test('a press that leaves the name field keeps the name', async () => {
+  await openAna(purse())
+  const name = await screen.findByLabelText('Funds name')
+  await userEvent.clear(name)
+  await userEvent.type(name, 'Adda')
+  await userEvent.click(screen.getByRole('button', { name: 'NPC' }))
+  const saved = expect.objectContaining({ name: 'Adda', control: 'npc' })
+  await waitFor(async () => expect((await readCampaign()).purses).toContainEqual(saved))
+})
+
 const sheet = blankCharacterSheet()
 
 test.each([
@@ -32,11 +52,7 @@ test.each([
   ['with a sheet', purse({ copper: 0, sheet: { ...sheet, level: 5 }, sheetRevision: 3 }), [], '1 character sheet'],
   ['that was only just made', purse({ copper: 0, sheet, sheetRevision: 0 }), [], undefined],
 ])('a character %s is removed, and the question names what goes', async (_, ana, holdings, gone) => {
-  await changeCampaign(() => campaign({ purses: [ana], holdings }))
-  onTestFinished(followCampaign())
-  const routeTree = createRootRoute({ component: Editor })
-  const router = createRouter({ routeTree, history: createMemoryHistory() })
-  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  await openAna(ana, holdings)
   await userEvent.click(await screen.findByRole('button', { name: 'Remove character' }))
   if (gone) {
     await screen.findByText(new RegExp(`Gone for good: ${gone}\\.`))

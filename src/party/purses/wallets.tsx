@@ -32,6 +32,8 @@ export function Wallets(props: WalletsProps) {
   const { purses, holdings, isDm, isLocked, canSplit, newId, onAdd, onSplit } = props
   const isCopy = useIsPlayerCopy()
   const loans = useLedgerValue((table) => table.loans) ?? []
+  // The new one stays below the button that added it: sorted in by its name, it would slip away while it is filled in.
+  const newFirst = purses.toSorted((a, b) => Number(b.id === newId) - Number(a.id === newId))
   const pending = isDm ? loans.filter((loan) => loan.status === 'pending') : []
   return (
     <Disclosure
@@ -110,7 +112,7 @@ export function Wallets(props: WalletsProps) {
             : 'You can spend only what your own characters have. You can give coins or holdings to other players.'}
         </p>
       )}
-      {purses.map((purse) => (
+      {newFirst.map((purse) => (
         <PurseFold key={purse.id} purse={purse} isNew={purse.id === newId} />
       ))}
     </Disclosure>
