@@ -1,11 +1,28 @@
 import { copyText } from '#platform/copy-text.ts'
 import { toast } from '#platform/toasts.ts'
+import { claimDraft, keepWithoutForm } from '#storage/device/kept-drafts.ts'
+import { campaignDraftPlace } from '#storage/device/whose.ts'
+
+interface KeptText {
+  /** Its key on the device. */
+  id: string
+  done: () => void
+}
+
+/** Keeps what is handed back until somebody has taken it: phones end a page in the background without a question. */
+function keepText(why: string, text: string): KeptText | undefined {
+  const place = campaignDraftPlace()
+  if (place === undefined) return undefined
+  const id = keepWithoutForm(place, why, text)
+  const draft = claimDraft(id)
+  // Whoever gets the device takes the message away, and not the text.
+  return { id, done: () => void draft.then((kept) => kept?.end(campaignDraftPlace() !== place)) }
+}
 
 /** Gives somebody a text that has no other place any more. It stays in sight until it is copied or closed: then it is `done`. */
-export function handBack(why: string, text: string, { id, done }: { id?: string; done?: () => void } = {}): void {
+export function handBack(why: string, text: string, kept = keepText(why, text)): void {
   const message = toast.warning(why, {
-    ...(id && { id }),
-    ...(done && { onDismiss: done }),
+    ...(kept && { id: kept.id, onDismiss: kept.done }),
     duration: Infinity,
     className: 'toast-two-buttons',
     description: text,

@@ -9,7 +9,10 @@ import { claimDraft, keptTopics } from '#storage/device/kept-drafts.ts'
 /** A form whose record goes takes a moment to close, and may hand back its text itself, in milliseconds. */
 const closing = 1000
 
-/** Hands back what was written about a record that is removed before its form is opened again: nothing else would show it. */
+/**
+ * Hands back what was written about a record that is removed before its form is opened again, and what an earlier page
+ * handed back to nobody: nothing else would show it.
+ */
 export function RemovedDrafts() {
   const table = useLedgerValue((campaign) => campaign)
   const { joined, lastSync } = useRoomState()
@@ -28,14 +31,15 @@ export async function handBackRemoved(): Promise<void> {
   if (topics.length === 0) return
   // What this window shows may be older than the room's.
   const table = await readCampaign()
-  for (const { key, id, subject } of topics) {
+  for (const { key, id, subject, why } of topics) {
     if (campaignDraftPlace() !== place) return
     const draft = holds(table, id) ? undefined : await claimDraft(key)
     if (!draft) continue
-    const text = newText(draft.fields.was, draft.fields.is)
+    const { was, is } = draft.fields
+    const text = why ? String(is['text']) : newText(was, is)
     // Whoever gets the device takes the message away, and not the text.
     const done = () => draft.end(campaignDraftPlace() !== place)
-    if (text) handBack(removedText(subject), text, { id: key, done })
+    if (text) handBack(why ?? removedText(subject), text, { id: key, done })
     else done()
   }
 }

@@ -7,6 +7,7 @@ import { campaign, shop } from '#model/testing/campaign.ts'
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { noteSave, settledSaves } from '#platform/saves.ts'
 import { toast } from '#platform/toasts.ts'
+import { handBack } from '#rooms/hand-back.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat, startPlayerPreview } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -206,6 +207,19 @@ test('what was kept about a record that is removed before its form is opened aga
   expect(isKept()).toBe(true)
   told.mock.calls[0]?.[1]?.onDismiss?.({ id: 'message' } as never)
   expect(isKept()).toBe(false)
+})
+
+test('what came back to its writer comes back to each page until it was taken', async () => {
+  await emptyDevice()
+  await changeCampaign(() => campaign())
+  const told = vi.spyOn(toast, 'warning').mockReturnValue('message')
+  handBack('The room refused this.', 'Aye')
+  endPage()
+  await handBackRemoved()
+  expect(told.mock.calls).toMatchObject(Array(2).fill(['The room refused this.', { description: 'Aye' }]))
+  told.mock.calls[1]?.[1]?.onDismiss?.({ id: 'message' } as never)
+  await handBackRemoved()
+  expect(told).toHaveBeenCalledTimes(2)
 })
 
 test('a device changes hands without a question about what is kept, and it waits for its writer', async () => {

@@ -34,6 +34,8 @@ export interface KeptFields {
 export interface DraftTopic {
   id: string
   subject: string
+  /** Why the text has no form any more. */
+  why?: string
 }
 
 export type DraftKeeper = ReturnType<typeof draftKeeper>
@@ -185,6 +187,14 @@ function readFields(text: string | null): KeptFields | undefined {
   // What a new record began with is what its form begins with by now.
   const stored = fields.filter((field) => !('isNew' in field))
   return { was: values('was', stored), is: values('is') }
+}
+
+/** Keeps a text that no form has any more: whoever wrote it may not have seen yet that it came back. */
+export function keepWithoutForm(place: string, why: string, text: string): string {
+  const key = `${prefix}${place}/without-form/${randomId()}`
+  const topic: DraftTopic = { id: key, subject: '', why }
+  keepValue(key, JSON.stringify([...editedFields({ was: {}, is: { text } }), { topic }]))
+  return key
 }
 
 /** What somebody has written in this place about records of the campaign. */
