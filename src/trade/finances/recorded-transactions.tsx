@@ -6,6 +6,7 @@ import { LedgerCsvButton } from '#encounters/records/ledger-csv-button.tsx'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { tellApart } from '#model/base/tell-apart.ts'
 import { byCodeUnit, countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -106,7 +107,7 @@ function Filters({ filter, onChange, purses, sessions }: FiltersProps) {
       }
     >
       {choose('account', 'Whose purse', 'All purses', purses)}
-      {choose('session', 'Financial session', 'Active records', sessions)}
+      {choose('session', 'Financial session', 'Active records', tellApart(sessions.toReversed()))}
       {choose(
         'type',
         'Transaction type',

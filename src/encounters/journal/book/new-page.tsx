@@ -3,6 +3,7 @@ import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { sameParts } from '#model/base/same-parts.ts'
+import { tellApart } from '#model/base/tell-apart.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
@@ -123,7 +124,7 @@ interface AttachmentsProps {
 
 function Attachments({ chosen, onChoose }: AttachmentsProps) {
   const reports = useLedgerValue(({ journal }) => journal.reports)?.toReversed() ?? []
-  const rows = reports.map(({ id, name }) => (
+  const rows = tellApart(reports).map(({ id, name }) => (
     <CheckboxRow
       key={id}
       label={`Attach ${name}`}
