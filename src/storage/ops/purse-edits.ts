@@ -1,7 +1,8 @@
 import { coinsSchema, emptyCoins } from '#model/base/money/coins.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
+import { type Purse, removedPurse } from '#model/records/characters/purse.ts'
 import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
 import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
@@ -58,6 +59,7 @@ export function removePurse(purseId: string): CampaignEdit {
   return (context) => {
     const { before, draft } = context
     assertPurseRemovable(before, purseId)
+    const name = findById(before.purses, purseId)?.name ?? removedPurse
     const held = before.holdings.filter((holding) => holding.purseId === purseId)
     for (const { id, kind } of held) if (kind === 'property') removePropertyRecords(draft, id)
     dropCharacterFromWorld(context, purseId)
@@ -66,7 +68,7 @@ export function removePurse(purseId: string): CampaignEdit {
     if (before.sheets.some((sheet) => sheet.purseId === purseId))
       draft.sheets = draft.sheets.filter((sheet) => sheet.purseId !== purseId)
     context.remove('purses', purseId)
-    context.writeEvent({ summary: 'Removed from the campaign, with all holdings', purseId })
+    context.writeEvent({ summary: `Removed from the campaign, with all holdings: ${name}`, purseId })
   }
 }
 

@@ -1,3 +1,4 @@
+import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { normalizeShop } from '#model/records/shops/read-defaults.ts'
@@ -66,7 +67,7 @@ export function removeShop(shopId: string): CampaignEdit {
     if (before.stock.some((line) => line.shopId === shopId))
       draft.stock = before.stock.filter((line) => line.shopId !== shopId)
     context.remove('shops', shopId)
-    context.writeEvent({ summary: 'Shop removed', shopId })
+    context.writeEvent({ summary: `Shop removed: ${findById(before.shops, shopId)?.name ?? unnamedShop}`, shopId })
   }
 }
 

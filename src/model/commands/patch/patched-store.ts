@@ -8,6 +8,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import { readImportedSheets } from '../../records/lists/imported-sheets.ts'
 import { readLoanRecords } from '../../records/lists/loan-record.ts'
 import { normalizeHandouts } from '../../records/notes/handout.ts'
+import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { isEditedStockField, stockConflictText, stockLineGone } from '../../rules/market/stock-conflict.ts'
 import { type PatchChange, type PatchedList, recordKey } from '../../rules/patch/diff-to-patch.ts'
@@ -65,8 +66,8 @@ function read(name: PatchedList, after: unknown): Entry {
 
 function tell({ id, before, after }: PatchChange, name: 'shops' | 'stock', writeEvent: CommandContext['writeEvent']) {
   if (name === 'shops') {
-    const shop = after as { name: string } | null
-    writeEvent({ summary: shop ? `Shop updated: ${shop.name}` : 'Shop removed', shopId: id })
+    const [was, is] = [before, after] as [Shop | null, Shop | null]
+    writeEvent({ summary: is ? `Shop updated: ${is.name}` : `Shop removed: ${was?.name}`, shopId: id })
     return
   }
   const [was, is] = [before, after] as [StockLine | null, StockLine | null]

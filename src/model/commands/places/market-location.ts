@@ -34,16 +34,14 @@ export const marketLocation = defineCommand({
     )
     if (current?.kind === 'city') followCity(context, current, after)
 
+    const gone = current?.name ?? 'a removed place'
     const { journal } = context.draft
     journal.market ??= emptyMarket()
     journal.market.locations = withReplaced(locations, current, after)
     if ((!after || !isSettlementKind(after)) && clearSettlementProfile(journal, locationId))
-      context.writeEvent({
-        summary: `Settlement profile cleared: ${current?.name ?? 'a removed place'}`,
-        dmOnly: true,
-      })
+      context.writeEvent({ summary: `Settlement profile cleared: ${gone}`, dmOnly: true })
     context.writeEvent(
-      after ? { summary: `Location saved: ${after.name}`, locationId } : { summary: 'Location removed' },
+      after ? { summary: `Location saved: ${after.name}`, locationId } : { summary: `Location removed: ${gone}` },
     )
     return current
   },
