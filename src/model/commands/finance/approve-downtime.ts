@@ -14,7 +14,7 @@ import { applyDowntimeQuote } from './settlement/apply-downtime-quote.ts'
 
 const changedSince = 'Campaign finances changed after this preview. Recalculate downtime before approving.'
 
-/** Applies prepared days once, exactly as the DM reviewed them: gives back the terms for that. */
+/** Applies prepared days once, as the DM reviewed them: gives back the terms for that. */
 export function approveDowntime(context: CommandContext, downtimeId: string, sessionId: string): Terms {
   const { before, draft, now } = context
   const stored = findById(parseFinance(before.journal.finance).downtime, downtimeId)
@@ -29,7 +29,7 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
   const brought = broughtByDays(stored.name, draft.ledger.slice(lines), draft.journal.events.slice(events))
   finance.day += stored.days
   const receipt = finance.downtime.find((candidate) => candidate.id === downtimeId)
-  const applied = { status: 'applied', appliedAt: now, sessionId, quote: decidedQuote(stored.quote), brought } as const
+  const applied = { status: 'applied', appliedAt: now, sessionId, quote: decidedQuote(quote), brought } as const
   if (receipt) Object.assign(receipt, applied)
   for (const { id } of daysToForget(before.journal)) {
     const forgotten = finance.downtime.find((candidate) => candidate.id === id)

@@ -205,9 +205,14 @@ describe('downtime', () => {
     expect(after(14 * 1440 + 1).journal.world?.characterPositions).toMatchObject([{ inParty: false }])
   })
 
-  test('is worked out anew when anything changed', () => {
+  test('passes beside what people buy, and is worked out anew when anything else changed', () => {
     const spent = applyCommand(planned, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: -1, summary: 'Ale' })
-    expect(() => applyCommand(spent, dm, apply)).toThrow('Campaign finances changed after this preview.')
+    expect(applyCommand(spent, dm, apply).journal.finance).toMatchObject({
+      rules: [{ arrears: 41 }],
+      downtime: [{ quote: { lines: [{ paid: 59, unpaid: 41 }] } }],
+    })
+    const moved = { ...planned, shops: [] }
+    expect(() => applyCommand(moved, dm, apply)).toThrow('Campaign finances changed after this preview.')
     const newer = applyCommand(planned, dm, { ...plan, id: 'e' })
     expect(newer.journal.finance?.downtime.map((receipt) => receipt.status)).toEqual(['cancelled', 'pending'])
     expect(() => applyCommand(newer, dm, rule({ name: 'Other' }))).toThrow('Cancel the pending downtime')

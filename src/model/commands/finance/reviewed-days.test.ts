@@ -3,6 +3,7 @@ import { coinsToCopper } from '../../base/money/coins.ts'
 import { Refusal } from '../../base/refusal.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
 import { pendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { dm } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
@@ -14,7 +15,7 @@ import { unchecked } from '../../testing/unchecked.ts'
 const coinsOf = ({ purses }: CampaignTable) =>
   Object.fromEntries(purses.map(({ id, coins }) => [id, coinsToCopper(coins)]))
 
-test.each([1, 2, 3])('days bring and cost what the DM reviewed, or nothing at all (seed %i)', (seed) => {
+test.each([1, 2, 3])('days pass while others deal, and bring and cost what the DM reviewed (seed %i)', (seed) => {
   const chance = new Chance(seed * 104_729)
   const makers = [...randomFinanceCommands, ...randomMoneyCommands]
   let table = randomCampaign()
@@ -43,12 +44,19 @@ test.each([1, 2, 3])('days bring and cost what the DM reviewed, or nothing at al
     if (!reviewed || pendingDowntime(table)?.id !== reviewed.id) continue
     const before = coinsOf(table)
     const hasPassed = attempt(() => ({ kind: 'downtime-apply' as const, downtimeId: reviewed.id, endSession: false }))
-    const comes = new Map(
-      reviewed.quote.balances.map(({ purseId, ...copper }) => [purseId, copper.after - copper.before]),
+    const { downtime, loans } = parseFinance(table.journal.finance)
+    const lines = [reviewed, ...downtime.filter(({ id }) => id === reviewed.id)].flatMap(({ quote }) => quote.lines)
+    // Whoever can't pay everything pays what there is by now, also to a lender.
+    const short = lines.flatMap(({ id, purseId, unpaid }) =>
+      unpaid > 0 ? [purseId, loans.find((loan) => loan.id === id)?.lenderId] : [],
     )
-    const after = Object.fromEntries(Object.entries(before).map(([id, copper]) => [id, copper + (comes.get(id) ?? 0)]))
-    expect(coinsOf(table)).toEqual(hasPassed ? after : before)
+    const after = { ...before }
+    if (hasPassed)
+      for (const { purseId, ...copper } of reviewed.quote.balances)
+        after[purseId] = (before[purseId] ?? 0) + copper.after - copper.before
+    const others = Object.entries(coinsOf(table)).filter(([id]) => !hasPassed || !short.includes(id))
+    expect(after).toMatchObject(Object.fromEntries(others))
     outcomes[hasPassed ? 'passed' : 'refused'] += 1
   }
-  expect(Math.min(outcomes.passed, outcomes.refused)).toBeGreaterThan(2)
+  expect(outcomes.passed).toBeGreaterThan(20 * outcomes.refused)
 })

@@ -3,14 +3,15 @@ import type { DowntimeQuote } from '../../records/finance/downtime-quote.ts'
 import { quoteSessionTime } from './quote-session-time.ts'
 
 /**
- * What the DM agrees to before days pass: what they bring, and what they cost whom. People go on playing meanwhile. So what
- * else a purse holds is none of it, nor what shops have left, and a season's prices follow what is traded until it comes.
+ * What the DM agrees to before days pass: what they bring, and what falls due. People go on playing meanwhile. So what a
+ * purse holds is none of it, nor how much it can pay, what was ordered from smiths and others, or what shops have left, and
+ * a season's prices follow what is traded until it comes.
  */
-export function dayTerms({ balances, market, tradeSeason, propertyOperations, ...quote }: DowntimeQuote): object {
+export function dayTerms({ journey, journeys, lines, market, tradeSeason, propertyOperations }: DowntimeQuote): object {
   return {
-    ...quote,
+    journeys: [journey, journeys],
+    agreements: lines.flatMap(({ id, periods }) => (periods > 0 ? [[id, periods]] : [])),
     estates: propertyOperations && { ...propertyOperations, hash: undefined },
-    coins: balances.flatMap(({ purseId, before, after }) => (after === before ? [] : [[purseId, after - before]])),
     shops: market?.map(({ shopId, closed, lastRestockDay }) => [shopId, closed, lastRestockDay]),
     season: tradeSeason && [tradeSeason.season, tradeSeason.realm],
   }

@@ -9,6 +9,7 @@ import { squarePosition } from '../../rules/maps/token-squares.ts'
 import { dm } from '../campaign.ts'
 import { Chance } from './chance.ts'
 import type { Attempt, CommandKind } from './command-maker.ts'
+import { someOrder } from './service-commands.ts'
 
 interface Sent {
   id: string
@@ -41,6 +42,7 @@ const acts = {
     quantity: 1,
   }),
   buys: (_, chance) => ({ kind: 'buy', stockId: 'ale', purseId: chance.pick([...who, 'fund']), quantity: 1 }),
+  orders: someOrder,
   isHit: onSheet(({ hp }) => ({ hp: Math.max(0, hp - 1) })),
   notes: onSheet(({ notes }) => ({ notes: `${notes}.` })),
   wears: onSheet(({ equipment }, chance) => {
@@ -76,9 +78,6 @@ const ownTerms: Partial<Record<CommandKind, readonly ActName[]>> = {
   'map-move-request': ['walks'],
   'map-token-follow': ['walks'],
   'map-token-move': ['walks'],
-  // Whoever can't pay everything pays what there is.
-  'downtime-apply': ['gives', 'buys'],
-  'session-time': ['gives', 'buys'],
   // A season's prices follow what was traded.
   'trade-season-plan': ['buys'],
   'trade-season-approve': ['buys'],

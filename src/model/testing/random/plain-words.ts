@@ -2,7 +2,7 @@
 const id = /(?<![\w/])(?:ana|ben|cleo|mira|gull|skiff|r\d+(?:-[\w-]+)?)(?![\w/-])/
 
 /** "1 days". Not of "2 + 1 days", nor of words that only end like many. */
-const oneAsMany = /(?<![\d.,:/–×-])1 (?!(?:across|always|as|gas|has|is|its|less|minus|plus|this|was)\b)[a-z]+s\b/
+const oneAsMany = /(?<![\d.,:/–×-])1 (?!(?:across|always|as|gas|has|is|its|leads|less|minus|plus|this|was)\b)[a-z]+s\b/
 
 /** What nobody should read in a text of the random campaign, if there is anything: an id, or one counted as many. */
 export function wordFault(text: string): string | undefined {

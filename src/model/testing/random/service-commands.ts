@@ -68,7 +68,7 @@ const orderOf = (table: CampaignTable, chance: Chance, ...statuses: string[]) =>
   return chance.pick(orders.filter(({ status }) => statuses.includes(status))) ?? chance.pick(orders)
 }
 
-const someOrder: CommandMaker<'service-order'> = (table, chance) => {
+export const someOrder: CommandMaker<'service-order'> = (table, chance) => {
   // Few are at a workshop long enough to fetch what they ordered.
   const { providers } = services(table)
   const workshop = providers.find(({ kind }) => kind === 'workshop')
