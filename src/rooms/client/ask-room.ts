@@ -38,9 +38,10 @@ function tellingWhy(send: typeof fetch): typeof fetch {
 const silent = 'The server has not answered in time. It may be busy: try again in a moment.'
 export const unreachable = 'The server can’t be reached. Check the connection and try again.'
 
-/** Whether a question failed on its way, and not at the room. */
-export const isUnreached = (error: unknown): error is Error =>
-  error instanceof Error && (error.message === unreachable || error.message === silent)
+/** Whether this tells of a question that failed on its way, and not at the room. */
+export const tellsOfLine = (message: string) => message === unreachable || message === silent
+
+export const isUnreached = (error: unknown): error is Error => error instanceof Error && tellsOfLine(error.message)
 
 export const sendToRoom = fromOwnServer(tellingWhy(sendInTime))
 /** Before an evening all come at once, and nobody has anything else to do yet. */

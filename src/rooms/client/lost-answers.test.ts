@@ -153,6 +153,18 @@ test.each(['live', 'turns'] as const)('played %s, a message waits for the line a
   expect(notes.map(({ text }) => text).toSorted()).toEqual(['busy', 'crowded', 'cut', 'fault'])
 })
 
+test('a line that says nothing holds up no fight that this device has', async () => {
+  const dm = await openRoom()
+  const { code } = state(dm)
+  const { id } = await dm.run(({ askForEncounter }) => askForEncounter('encounters/create', { code }))
+  dm.run(({ keepVerifiedAccount }) => keepVerifiedAccount('the-dm'))
+  dm.line = 'silent'
+  const start = Date.now()
+  const answer = await dm.run(({ askForEncounter }) => askForEncounter('encounters', {}))
+  expect(answer).toMatchObject({ encounters: [{ id }], isOffline: true })
+  expect(Date.now() - start).toBeLessThan(10_000)
+})
+
 test('a roll that finds the room busy is made all the same, and once', async () => {
   const dm = await openRoom()
   const request = {

@@ -1,7 +1,7 @@
 import { hasUnstoredRecoveries } from '#storage/device/room/recovery-copies.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { getRoomState, hasPendingCommands, markAttention, publishRoomState } from '../room-state-store.ts'
-import { isUnreached, unreachable } from './ask-room.ts'
+import { isUnreached, tellsOfLine } from './ask-room.ts'
 import { forgetHeldRevision } from './held-revision.ts'
 
 interface PollLoop {
@@ -42,7 +42,7 @@ function schedule(run: PollLoop): void {
 /** What waited for the line goes soon after it is back, however long the pause had become. */
 function hurry(): void {
   // Until then nobody knows whether the server can still not be reached.
-  if (getRoomState().error === unreachable) publishRoomState({ status: 'saving', error: '' })
+  if (tellsOfLine(getRoomState().error)) publishRoomState({ status: 'saving', error: '' })
   // While the room is being asked, the next time isn't set yet.
   if (loop?.timer === undefined) return
   clearTimeout(loop.timer)

@@ -31,7 +31,7 @@ import { AccountError, accountRequest, verifiedAccountRequest } from '../account
 import { isAnswered } from '../account-service/is-answered.ts'
 import { cleanCampaignName } from '../campaign-names.ts'
 import { getRoomState } from '../room-state-store.ts'
-import { unreachable } from './ask-room.ts'
+import { tellsOfLine, unreachable } from './ask-room.ts'
 import { userPatience } from './write-lock.ts'
 
 /*
@@ -48,7 +48,7 @@ const readSeat = () => {
 
 /** A line that is known to be down needn't be waited for. */
 function assertLine(): void {
-  if (getRoomState().error === unreachable || globalThis.navigator?.onLine === false) throw new TypeError(unreachable)
+  if (tellsOfLine(getRoomState().error) || globalThis.navigator?.onLine === false) throw new TypeError(unreachable)
 }
 
 const patience = 15_000
@@ -87,9 +87,10 @@ export async function askForEncounter<Path extends AskedPath>(
 }
 
 async function list(code: string, signal?: AbortSignal): Promise<EncounterRequests['encounters']['answer']> {
+  const isHeld = (await readHeldEncounters()).length > 0
   try {
     assertLine()
-    const answer = await ask('encounters', {}, signal)
+    const answer = await ask('encounters', {}, signal ?? (isHeld ? AbortSignal.timeout(glance) : undefined))
     void hold(answer.encounters.filter((encounter) => encounter.code === code)).catch(() => undefined)
     return answer
   } catch (error) {

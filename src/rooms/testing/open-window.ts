@@ -92,7 +92,11 @@ export async function openWindow(server: Server, account?: string, device = newD
       ...(window.account && { authorization: `Bearer ${window.account}` }),
     }
     const response = await server.request(address, { ...init, headers }, { incoming: { socket: { remoteAddress } } })
-    if (line === 'silent') return new Promise<Response>(() => {})
+    if (line === 'silent')
+      return new Promise<Response>((_, fail) => {
+        const { signal } = init ?? {}
+        signal?.addEventListener('abort', () => fail(signal.reason as Error))
+      })
     if (line === 'late') await new Promise((done) => setTimeout(done, 20_000))
     if (line === 'fault') return Response.json({ message: 'The server could not do this.' }, { status: 500 })
     return line === 'answer lost' ? lost() : response
