@@ -16,18 +16,36 @@ export async function encodeCanvas(canvas: HTMLCanvasElement, type = 'image/webp
   )
 }
 
-async function writeWebp(canvas: HTMLCanvasElement, quality: number): Promise<Blob | null> {
-  await loadEngineFiles([writerUrl], 'Preparing a map')
-  const picture = await createImageBitmap(canvas)
-  const writer = new Worker(writerUrl, { type: 'module' })
-  try {
-    const file = await new Promise<ArrayBuffer | null>((done) => {
-      writer.onmessage = ({ data }: MessageEvent<ArrayBuffer | null>) => done(data)
-      writer.onerror = () => done(null)
-      writer.postMessage({ picture, quality } satisfies WebpTask, [picture])
-    })
-    return file && new Blob([file], { type: 'image/webp' })
-  } finally {
-    writer.terminate()
-  }
+/** Stays for the next picture: to start it takes longer than to write what players see after each stroke of the fog. */
+let writer: Worker | undefined
+const restMs = 30_000
+let rest: ReturnType<typeof setTimeout> | undefined
+let last: Promise<unknown> = Promise.resolve()
+
+function dismissWriter(): void {
+  writer?.terminate()
+  writer = undefined
+}
+
+/** One picture after the other. */
+function writeWebp(canvas: HTMLCanvasElement, quality: number): Promise<Blob | null> {
+  const writing = last.then(async () => {
+    clearTimeout(rest)
+    try {
+      if (!writer) await loadEngineFiles([writerUrl], 'Preparing a map')
+      const picture = await createImageBitmap(canvas)
+      const worker = (writer ??= new Worker(writerUrl, { type: 'module' }))
+      const file = await new Promise<ArrayBuffer | null>((done) => {
+        worker.onmessage = ({ data }: MessageEvent<ArrayBuffer | null>) => done(data)
+        worker.onerror = () => done(null)
+        worker.postMessage({ picture, quality } satisfies WebpTask, [picture])
+      })
+      if (!file) dismissWriter()
+      return file && new Blob([file], { type: 'image/webp' })
+    } finally {
+      rest = setTimeout(dismissWriter, restMs)
+    }
+  })
+  last = writing.catch(() => undefined)
+  return writing
 }
