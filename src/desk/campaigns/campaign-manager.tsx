@@ -13,6 +13,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { askToDelete } from './ask-to-delete.ts'
 import { OtherCampaigns } from './other-campaigns.tsx'
@@ -175,7 +176,7 @@ function DeleteOpenCampaign({ campaign, isDeleting, onDeleted }: DeleteOpenCampa
         Delete current campaign
       </Button>
       {joined && wasRefused && (
-        <ErrorLine>Leave or end the room in Multiplayer before deleting this device’s campaign.</ErrorLine>
+        <Outcome isBusy={false} error="Leave or end the room in Multiplayer before deleting this device’s campaign." />
       )}
     </div>
   )

@@ -9,7 +9,7 @@ interface OutcomeProps {
   children?: ReactNode
 }
 
-/** What an action came to, above its form. The button may be a screen further down, so this comes into sight by itself. */
+/** What an action came to. It may stand a screen away from the button, or behind a bar, so it comes into sight by itself. */
 export function Outcome({ isBusy, error, children }: OutcomeProps) {
   const place = useRef<HTMLDivElement>(null)
   useEffect(() => {
