@@ -29,7 +29,9 @@ export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
       ) : (
         <div className="chat-none">
           <p role="status">
-            {error || 'Start or join a room to chat live. Offline message files are under Manual sharing & files.'}
+            {error
+              ? 'You aren’t in the room any more. The room tab says why.'
+              : 'Start or join a room to chat live. Offline message files are under Manual sharing & files.'}
           </p>
           <Button variant="secondary" onClick={onOpenRoom}>
             Open the room tab
