@@ -1,6 +1,6 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import { onePress } from './one-press.ts'
+import { hastyPause, onePress } from './one-press.ts'
 import { unhurried } from './testing/unhurried.ts'
 
 test('each calm press counts, a hasty second one doesn’t, and a button that takes none looks busy', async () => {
@@ -84,6 +84,18 @@ test('what comes to lie under a thumb by itself, or as the answer to its press, 
   expect(pressed).toEqual(['Start'])
   await unhurried()
   tap('Conclude')
+  expect(pressed.splice(1)).toEqual(['Conclude'])
+
+  // A phone that is busy once it has drawn its answer keeps whoever has read that waiting.
+  await unhurried()
+  tap('Conclude')
+  rerender(button('Next'))
+  document.elementFromPoint = () => screen.getByRole('button', { name: 'Next' })
+  await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))
+  for (const start = performance.now(); performance.now() < start + hastyPause;);
+  tap('Next')
+  expect(pressed.splice(1)).toEqual(['Conclude', 'Next'])
+
   await unhurried()
   await unhurried()
   const offer = document.createElement('div')
@@ -91,8 +103,8 @@ test('what comes to lie under a thumb by itself, or as the answer to its press, 
   render(button('View guide'), { container: offer })
   await Promise.resolve()
   tap('View guide')
-  expect(pressed).toEqual(['Start', 'Conclude'])
+  expect(pressed).toEqual(['Start'])
   await unhurried()
   tap('View guide')
-  expect(pressed).toEqual(['Start', 'Conclude', 'View guide'])
+  expect(pressed).toEqual(['Start', 'View guide'])
 })

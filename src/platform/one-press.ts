@@ -99,7 +99,7 @@ const arrivals = new WeakMap<Node, number>()
 let pressedAt = -Infinity
 /** Where a thumb pressed last, and since when that lies there which does now. */
 let spot: Spot | undefined
-let watching: ReturnType<typeof setInterval> | undefined
+let stopLooking = () => {}
 /** As long as an answer may take that changes what lies under the thumb. */
 const patience = 5000
 
@@ -132,7 +132,14 @@ function watchSpot({ clientX: x, clientY: y, target }: PointerEvent): void {
   const [pressed, layer] = [buttonOf(target), layerOf(target)]
   const here: Spot = { x, y, pressed, under: pressed, since: -Infinity, path: window.location.pathname, layer }
   spot = here
-  watching = setInterval(() => look(here), 50)
+  const looking = setInterval(() => look(here), 50)
+  // A slow phone draws a change, and is busy for long before it gets to the next look.
+  const changes = new MutationObserver(() => requestAnimationFrame(() => look(here)))
+  changes.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true })
+  stopLooking = () => {
+    clearInterval(looking)
+    changes.disconnect()
+  }
   setTimeout(() => spot === here && leaveSpot(), patience)
 }
 
@@ -143,7 +150,7 @@ function look(there: Spot): void {
 
 /** Whoever scrolls sees what comes. */
 function leaveSpot(): void {
-  clearInterval(watching)
+  stopLooking()
   spot = undefined
 }
 
