@@ -21,7 +21,7 @@ interface CharacterSheetsProps extends ReturnType<typeof useChosenCharacter> {
 }
 
 /** The sheet of one character, and the choice of another one. */
-export function CharacterSheets({ library, chosen, choose, isOpen, gone }: CharacterSheetsProps) {
+export function CharacterSheets({ library, chosen, choose, isOpen, gone, isUnseated }: CharacterSheetsProps) {
   const isDm = useSeat().role === 'dm'
   const { ready, fault } = useLedgerState()
   const { characters, campaigns, hasAccount, isLoading, device, error, reload } = library
@@ -65,8 +65,10 @@ export function CharacterSheets({ library, chosen, choose, isOpen, gone }: Chara
           />
         </div>
       )}
+      {isUnseated && <NoCharacter />}
       {characters?.length === 0 &&
         !isLoading &&
+        !isUnseated &&
         (hasAccount ? <EmptyState title="No characters yet." /> : <NoCharacter />)}
       {hasChoice && !isDm && (
         <div ref={place} className="character-library">

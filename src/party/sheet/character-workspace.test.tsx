@@ -8,9 +8,11 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
+import { getDefaultRoomState } from '#storage/state/room-state.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CharacterWorkspace } from './character-workspace.tsx'
@@ -115,6 +117,18 @@ test('the own sheet comes first, and stays open with what its player writes, wha
   await waitFor(() => expect(shown()).toBe('Ana'))
   await change((purses) => purses.filter(({ id }) => id !== 'ana'))
   screen.getByText('Ana isn’t here any more. Choose another character to go on.')
+})
+
+test('whoever has lost the own character in a room is led to its free ones, and not to another sheet', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['dead'] })
+  await changeCampaign((table) => ({
+    ...table,
+    purses: table.purses.map((each) => ({ ...each, control: 'npc' as const })),
+  }))
+  publishRoomState({ joined: true, code: 'ABCD' })
+  onTestFinished(() => publishRoomState(getDefaultRoomState()))
+  await visit('/characters', () => screen.findByText('Your character isn’t in the campaign any more.'))
+  expect(screen.queryByRole('button', { name: '−1 HP' })).toBeNull()
 })
 
 test('the DM of a shared campaign finds its characters without the account, too', async () => {

@@ -13,9 +13,10 @@ import type { CharacterChoice, SheetLibrary } from './use-sheet-library.ts'
  * campaign and seat, the player's own, or the first. Whatever others do to the characters, it stays open until somebody
  * chooses another one.
  */
-export function useChosenCharacter({ characters = [], isLoading, hasAccount }: SheetLibrary) {
+export function useChosenCharacter({ characters: all, isLoading, hasAccount }: SheetLibrary) {
+  const characters = all ?? []
   const { role, purseIds } = useSeat()
-  const { code = '' } = useRoomLink()
+  const { code = '', joined } = useRoomLink()
   const changeSearch = useChangeSearch()
   const asked = useLocation({ select: ({ search }) => (search as { id?: string }).id })
   const campaign = `${getActiveCampaignId()}:${code}`
@@ -34,9 +35,12 @@ export function useChosenCharacter({ characters = [], isLoading, hasAccount }: S
   const [shown, show] = useState<{ place: string; choice: CharacterChoice }>()
   const open = shown?.place === place ? shown.choice : undefined
   const own = characters.find(({ id }) => purseIds.some((purseId) => id === partySheetId(purseId)))
+  /** The room has nobody for this player any more, whomever the account may still have. */
+  const isUnseated = joined && role === 'player' && all !== undefined && !own
+  const first = isUnseated ? undefined : (own ?? characters[0])
   const chosen = open
     ? (known(open.id) ?? open.id)
-    : (known(asked) ?? known(readValue(key, 'sessionStorage')) ?? own?.id ?? characters[0]?.id)
+    : (known(asked) ?? known(readValue(key, 'sessionStorage')) ?? first?.id)
   const choice = chosen === undefined ? undefined : listed(chosen)
   if (choice && choice !== open) show({ place, choice })
 
@@ -46,6 +50,6 @@ export function useChosenCharacter({ characters = [], isLoading, hasAccount }: S
     changeSearch({ id })
   }
   /** The name of whoever was open and isn't among the characters any more. */
-  const gone = open && !choice && characters.length > 0 ? open.name : undefined
-  return { chosen, choose, keep, isOpen: open !== undefined, gone }
+  const gone = open && !choice && characters.length > 0 && !isUnseated ? open.name : undefined
+  return { chosen, choose, keep, isOpen: open !== undefined, gone, isUnseated }
 }
