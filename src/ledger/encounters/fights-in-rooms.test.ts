@@ -184,7 +184,8 @@ test('without a line, the host goes on with the room’s fights, loads the page 
       body: { loot: [{ purseId: 'ana', sourceTableId: 'hoard' }] },
     })
   await expect.poll(() => list(), slowly).toMatchObject({ encounters: { length: 3 } })
-  expect((await ask(tablet, planned.id)).body.name).toBe('Tower')
+  // Three were there before, too: this one may still be on its way.
+  await expect.poll(() => ask(tablet, planned.id), slowly).toMatchObject({ body: { name: 'Tower' } })
   await expect.poll(again.shown, slowly).toMatchObject({ combatants: [{ hp: 5 }] })
   expect(again.current().saved?.isWaiting).toBeUndefined()
   again.close()
