@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
+import { emptyFinance } from '#model/records/finance/finance-state.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -89,15 +90,19 @@ test('days before an evening pass as they were reviewed, or are worked out again
     await userEvent.click(await whenReady(() => screen.getByLabelText('I approve the downtime plan.')))
     await userEvent.click(start)
   }
-  await changeCampaign((table) => ({ ...table, purses: [purse({ copper: 500_000 })] }))
+  await changeCampaign(({ journal: { finance = emptyFinance(), ...others }, ...table }) => ({
+    ...table,
+    purses: [purse({ copper: 500_000 })],
+    journal: { ...others, finance: { ...finance, rules: [rent, { ...rent, id: 'stall' }] } },
+  }))
   await act(showNewest)
   await approve()
   await screen.findByText(/Recalculate downtime before approving/)
   await press('Recalculate downtime')
-  await waitFor(async () => expect(await sums()).toBe('Expenses paid120 gp'))
+  await waitFor(async () => expect(await sums()).toBe('Expenses paid240 gp'))
   await approve()
   await waitFor(async () => expect(await sessions()).toEqual(['x'.repeat(100)]))
-  expect((await journal()).finance).toMatchObject({ day: 3, rules: [{ arrears: 0 }] })
+  expect((await journal()).finance).toMatchObject({ day: 3, rules: [{ arrears: 0 }, { arrears: 0 }] })
 })
 
 test('days that were approved since the last evening aren’t offered again', async () => {

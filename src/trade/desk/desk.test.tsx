@@ -69,17 +69,21 @@ test('days pass as they were reviewed; what changed meanwhile is worked out anew
   await press('Preview downtime')
   const sheet = await screen.findByRole('region', { name: 'The long rain · 10 days' })
   expect(sheet.querySelector('dl')?.textContent).toBe('Expenses paid3 gpUnpaid obligations1 gp')
-  await changeCampaign((table) => ({ ...table, purses: [purse({ copper: 1000 })] }))
+  await changeCampaign(({ journal: { finance = emptyFinance(), ...others }, ...table }) => ({
+    ...table,
+    purses: [purse({ copper: 1000 })],
+    journal: { ...others, finance: { ...finance, rules: [rent, { ...rent, id: 'stall' }] } },
+  }))
   await act(showNewest)
   await press('Approve downtime now')
   await within(sheet).findByText(/Recalculate downtime before approving/)
   expect(screen.getByLabelText<HTMLInputElement>('In-game days').value).toBe('10')
   await press('Recalculate these days')
-  await waitFor(() => expect(sheet.querySelector('dl')?.textContent).toBe('Expenses paid4 gp'))
+  await waitFor(() => expect(sheet.querySelector('dl')?.textContent).toBe('Expenses paid8 gp'))
   await press('Approve downtime now')
   await screen.findByRole('button', { name: 'Preview downtime' })
   expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Campaign finances & downtime' }))
-  expect([money(await readCampaign(), 'ana'), (await finance()).day]).toEqual([600, 13])
+  expect([money(await readCampaign(), 'ana'), (await finance()).day]).toEqual([200, 13])
   expect(toast.getToasts().at(-1)?.title).toBe('It is day 13 now: 10 days passed.')
 })
 
