@@ -57,11 +57,11 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
     )
   return (
     <>
+      <CampaignContext value={mayProceed || isLeaving}>{children}</CampaignContext>
       <BlockedNotice text={blocked} />
       {mayProceed && access.unchecked && !dismissed && (
         <UncheckedNotice onRetry={recheck} onDismiss={() => setDismissed(true)} />
       )}
-      <CampaignContext value={mayProceed || isLeaving}>{children}</CampaignContext>
     </>
   )
 }
@@ -121,7 +121,7 @@ function GateNotice({ label, text, onDismiss, children }: GateNoticeProps) {
     <div
       role="status"
       aria-label={label}
-      className="banner fixed right-0 bottom-(--tabbar-below,0px) left-(--tabbar-beside,0px) z-(--z-tabbar)"
+      className="banner sticky bottom-(--tabbar-below,0px) ml-(--tabbar-beside,0px) z-(--z-tabbar)"
     >
       <p>{text}</p>
       <span className="flex gap-2">
