@@ -25,6 +25,9 @@ export type StoreName = keyof typeof databaseStores
 
 export const storeNames = Object.keys(databaseStores) as StoreName[]
 
+/** Those that the browser itself has closed: usually somebody, or a cleaner, removed all that it kept for this site. */
+export const takenAway = new Set<string>()
+
 let connection: { name: string; opening: Promise<IDBDatabase> } | undefined
 
 /** The open campaign's database, opened once and shared by all that ask. */
@@ -44,7 +47,10 @@ export function openCampaignDb(): Promise<IDBDatabase> {
       db.close()
       forget()
     }
-    db.onclose = forget
+    db.onclose = () => {
+      takenAway.add(name)
+      forget()
+    }
   }, forget)
   return opening
 }
@@ -103,6 +109,7 @@ async function databaseFactory(): Promise<IDBFactory> {
 
 /** Removes a campaign's database; while another window holds it open, this waits. */
 export async function deleteCampaignDb(name: string): Promise<void> {
+  takenAway.delete(name)
   if (connection?.name === name) await closeCampaignDb()
   if (globalThis.indexedDB) await idbRequest(indexedDB.deleteDatabase(name), 'That campaign could not be removed.')
 }

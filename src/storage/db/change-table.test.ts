@@ -1,3 +1,4 @@
+import { forceCloseDatabase } from 'fake-indexeddb'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
@@ -46,6 +47,20 @@ const report = (id: string, fields: Partial<CampaignReport> = {}): CampaignRepor
 
 const withReports = (table: CampaignTable, reports: CampaignReport[]): CampaignTable =>
   deepFreeze({ ...table, journal: { ...table.journal, reports } })
+
+test('a campaign that the browser removed under an open window is written back whole with the next change', async () => {
+  const start = await changeCampaign(() => campaign())
+  const db = await openCampaignDb()
+  forceCloseDatabase(db as never)
+  await idbRequest(indexedDB.deleteDatabase(db.name))
+  expect((await readCampaign()).purses).toEqual(start.purses)
+  await changeCampaign((table) => deepFreeze({ ...table, stock: [stockLine({ id: 'rope' })] }))
+
+  const other = await otherWindow()
+  const { purses, stock } = await other.readCampaign()
+  await other.close()
+  expect({ purses, stock: stock.map(({ id }) => id) }).toEqual({ purses: start.purses, stock: ['rope'] })
+})
 
 test('after another window wrote, everything that it left alone is the very same object', async () => {
   const start = campaign({ stock: ['a', 'b', 'c'].map((id) => stockLine({ id })) })

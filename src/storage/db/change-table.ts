@@ -2,7 +2,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { recordStores } from '#model/records/record-stores.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
-import { openCampaignDb, type StoreName, withCampaignDb } from './campaign-db.ts'
+import { openCampaignDb, type StoreName, takenAway, withCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 import { withEstateRules } from './mend-estates.ts'
 import { nextRevision, readRevision, type Revision, writtenSince } from './revision.ts'
@@ -28,10 +28,20 @@ interface Known {
   stored: CampaignTable
 }
 
+/** Whether the device has nothing left of the campaign that this window still shows. */
+async function isLost(transaction: IDBTransaction): Promise<boolean> {
+  const { name } = transaction.db
+  if (known?.database !== name || !takenAway.has(name)) return false
+  return !(await idbRequest<unknown>(transaction.objectStore('meta').get('seeded')))
+}
+
 async function readCurrent(transaction: IDBTransaction): Promise<Known & { revision: Revision }> {
   const revision = readRevision(await idbRequest<unknown>(transaction.objectStore('meta').get('revision')))
   const database = transaction.db.name
   const earlier = known?.database === database ? known : undefined
+  if (earlier && (await isLost(transaction))) {
+    return { ...earlier, stored: (await readTable(transaction)).stored, revision }
+  }
   if (earlier?.stamp === revision.stamp) return { ...earlier, revision }
   const read = await readTable(transaction, earlier && { ...earlier, written: writtenSince(revision, earlier.stamp) })
   const table = earlier ? shareUnchanged(earlier.table, read.table) : read.table
@@ -71,11 +81,16 @@ export async function changeCampaign(
     const table = await change(before, transaction)
     if (table === before) return { table }
     const next = nextRevision(revision, await writeDifference(transaction, stored, table))
+    // All of it goes back, and no sample joins it.
+    if (await isLost(transaction)) transaction.objectStore('meta').put({ id: 'seeded' })
     transaction.objectStore('meta').put(next)
     await noteOwnChange(transaction.objectStore('meta'))
     return { table, stamped: { database: transaction.db.name, stamp: next.stamp, table, stored: table } }
   }
   const current = await withEstateRules(() => writeTransaction([...tableStores, ...further], changed))
-  if (current.stamped) known = current.stamped
+  if (current.stamped) {
+    known = current.stamped
+    takenAway.delete(known.database)
+  }
   return current.table
 }
