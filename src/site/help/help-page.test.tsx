@@ -46,6 +46,7 @@ test('a search goes on in the other guide, whose address replaces this one', asy
   expect([guide(), history.location.href, history.length]).toEqual(['Player guide', '/help?guide=player', 2])
   expect(opened().length).toBeGreaterThan(0)
 
+  await user.clear(field)
   await user.type(field, 'zzz')
   screen.getByText('No matching topics. Try “loan”, “room”, “sheet” or “backup”.')
   const groups = within(screen.getByRole('navigation', { name: 'Help topics' }))
