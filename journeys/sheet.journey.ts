@@ -52,7 +52,7 @@ test('a player plays an evening from a phone without a connection', async () => 
   await page.getByLabel('Level 1 slots maximum').fill('3')
   await button('Play sheet').tap()
   // What has only just come to lie under a thumb takes no tap.
-  await button('Use level 1 slot').waitFor()
+  await button('Use level 1 slot').scrollIntoViewIfNeeded()
   await page.waitForTimeout(500)
   await button('Use level 1 slot').tap()
   await button('Save character').tap()
