@@ -1,4 +1,3 @@
-import { hastyPause } from '#platform/one-press.ts'
 import type { AnyRouter } from '@tanstack/react-router'
 import {
   type Browser,
@@ -10,6 +9,7 @@ import {
 } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { hastyPause } from '#platform/one-press.ts'
 import { seatKey } from '#storage/device/seat.ts'
 import { browserOptions } from './browser-options.ts'
 import { keepCampaign } from './keep-campaign.ts'

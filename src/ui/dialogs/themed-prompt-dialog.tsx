@@ -1,9 +1,9 @@
-import { CopyFirst } from './confirm-dialog.tsx'
 import { type SubmitEvent, useRef, useState } from 'react'
 import { type DialogRequest, settleDialog } from '#platform/dialogs.ts'
 import { Button } from '../controls/button.tsx'
 import { TextInput } from '../controls/text-input.tsx'
 import { ErrorLine } from '../messages/error-line.tsx'
+import { CopyFirst } from './confirm-dialog.tsx'
 import { DialogFoot, ThemedDialog } from './themed-dialog.tsx'
 
 /** Asks for a line of text. */
