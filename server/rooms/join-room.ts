@@ -156,11 +156,13 @@ function earlierPlayers({ seats }: Room, purseId: string): Seat[] {
   return seats.filter((seat) => seat.role === 'player' && seat.status !== 'seated' && seat.purseId === purseId)
 }
 
-/** Whoever left before seats kept what was written to them privately keeps it once somebody else comes. */
+/** Whoever left before seats kept what was private keeps it once somebody else comes. */
 function withEarlierTalk(room: Room, { id, purseId }: Seat): Room {
   const last = earlierPlayers(room, purseId).at(-1)
-  const isOpen = room.table.notes.some(
-    (note) => note.from === 'player' && note.purseId === purseId && note.to !== 'party' && !note.seatId,
-  )
+  const { notes, journal } = room.table
+  const isOwn = (written: { purseId: string; seatId?: string }) => written.purseId === purseId && !written.seatId
+  const isOpen =
+    notes.some((note) => note.from === 'player' && note.to !== 'party' && isOwn(note)) ||
+    journal.entries?.some((entry) => entry.visibility === 'player' && isOwn(entry))
   return last && last.id !== id && isOpen ? { ...room, table: withTalkOf(room.table, last) } : room
 }

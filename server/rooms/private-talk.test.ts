@@ -9,14 +9,21 @@ import { OpenRooms } from './store/open-rooms.ts'
 
 const running = runTestServer()
 
-/** What a seat reads of private messages. */
+/** What a seat reads of private messages and notes. */
 async function privately(seat: TestSeat): Promise<string[]> {
-  const { notes } = (await read(running.server, seat)).table as CampaignTable
-  return inTalkOrder(notes.filter(({ to }) => to !== 'party')).map(({ text }) => text)
+  const { notes, journal } = (await read(running.server, seat)).table as CampaignTable
+  const entries = journal.entries?.filter(({ visibility }) => visibility === 'player') ?? []
+  return [...inTalkOrder(notes.filter(({ to }) => to !== 'party')), ...entries].map(({ text }) => text)
 }
 
 const say = (seat: TestSeat, text: string, to: object = { to: 'dm', purseId: 'ana' }) =>
   send(running.server, seat, [{ kind: 'message', id: randomUUID(), text, ...to }])
+
+/** Writes into the character's own journal. */
+const note = (seat: TestSeat, text: string) => {
+  const own = { title: 'Ana’s', text, visibility: 'player', purseId: 'ana' }
+  return send(running.server, seat, [{ kind: 'journal-note', id: randomUUID(), ...own }])
+}
 
 const toBen = { to: 'player', purseId: 'ana', recipientId: 'ben' }
 
@@ -43,23 +50,22 @@ test.each([
   await say(ana, 'I can’t stand Ben any more.')
   await say(ana, 'I am leaving.', toBen)
   await say(dm, 'Oh no!')
+  await note(ana, 'The DM cheats.')
   const before = await privately(ana)
-  expect(before).toHaveLength(3)
+  expect(before).toHaveLength(4)
 
   await goes(dm, ana)
   await say(dm, 'Welcome!')
   const next = await join(server, dm, 'ana', { name: 'Next' }, comesBack ? token : undefined)
-  expect(await privately(next)).toEqual([...(reads ? before : []), 'Welcome!'])
+  expect(await privately(next)).toEqual(reads ? [...before.slice(0, 3), 'Welcome!', ...before.slice(3)] : ['Welcome!'])
   expect(await privately(ben)).toEqual(['I am leaving.'])
   expect(await privately(dm)).toContain('Oh no!')
 
   await server.call('closeCloudRoom', { ...dm, keepOnline: true })
   const { reports = [] } = (await readWhole(server, next)).journal
   expect(reports).toHaveLength(1)
-  expect([JSON.stringify(reports).includes('Oh no!'), JSON.stringify(reports).includes('Welcome!')]).toEqual([
-    reads,
-    true,
-  ])
+  const told = ['Oh no!', 'The DM cheats.', 'Welcome!'].map((text) => JSON.stringify(reports).includes(text))
+  expect(told).toEqual([reads, reads, true])
 })
 
 test('whoever comes back after a substitute reads what is theirs, and nothing of the substitute’s', async () => {
@@ -81,10 +87,15 @@ test('what a player wrote who left before seats kept it stays private, too', asy
   const dm = await host(server, randomCampaign())
   const first = await join(server, dm, 'ana')
   await say(first, 'I am leaving.')
+  await note(first, 'The DM cheats.')
   await leave(dm, first)
   await new OpenRooms(db).change(dm.code, (room) => ({
     ...room,
-    table: { ...room.table, notes: room.table.notes.map(({ seatId: _, ...note }) => note) },
+    table: {
+      ...room.table,
+      notes: room.table.notes.map(({ seatId: _, ...written }) => written),
+      journal: { ...room.table.journal, entries: room.table.journal.entries?.map(({ seatId: _, ...entry }) => entry) },
+    },
   }))
   expect(await privately(await join(server, dm, 'ana'))).toEqual([])
 })

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { dmOnly } from '../dm-only.ts'
 import { id, time } from '../fields.ts'
 
 /** The encounter whose loot an entry sums up. */
@@ -23,6 +24,8 @@ export const journalEntrySchema = z.object({
   authorId: id,
   /** The character it is written for; empty for none. */
   purseId: z.string(),
+  /** The seat that played the character then, where somebody else may play it by now. */
+  seatId: dmOnly(id.optional()),
   visibility: z.enum(['dm', 'party', 'player']),
   title: z.string().max(100),
   text: z.string().max(12_000),

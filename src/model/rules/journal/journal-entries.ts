@@ -1,15 +1,21 @@
 import type { Actor } from '../../records/actor.ts'
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
 
-type Reader = Pick<Actor, 'role' | 'purseIds'>
+type Reader = Pick<Actor, 'role' | 'purseIds'> & Partial<Pick<Actor, 'id'>>
+
+/** Whether somebody may read an entry: a private one only whoever played its character when it was written. */
+export function canSeeEntry(
+  { visibility, purseId, seatId }: Pick<JournalEntry, 'visibility' | 'purseId' | 'seatId'>,
+  { id, role, purseIds }: Reader,
+): boolean {
+  if (visibility === 'party') return true
+  if (role === 'dm') return visibility === 'dm'
+  return visibility === 'player' && purseIds.includes(purseId) && (!seatId || seatId === id)
+}
 
 /** The entries that somebody may read, in the order in which they were written. */
 export function visibleJournalEntries(entries: readonly JournalEntry[], reader: Reader): JournalEntry[] {
-  return entries.filter(
-    ({ visibility, purseId }) =>
-      visibility === 'party' ||
-      (reader.role === 'dm' ? visibility === 'dm' : visibility === 'player' && reader.purseIds.includes(purseId)),
-  )
+  return entries.filter((entry) => canSeeEntry(entry, reader))
 }
 
 /** What was written down of the loot that an evening's encounters gave. */

@@ -1,5 +1,6 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { JournalEntry } from '../../records/journal/journal-entry.ts'
 import type { NoteHead } from '../../records/notes/chat-note.ts'
 
 /**
@@ -16,9 +17,14 @@ export function withTalkOf(table: CampaignTable, { id, purseId }: { id: string; 
     return kept.some((note, index) => note !== notes[index]) ? kept : notes
   }
   const { notes, journal } = table
-  const { lastTalk } = journal
+  const { lastTalk, entries } = journal
   const [ownNotes, ownTalk] = [keep(notes), lastTalk && keep(lastTalk.notes)]
-  if (ownNotes === notes && ownTalk === lastTalk?.notes) return table
-  const talk = lastTalk && ownTalk && { lastTalk: { ...lastTalk, notes: [...ownTalk] } }
-  return deepFreeze({ ...table, notes: [...ownNotes], journal: { ...journal, ...talk } })
+  const isOpen = (entry: JournalEntry) => entry.visibility === 'player' && entry.purseId === purseId && !entry.seatId
+  const hasEntries = entries?.some(isOpen)
+  if (ownNotes === notes && ownTalk === lastTalk?.notes && !hasEntries) return table
+  const kept = {
+    ...(lastTalk && ownTalk && { lastTalk: { ...lastTalk, notes: [...ownTalk] } }),
+    ...(hasEntries && { entries: entries?.map((entry) => (isOpen(entry) ? { ...entry, seatId: id } : entry)) }),
+  }
+  return deepFreeze({ ...table, notes: [...ownNotes], journal: { ...journal, ...kept } })
 }

@@ -7,6 +7,7 @@ import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import type { RecordReference } from '../../records/world/record-reference.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { canAccessPropertyStorage, canUseFacility } from '../estates/storage-access.ts'
+import { canSeeEntry } from '../journal/journal-entries.ts'
 import { npcPresentForGroups } from '../npcs/npc-presence.ts'
 import { canViewSheet } from '../party/can-view-sheet.ts'
 import { seatStandpoints } from '../party/group-members.ts'
@@ -14,7 +15,7 @@ import { atGroupLocation, shopVisitable } from '../party/reach.ts'
 import { exchangeReachable } from '../trade/exchange-reach.ts'
 import { findPlacedRecord } from './placed-records.ts'
 
-interface Viewer extends Pick<Actor, 'role' | 'purseIds'> {
+interface Viewer extends Pick<Actor, 'role' | 'purseIds'>, Partial<Pick<Actor, 'id'>> {
   /** The shops that a player's seat is limited to. */
   readonly shopIds?: readonly string[]
 }
@@ -71,8 +72,7 @@ const services: Readonly<
   ),
   entry: among(
     ({ journal }) => journal.entries ?? [],
-    ({ visibility, purseId }, _table, viewer) =>
-      visibility === 'party' || (visibility === 'player' && viewer.purseIds.includes(purseId)),
+    (entry, _table, viewer) => canSeeEntry(entry, viewer),
   ),
 }
 

@@ -1,6 +1,7 @@
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
+import { visibleJournalEntries } from '../../rules/journal/journal-entries.ts'
 import { toldQuestIds } from '../quests/told-quests.ts'
-import { ownPurses } from '../setting.ts'
+import { ownPurses, seat } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 
 /** What the DM reads of the journal: a character's private entries are its player's alone. */
@@ -11,16 +12,15 @@ export const dmEntries = viewPart(
 
 /** The party's entries and the viewer's own; they don't tell of quests that the viewer doesn't know. */
 export const shownEntries = viewPart(
-  (viewing) => [viewing.table.journal.entries, ownPurses(viewing), toldQuestIds(viewing)],
-  (entries, own, questIds) => {
-    const isShown = ({ visibility, purseId }: JournalEntry) =>
-      visibility === 'party' || (visibility === 'player' && own.has(purseId))
-    return entries?.filter(isShown).map((shown): JournalEntry => {
-      if (shown.questId === undefined || questIds.has(shown.questId)) return shown
-      const { questId: _, ...entry } = shown
-      return entry
-    })
-  },
+  (viewing) => [viewing.table.journal.entries, seat(viewing), toldQuestIds(viewing)],
+  (entries, reader, questIds) =>
+    entries &&
+    visibleJournalEntries(entries, reader).map((shown): JournalEntry => {
+      const isTold = shown.questId === undefined || questIds.has(shown.questId)
+      if (isTold && !shown.seatId) return shown
+      const { seatId: _, questId, ...entry } = shown
+      return isTold && questId ? { ...entry, questId } : entry
+    }),
 )
 
 export const shownEditReports = viewPart(
