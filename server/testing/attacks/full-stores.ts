@@ -26,12 +26,15 @@ function atOnce<T>(ask: () => Promise<T>): Promise<T[]> {
   return Promise.all(Array.from({ length: 5 }, ask))
 }
 
-/** Whoever asks too often hears so, and goes on later. */
+/**
+ * Whoever asks too often hears so, and goes on later. While others hoard the server's memory, whoever has most there may
+ * lose the line, too.
+ */
 async function patiently<T>(ask: () => Promise<T>): Promise<T> {
   try {
     return await ask()
   } catch (error) {
-    if (!(error instanceof Error && /Too many requests|busy/.test(error.message))) throw error
+    if (!(error instanceof Error && /Too many requests|busy|fetch failed/.test(error.message))) throw error
     await setTimeout(1000)
     return patiently(ask)
   }
@@ -72,7 +75,10 @@ export const fullStores: Attack[] = [
       const purses = Array.from({ length: 20 }, (_, index) => purse({ id: `p${index}`, name: `P${index}` }))
       const dm = await host(server, campaign({ purses: [purse(), ...purses] }), { token, turns: true })
       const waits = async () => {
-        for (const { id } of purses) await stage(target, await join(server, dm, id), largeWish(7, id))
+        for (const { id } of purses) {
+          const seat = await patiently(() => join(server, dm, id))
+          await patiently(() => stage(target, seat, largeWish(7, id)))
+        }
       }
       await rejects(waits, /Too much waits/)
     },
