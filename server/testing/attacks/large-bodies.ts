@@ -24,8 +24,11 @@ export function sendBody(
 ): Promise<string> {
   return new Promise((answered) => {
     const sent = request(`${origin}${path}`, { method: 'POST', headers: { 'x-forwarded-for': attacker, ...headers } })
-    sent.once('response', (response) => void text(response).then(answered, () => answered('hung up')))
-    pipeline(Readable.from(pieces, { objectMode: false }), sent).catch(() => answered('hung up'))
+    const giveUp = () => answered('hung up')
+    // Also once everything is sent, where the pipeline no longer tells.
+    sent.once('error', giveUp)
+    sent.once('response', (response) => void text(response).then(answered, giveUp))
+    pipeline(Readable.from(pieces, { objectMode: false }), sent).catch(giveUp)
   })
 }
 
