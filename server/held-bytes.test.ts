@@ -15,8 +15,9 @@ function holder(most: number) {
 
 test('whoever has most makes room, with what has been there for longest', () => {
   const { gone, hold } = holder(100)
+  hold('greedy', 1, 'waiting for the next turn')
   hold('greedy', 40, 'old')
-  hold('honest', 30)
+  hold('honest', 29)
   hold('greedy', 40, 'new')
   expect(gone).toEqual(['old'])
   hold('greedy', 20, 'newest')

@@ -27,13 +27,14 @@ export interface Held {
 
 interface Holder {
   bytes: number
-  /** How to let go of each thing, the oldest first. */
-  things: Set<() => void>
+  /** How to let go of each thing, the oldest first, and how much that gives back. */
+  things: Map<() => void, number>
 }
 
 /**
  * Counts what the server has here for others. Where there is no room left, what has stopped arriving goes first. Then
- * whoever has most lets go of what has been here for longest.
+ * whoever has most lets go of what has been here for longest, but not of what hardly takes room: somebody else behind the
+ * same address may only be waiting for the next turn.
  */
 export class HeldBytes {
   readonly #most: number
@@ -50,13 +51,14 @@ export class HeldBytes {
 
   /** `giveWay` tells whoever waits for it. */
   hold(name: string, giveWay: () => void): Held {
-    const holder = this.#holders.get(name) ?? { bytes: 0, things: new Set() }
+    const holder = this.#holders.get(name) ?? { bytes: 0, things: new Map() }
     this.#holders.set(name, holder)
     let [counted, noted] = [0, 0]
     const count = (bytes: number) => {
       holder.bytes += bytes - counted
       this.#sum += bytes - counted
       counted = bytes
+      if (holder.things.has(letGo)) holder.things.set(letGo, bytes)
     }
     const end = () => {
       if (!holder.things.delete(letGo)) return
@@ -69,7 +71,7 @@ export class HeldBytes {
       delete held.body
       giveWay()
     }
-    holder.things.add(letGo)
+    holder.things.set(letGo, 0)
     const resize = (bytes: number, isArriving = false) => {
       if (!holder.things.has(letGo)) return
       if (!isArriving) this.#arriving.delete(letGo)
@@ -97,7 +99,8 @@ export class HeldBytes {
     const [[still, since] = []] = this.#arriving
     if (still && since !== undefined && performance.now() - since > longestPause) return still
     const fullest = [...this.#holders.values()].reduce((most, each) => (each.bytes > most.bytes ? each : most))
-    const [oldest = refuseBusy] = fullest.things
+    const usual = fullest.bytes / fullest.things.size
+    const [oldest = refuseBusy] = fullest.things.entries().find(([, bytes]) => bytes >= usual) ?? []
     return oldest
   }
 }

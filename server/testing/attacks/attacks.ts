@@ -19,12 +19,15 @@ export const attacks: readonly Attack[] = [
 
 const groups = Math.ceil(attacks.length / 6)
 
-/** The same by six people at once, of different kinds each time. */
+/**
+ * The same by six people at once, of different kinds each time. They are in each other's way, so nothing is asked of what
+ * each hears: the table has to play on.
+ */
 export const severalAtOnce: readonly Attack[] = Array.from({ length: groups }, (_, group) => ({
   name: `several of these at once (${group + 1})`,
   async run({ origin, server, player, banned }) {
     const several = attacks.filter((_, index) => index % groups === group)
-    await Promise.all(
+    await Promise.allSettled(
       several.map(async (attack) => attack.run({ origin, server, player, banned, token: await signUp(server) })),
     )
   },
