@@ -194,16 +194,9 @@ describe.each(testDatabases)('characters of accounts on %s', (database) => {
     const save = { id, revision: 0, before: opened, sheet: { ...opened, hp: 6 }, requestKey: randomUUID() }
     for (const answer of await Promise.all([kim('sheets/save', save), kim('sheets/save', save)]))
       expect(answer).toMatchObject({ revision: 1 })
-    const typed = { ...save, sheet: { ...opened, hp: 3 }, requestKey: randomUUID() }
-    await expect(kim('sheets/save', typed)).rejects.toThrow('Somebody else changed')
-    // What was pressed on another device, perhaps without a connection, counts from there.
-    const pressed = {
-      ...save,
-      sheet: { ...opened, hp: opened.hp - 1 },
-      pressed: true as const,
-      requestKey: randomUUID(),
-    }
-    expect(await kim('sheets/save', pressed)).toMatchObject({ revision: 2 })
+    // A hit on another device, perhaps without a connection, counts from there.
+    const hit = { ...save, sheet: { ...opened, hp: opened.hp - 1 }, requestKey: randomUUID() }
+    expect(await kim('sheets/save', hit)).toMatchObject({ revision: 2 })
     // Another device that has the sheet open saves what it changed there on top.
     const elsewhere = { id, revision: 0, before: opened, sheet: { ...opened, notes: 'Owes Ben a horse.' } }
     expect(await kim('sheets/save', elsewhere)).toMatchObject({ revision: 3 })

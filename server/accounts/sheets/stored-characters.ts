@@ -95,14 +95,14 @@ export async function createCharacter(
 export function saveCharacterSheet(
   db: Kysely<Schema>,
   { id: userId }: Account,
-  { id = '', sheet, before, pressed, revision, requestKey = randomUUID() }: z.output<typeof sheetInputs.save>,
+  { id = '', sheet, before, revision, requestKey = randomUUID() }: z.output<typeof sheetInputs.save>,
 ): Promise<number> {
   return db.transaction().execute(async (transaction) => {
     const stored = await lockedCharacter(transaction, userId, id)
     const done = await changeMadeBy(transaction, id, requestKey)
     if (done) return done.revision
     must((before || stored.revision === revision) && !stored.code, changedElsewhere)
-    const merged = before ? mergeSheet(readSheet(stored), { before, sheet, pressed, changeId: requestKey }) : sheet
+    const merged = before ? mergeSheet(readSheet(stored), { before, sheet, changeId: requestKey }) : sheet
     const saved = parseOrRefuse(characterSheetSchema, merged)
     return writeCharacter(transaction, stored, requestKey, writtenSheet(saved))
   })

@@ -25,8 +25,6 @@ export const sheetInputs = {
     id: sheetId.optional(),
     sheet: characterSheetSchema,
     before: characterSheetSchema.optional(),
-    /** The hit points were pressed up and down: they count from whatever they are by now. */
-    pressed: z.literal(true).optional(),
     revision: counter.optional(),
     requestKey: requestKey.optional(),
   }),

@@ -70,8 +70,8 @@ async function playAna(window: TestWindow, chance: Chance) {
     id: 'party:ana',
     read: () => shown,
     refresh: read,
-    save: async ({ before, sheet: next, pressed }) => {
-      await send({ kind: 'character', purseId: 'ana', before, sheet: next, pressed })
+    save: async ({ before, sheet: next }) => {
+      await send({ kind: 'character', purseId: 'ana', before, sheet: next })
       return { status: 'committed' }
     },
     savedText: 'Saved.',

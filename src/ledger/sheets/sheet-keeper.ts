@@ -46,7 +46,7 @@ const gathering = 250
 const retryTime = 5000
 
 type SaveRequest = SheetRequests['sheets/save']['request']
-type SheetSave = Required<Pick<SaveRequest, 'sheet' | 'before' | 'requestKey'>> & Pick<SaveRequest, 'pressed'>
+type SheetSave = Required<Pick<SaveRequest, 'sheet' | 'before' | 'requestKey'>>
 
 /** Where a sheet is kept. */
 interface SheetSource {
@@ -107,7 +107,7 @@ export function keepSheet(source: SheetSource) {
     const fields = changedFields(before, sheet)
     if (Object.keys(fields).length === 0) return show({ draft: rest })
     show({ draft: rest, sent: { draft, fields } })
-    await deliver({ before, sheet, requestKey: randomId(), ...(draft.taps.length > 0 && { pressed: true }) })
+    await deliver({ before, sheet, requestKey: randomId() })
   }
 
   async function deliver(save: SheetSave): Promise<void> {
@@ -162,16 +162,8 @@ export function keepSheet(source: SheetSource) {
     isRefused = !isCutOff && hasOpenEdits()
     const fault = failureText(error, undefined, withFieldName)
     const isClash = isChangedElsewhere(error) && fault !== changedElsewhere
-    const now = read()
-    const isCounted = isClash && now !== undefined && 'hp' in kept.draft.to && now.hp !== kept.draft.from.hp
-    const reason = isCounted
-      ? `${fault} It is ${now.hp} now: save again to set yours.`
-      : isClash
-        ? `${fault} Put back the old value, and you can save the rest.`
-        : fault
-    // Whoever has heard of others' hits decides: the next save counts.
-    const draft = isCounted ? { ...kept.draft, from: { ...kept.draft.from, hp: now.hp } } : kept.draft
-    show({ draft, error: reason, notice: '' })
+    const reason = isClash ? `${fault} Put back the old value, and you can save the rest.` : fault
+    show({ error: reason, notice: '' })
     // Quick buttons save while the user goes on to another screen, where nothing else tells.
     if (!isHeard()) toast.error(`${name} wasn't saved. ${reason}`)
   }

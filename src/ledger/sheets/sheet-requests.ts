@@ -25,14 +25,12 @@ export interface SheetRequests extends Pick<AccountSheetRequests, AccountOnly> {
   'sheets/save': {
     /**
      * `before` is the sheet that the user's changes began from; the rest of it may have moved on since. Without an id, a
-     * new character of the account is made. The account service does what has the same key only once. Hit points that
-     * were `pressed` count in a campaign from what they are by then.
+     * new character of the account is made. The account service does what has the same key only once.
      */
     request: {
       id?: string
       sheet: CharacterSheet
       before?: CharacterSheet
-      pressed?: true | undefined
       revision?: number
       requestKey?: string
     }

@@ -26,11 +26,11 @@ const loadRolls = () => import('./campaign-roll-request.ts')
 
 /** What characters of the open campaign answer. */
 const answers: Answers = {
-  'sheets/save': async (purseId, { sheet, before = sheet, pressed }, isOwn) => {
+  'sheets/save': async (purseId, { sheet, before = sheet }, isOwn) => {
     must(isOwn, 'Only the DM can edit this NPC sheet.')
     const changed = withoutWeight(before, sheet)
     parseOrRefuse(characterSheetSchema, changed.sheet)
-    const outcome = await sendCommand({ kind: 'character', purseId, ...changed, ...(pressed && { pressed }) })
+    const outcome = await sendCommand({ kind: 'character', purseId, ...changed })
     return { id: partySheetId(purseId), ...outcome }
   },
   'sheets/roll': async (purseId, { id: _, ...request }, isOwn) => {

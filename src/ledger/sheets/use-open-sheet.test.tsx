@@ -114,16 +114,14 @@ test('what the DM locks meanwhile waits apart; hits and all else go their way', 
   expect(await saved()).toMatchObject({ sheet: { species: 'Elf' } })
 })
 
-test('what is refused keeps back no hit, and hit points that two people typed are settled by a second look', async () => {
+test('what is refused keeps back no hit, and a rest saved later undoes none', async () => {
   const type = (hp: number, species: string) =>
     act(async () => {
       const before = characterSheetView((await saved()) ?? purse(), [], undefined)
       await runDeviceCommand({ kind: 'character', purseId: 'ana', before, sheet: { ...before, hp, species } })
     })
-  act(() => shown.current?.change({ hp: 12 }))
-  await type(15, '')
-  await act(() => shown.current?.save() ?? Promise.resolve())
-  expect(shown.current?.error).toMatch(/“Current HP”, too\. It is 15 now: save again to set yours\.$/)
+  act(() => shown.current?.change({ hp: 25 }))
+  await type(7, '')
   await act(() => shown.current?.save() ?? Promise.resolve())
   expect(await saved()).toMatchObject({ sheet: { hp: 12 } })
 

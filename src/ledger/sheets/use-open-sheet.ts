@@ -66,7 +66,7 @@ export function keepPartySheet(purseId: string) {
       return stored !== undefined && isLockedFor(getSeat(), stored, changes)
     },
     refresh: showNewest,
-    save: ({ before, sheet, pressed }) => SheetRouter('sheets/save', { id, before, sheet, pressed }),
+    save: ({ before, sheet }) => SheetRouter('sheets/save', { id, before, sheet }),
     savedText: 'Character saved to this campaign.',
     isOfCampaign: true,
   })

@@ -193,8 +193,7 @@ const change = (window: TestWindow, purseId: string, edit: (sheet: CharacterShee
     const owner = purses.find(({ id }) => id === purseId)
     const before = characterSheetView(owner ?? purse(), holdings, undefined)
     const sheet = { ...before, ...edit(before) }
-    const pressed = sheet.notes === before.notes || undefined
-    return queueRoomCommand({ kind: 'character', purseId, before, sheet, pressed })
+    return queueRoomCommand({ kind: 'character', purseId, before, sheet })
   })
 
 const wounded = { ...blankCharacterSheet(), hp: 200, maxHp: 200 }
@@ -244,21 +243,21 @@ test('of what the DM did while away, the room refuses only what others overtook,
   await change(dm, 'ana', () => ({ hp: 12, notes: 'Owes Ben a boat' }))
   await change(dm, 'cleo', ({ hp }) => ({ hp: hp - 1 }))
   await change(dm, 'ben', () => ({ hp: 7, notes: 'Sworn to the river' }))
-  await change(tablet, 'ana', () => ({ hp: 90, notes: '' }))
+  await change(tablet, 'ana', () => ({ hp: 90, notes: 'Sold the boat' }))
   await tablet.run(({ queueDirectEdit }) => queueDirectEdit(removePurse('cleo')))
   await describeShop(tablet, 'Closed')
   toast.dismiss()
   dm.line = 'up'
   await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
   const title = expect.stringMatching(
-    /^The room refused 3 actions.* in shops.* change · ana: .*“Current HP”, too\. Character sheet change · cleo: .*no longer exists\.$/,
+    /^The room refused 3 actions.* in shops.* change · ana: .*“Notes”, too\. Character sheet change · cleo: .*no longer exists\.$/,
   )
   const description = 'Run by two sisters.\n\nana\nCurrent HP: 12\nNotes: Owes Ben a boat\n\ncleo\nCurrent HP: 199'
   expect(toast.getToasts()).toMatchObject([{ title, description, duration: Infinity }])
   toast.dismiss()
   const { purses } = await tableOf(dm)
   expect(purses.map(({ sheet }) => [sheet?.hp, sheet?.notes])).toEqual([
-    [90, ''],
+    [90, 'Sold the boat'],
     [7, 'Sworn to the river'],
   ])
 })

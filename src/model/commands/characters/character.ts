@@ -16,7 +16,6 @@ export const character = defineCommand({
     purseId: id,
     before: characterSheetSchema,
     sheet: characterSheetSchema,
-    pressed: z.literal(true).optional(),
   }),
   describe: ({ purseId }) => `Character sheet change · ${purseId}`,
   written: ({ before, sheet }) => [writtenInSheet(before, sheet)].filter(Boolean),
@@ -24,21 +23,21 @@ export const character = defineCommand({
     const earlier = waiting.findLast(({ purseId }) => purseId === command.purseId)
     if (!earlier || ![earlier, command].every(({ before, sheet }) => changedFields(before, sheet).every(isFought)))
       return undefined
-    // A hit counts as such, after a rest as well.
+    // Healing ends at the maximum: a hit that comes after it counts by itself.
     const isNext =
-      earlier.pressed === command.pressed &&
+      isHit(earlier) === isHit(command) &&
       [...foughtFields, 'maxHp' as const].every((field) => earlier.sheet[field] === command.before[field])
     if (!isNext) return undefined
     const begun = Object.fromEntries(foughtFields.map((field) => [field, earlier.before[field]]))
     return { ...command, id: earlier.id, before: { ...command.before, ...begun } }
   },
-  run(context, { id: changeId, purseId, before, sheet, pressed }) {
+  run(context, { id: changeId, purseId, before, sheet }) {
     if (context.actor.role === 'player') {
       const purse = context.shownPurse(purseId)
       const isOpen = purse && (purse.control !== 'npc' || canViewSheet(context.before, purse, context.actor))
       must(isOpen, 'This character sheet is unavailable.')
     }
-    const save = { purseId, before, sheet, pressed, changeId, at: context.now }
+    const save = { purseId, before, sheet, changeId, at: context.now }
     applyCharacterCommand(context.before, context.draft, context.actor, save)
     context.writeEvent({ summary: `Character sheet updated: ${context.find('purses', purseId)?.name}`, purseId })
   },
@@ -46,6 +45,8 @@ export const character = defineCommand({
 
 /** What a fight changes blow by blow. */
 const foughtFields = ['hp', 'tempHp', 'deathSuccesses', 'deathFailures'] as const
+const isHit = ({ before, sheet }: Record<'before' | 'sheet', CharacterSheet>) =>
+  sheet.hp + sheet.tempHp < before.hp + before.tempHp
 const isFought = (field: keyof CharacterSheet) => foughtFields.some((name) => name === field)
 
 /** A sheet that came as a file, as texts. */

@@ -162,6 +162,8 @@ describe('two people who loaded the same sheet', () => {
     maxHp: 20,
     deathFailures: 1,
     resources: rage(1),
+    hitDice: '3d8',
+    level: 5,
     spells: [spell('Light'), spell('Sleep')],
   }))
   const before = viewOf(table)
@@ -216,8 +218,16 @@ describe('two people who loaded the same sheet', () => {
       { spells: [spell('Light', { prepared: true, description: 'On my staff' }), spell('Web')] },
     ],
     ['what is used of the same', slots(2), slots(2), slots(3)],
-    ['the same hit, which both note', { hp: 9, tempHp: 1 }, { hp: 9, tempHp: 1 }, { hp: 9, tempHp: 1 }],
-    ['hit points, and then there is a rest', { ...wounded, ...slots(2) }, rested, rested],
+    ['more uses than there are', slots(3), slots(2), slots(3)],
+    ['hit points by hits', { hp: 9 }, { hp: 7 }, { hp: 4 }],
+    [
+      'what a rest gives back and a fight takes',
+      { ...wounded, ...slots(2), hitDice: '2d8' },
+      { ...rested, hitDice: '4d8' },
+      { hp: 11, deathFailures: 1, ...slots(1), resources: rage(2), hitDice: '3d8' },
+    ],
+    ['death saves', { deathFailures: 2 }, { deathFailures: 3 }, { deathFailures: 3 }],
+    ['the maximum of what a rest fills', { hp: 10, maxHp: 10 }, { hp: 20 }, { hp: 10, maxHp: 10 }],
     ['nothing but rest', rested, rested, rested],
     [
       'two abilities',
@@ -232,10 +242,8 @@ describe('two people who loaded the same sheet', () => {
   test.each<[string, Partial<CharacterSheet>, Partial<CharacterSheet>, string]>([
     ['one field', { species: 'Elf' }, { species: 'Orc' }, 'Species / subrace'],
     ['one item', equipment(torchLine), equipment({ ...ropeLine, quantity: 2 }, torchLine), 'Rope'],
-    ['hit points to different numbers', { hp: 9 }, { hp: 7 }, 'Current HP'],
+    ['hit dice to another kind', { hitDice: '3d10' }, { hitDice: '2d8' }, 'Hit dice'],
     ['experience by as much', { xp: 300 }, { xp: 300 }, 'Experience points'],
-    ['death saves by as much', { deathFailures: 2 }, { deathFailures: 2 }, 'Death save failures'],
-    ['more uses than there are', slots(3), slots(2), 'Spell slots'],
     [
       'one spell in the same way',
       { spells: [spell('Light', { description: 'On my staff' }), spell('Sleep')] },
@@ -260,11 +268,12 @@ test.each<[string, now: HitPoints, from: HitPoints, to: HitPoints, left: HitPoin
   ['healing', [20, 2], [12, 0], [17, 0], [25, 2]],
   ['healing beyond the maximum', [28, 0], [12, 0], [17, 0], [30, 0]],
   ['what went up and down', [20, 0], [12, 2], [13, 1], [20, 0]],
-])('%s that were pressed count from what the hit points are by now', (_, ...steps) => {
+  ['temporary ones beside hits', [4, 0], [12, 0], [12, 8], [4, 8]],
+])('%s count from what the hit points are by now', (_, ...steps) => {
   const [now, from, to, left] = steps.map(([hp, tempHp]) => ({ hp, tempHp })) as [object, object, object, object]
   const table = save(campaign({ purses: [ana()] }), dm, () => ({ maxHp: 30, ...now }))
   const seen = viewOf(table)
-  const sent = { before: { ...seen, ...from }, sheet: { ...seen, ...to }, pressed: true } as const
+  const sent = { before: { ...seen, ...from }, sheet: { ...seen, ...to } } as const
   const after = applyCommand(table, dm, { id: 'late', kind: 'character', purseId: 'ana', ...sent })
   expect(viewOf(after)).toMatchObject(left)
 })

@@ -18,8 +18,10 @@ export function afterHealing({ hp, maxHp }: HitPoints, amount: number): Pick<Hit
 
 /** Hits and healing that were counted from other hit points than there are by now. */
 export function recounted(now: HitPoints, before: HitPoints, after: HitPoints): Pick<HitPoints, 'hp' | 'tempHp'> {
-  const isSame = now.hp === before.hp && now.tempHp === before.tempHp
-  const gained = after.hp + after.tempHp - before.hp - before.tempHp
-  const { hp, tempHp } = isSame ? after : withHitPoints(now, gained)
-  return { hp, tempHp }
+  const isSame = now.hp === before.hp && now.tempHp === before.tempHp && now.maxHp === after.maxHp
+  if (isSame) return { hp: after.hp, tempHp: after.tempHp }
+  const granted = Math.max(0, after.tempHp - before.tempHp)
+  const gained = after.hp - before.hp + after.tempHp - before.tempHp - granted
+  const { hp, tempHp } = withHitPoints({ ...now, tempHp: now.tempHp + granted }, gained)
+  return { hp: Math.min(hp, now.maxHp), tempHp }
 }

@@ -17,15 +17,7 @@ interface SentSheet {
   before: CharacterSheet
   sheet: CharacterSheet
   changeId: string
-  /** The hit points were pressed up and down, not typed in. */
-  pressed?: true | undefined
 }
-
-/**
- * What is used up and regained is counted: the same number twice is two changes, such as two hits. Of all else, both made
- * the same.
- */
-const countedFields = new Set<keyof CharacterSheet>(['xp', 'deathSuccesses', 'deathFailures', 'hitDice'])
 
 /** The lists whose entries are merged one by one, by what tells them apart; the second name is the number that is counted. */
 const lists: { [Field in 'attacks' | 'spells' | 'slots' | 'resources']: readonly [key: string, counted?: string] } = {
@@ -42,34 +34,30 @@ const groups = new Set<keyof CharacterSheet>(['scores', 'saves', 'skills'])
 type Versions<Value = unknown> = readonly [before: Value, sent: Value, current: Value]
 
 /**
- * What a client changed, on top of the sheet as it is now: fields, and goods, spells and the like one by one. Only where
- * both changed the same is it refused; coins, quantities and uses add up. Whatever the client left alone comes from
- * `current`, as the very same object, so that a made-up baseline brings nothing in.
+ * What a client changed, on top of the sheet as it is now: fields, and goods, spells and the like one by one. Whatever is
+ * used up and regained counts as a difference, so that a rest that is saved late undoes no hit. Only where both changed
+ * the same of all else is it refused. Whatever the client left alone comes from `current`, as the very same object, so that
+ * a made-up baseline brings nothing in.
  */
 export function mergeSheet(current: CharacterSheet, sent: SentSheet): CharacterSheet {
-  const { before, sheet, pressed } = sent
-  const merged = { ...current, ...(pressed && recounted(current, before, sheet)) }
-  // Whoever rested is whole, whatever others did to the character or used of it before.
-  const maxHp = sheet.maxHp === before.maxHp ? current.maxHp : sheet.maxHp
-  const whole: Partial<CharacterSheet> = { hp: maxHp, deathSuccesses: 0, deathFailures: 0 }
+  const { before, sheet } = sent
+  const merged = { ...current }
   const take = <Field extends keyof CharacterSheet>(field: Field) => {
-    const isWhole = sheet[field] !== before[field] && sheet[field] === whole[field]
-    const from = isWhole ? current[field] : before[field]
-    const value = mergeField(field, [from, sheet[field], current[field]]) as CharacterSheet[Field]
+    const value = mergeField(field, [before[field], sheet[field], current[field]], merged) as CharacterSheet[Field]
     if (value === undefined) delete merged[field]
     else merged[field] = value
   }
-  const isDone = (field: keyof CharacterSheet) => pressed && (field === 'hp' || field === 'tempHp')
   for (const field of Object.keys({ ...before, ...sheet }) as (keyof CharacterSheet)[])
-    if (field !== 'equipment' && field !== 'coins' && !isDone(field)) take(field)
+    if (!['hp', 'tempHp', 'coins', 'equipment'].includes(field)) take(field)
   return {
     ...merged,
+    ...recounted(merged, before, sheet),
     coins: mergeCoins(before.coins, sheet.coins, current.coins),
     equipment: mergeEquipment(current.equipment, sent),
   }
 }
 
-function mergeField(field: keyof CharacterSheet, versions: Versions): unknown {
+function mergeField(field: keyof CharacterSheet, versions: Versions, { level }: CharacterSheet): unknown {
   const [before, sent, current] = versions
   if (sameParts(before, sent)) return current
   // Where nobody else changed anything, it stays in the order in which it was sent.
@@ -77,21 +65,36 @@ function mergeField(field: keyof CharacterSheet, versions: Versions): unknown {
   const name = sheetFieldNames[field]
   if (groups.has(field)) return mergeParts(name, versions as Versions<Parts>)
   if (field in lists) return mergeList(name, versions as Versions<readonly Parts[]>, lists[field as keyof typeof lists])
-  return isLeftAlone(name, versions, countedFields.has(field)) ? current : sent
+  if (field === 'deathSuccesses' || field === 'deathFailures') return settledCount(versions as Versions<number>, 3)
+  const dice = field === 'hitDice' && settledDice(versions as Versions<string>, level)
+  if (dice) return dice
+  // The same experience twice may be one award or two.
+  return isLeftAlone(name, versions, field === 'xp') ? current : sent
+}
+
+/** What both used up and regained, taken together, as far as there is any. */
+function settledCount([before, sent, current]: Versions<number>, most: number): number {
+  return Math.max(0, Math.min(most, current + sent - before))
+}
+
+/** The same for dice that are written, such as `3d8`; nothing if more than their number differs. */
+function settledDice(versions: Versions<string>, level: number): string | undefined {
+  const [before, sent, current] = versions.map((text) => /^(\d+)(d.*)$/i.exec(text) ?? [])
+  if (!before?.[2] || before[2] !== sent?.[2] || before[2] !== current?.[2]) return undefined
+  const counts = [Number(before[1]), Number(sent[1]), Number(current[1])] as const
+  return `${settledCount(counts, Math.max(level, ...counts))}${before[2]}`
 }
 
 type Parts = Readonly<Record<string, unknown>>
 
 function mergeParts(name: string, [before, sent, current]: Versions<Parts>, counted?: string): Parts {
   const merged = { ...current }
-  for (const part of Object.keys({ ...before, ...sent })) {
-    const isWhole = part === counted && sent[part] !== before[part] && sent[part] === (part === 'used' ? 0 : sent.max)
-    const versions = [isWhole ? current[part] : before[part], sent[part], current[part]] as const
-    if (part === counted) merged[part] = addUp(name, versions as Versions<number>)
-    else if (!isLeftAlone(name, versions)) merged[part] = sent[part]
+  for (const part of Object.keys({ ...before, ...sent }))
+    if (part !== counted && !isLeftAlone(name, [before[part], sent[part], current[part]])) merged[part] = sent[part]
+  if (counted !== undefined) {
+    const counts = [before[counted], sent[counted], current[counted]] as unknown as Versions<number>
+    merged[counted] = settledCount(counts, Number(merged['max']))
   }
-  // Both may have used the last one.
-  must(counted === undefined || Number(merged[counted]) <= Number(merged.max), changedTwice(name))
   return merged
 }
 

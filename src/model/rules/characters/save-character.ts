@@ -25,7 +25,6 @@ interface CharacterSave {
   /** The sheet as the client loaded it. */
   before: CharacterSheet
   sheet: CharacterSheet
-  pressed?: true | undefined
   changeId: string
   at: number
 }

@@ -23,7 +23,7 @@ export const randomCharacterCommands = [
     const round = chance.below(99)
     const hit = round % 3 === 0 && before.hp > 0 && { hp: before.hp - 1 }
     const sheet = { ...before, ...hit, notes: `Round ${round}`, ...(chance.below(2) && { equipment }) }
-    return { kind: 'character', purseId: purse?.id, before, sheet, ...(hit && { pressed: true }) }
+    return { kind: 'character', purseId: purse?.id, before, sheet }
   },
   (table, chance) => {
     const purseId = chance.pick(table.purses.filter(({ kind }) => kind === 'character'))?.id ?? ''
