@@ -90,6 +90,8 @@ export async function disconnectWithRecovery(): Promise<void> {
     )
     if (seat.role !== 'player') await noteUnsentChange()
     saveRoomSeat(withNewBatch(seat, []))
+    // A room that can't be reached may be back soon, and the seat with it.
+    if (isLostRoom(getRoomState().error)) forgetLastSeat(seat)
     await leaveByItself(seat.role !== 'player')
   })
 }

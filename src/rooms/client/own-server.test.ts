@@ -1,7 +1,7 @@
 import { cp, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { campaign, purse, stockLine } from '#model/testing/campaign.ts'
 import { connectDatabase } from '../../../server/database/connect.ts'
 import { forgetSharedSecret } from '../../../server/secret.ts'
@@ -17,7 +17,7 @@ test('a server with other data at the same address ends no seat, and its own one
   const address = { request: (...asked: Parameters<typeof own.app.request>) => answering.app.request(...asked) }
   const dm = await openWindow(address, await signUp(own))
   const table = campaign({
-    purses: [purse({ copper: 100 }), purse({ id: 'ben' })],
+    purses: [purse({ copper: 100 }), purse({ id: 'ben' }), purse({ id: 'cleo' })],
     stock: [stockLine({ id: 'torch', copper: 1 })],
   })
   await dm.run(async ({ changeCampaign, setRoomMode }) => {
@@ -29,6 +29,8 @@ test('a server with other data at the same address ends no seat, and its own one
   await ana.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
   const ben = await openWindow(address)
   await ben.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ben', name: 'Ben' }))
+  const cleo = await openWindow(address)
+  await cleo.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'cleo', name: 'Cleo' }))
   const refresh = (window: TestWindow) => window.run(({ pollRoom }) => pollRoom())
   const goods = async (window: TestWindow) => (await window.run(({ readCampaign }) => readCampaign())).holdings.length
 
@@ -39,8 +41,12 @@ test('a server with other data at the same address ends no seat, and its own one
   )
   // Whoever doesn't wait for the newer data may go.
   await ben.run(({ leaveRoom }) => leaveRoom())
+  await cleo.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  vi.stubGlobal('document', { createElement: () => ({ click() {} }) })
+  await cleo.run(({ disconnectWithRecovery }) => disconnectWithRecovery())
+  expect([ben, cleo].map((window) => window.run(({ listLastSeats }) => listLastSeats()))).toEqual([[], []])
   const isJoined = (window: TestWindow) => window.run(({ getRoomState }) => getRoomState().joined)
-  expect([dm, ana, ben].map(isJoined)).toEqual([true, true, false])
+  expect([dm, ana, ben, cleo].map(isJoined)).toEqual([true, true, false, false])
 
   answering = own
   await ana.run(({ submitPending }) => submitPending())
