@@ -3,6 +3,7 @@ import { must } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { forgetDrafts } from '#storage/device/kept-drafts.ts'
 import { allLastSeats } from '#storage/device/room/last-seats.ts'
 
 /*
@@ -280,6 +281,7 @@ export function buildChatRecoveryFile(scope: ChatScope) {
 export function discardChatScope(scope: ChatScope): void {
   if (scope.accountId)
     must(keepValue(copyKey(scope), null), 'Could not remove this device’s recovery copy. It is still available.')
+  forgetDrafts(`${scope.code}/${scope.seatId}/message/`)
   states.delete(keyOf(scope))
   announce()
 }

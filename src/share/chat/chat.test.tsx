@@ -1,9 +1,11 @@
-import { act, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { setChatDraft } from '#rooms/chat/chat-outbox.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -89,6 +91,19 @@ test('what comes between sessions is tried again by itself', async () => {
   await screen.findByText('The session has ended. It is sent by itself when the DM resumes play.')
   const before = asked
   await waitFor(() => expect(asked).toBeGreaterThan(before))
+})
+
+test('a half-written message is there again after the page has ended', async () => {
+  await openChat(() => Response.error())
+  await userEvent.type(field(), 'Meet me at')
+  cleanup()
+  // All that the window had in memory.
+  const { code, seatId, sessionId } = getRoomState()
+  setChatDraft({ accountId: '', code, seatId, sessionId }, 'party', '')
+  render(<ChatPanel onOpenRoom={() => {}} />)
+  await waitFor(() => expect(field().value).toBe('Meet me at'))
+  await userEvent.clear(field())
+  expect(JSON.stringify(localStorage)).not.toContain('Meet me at')
 })
 
 test('a text that is too long stays whole, and so does one to somebody who has left', async () => {

@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type RefObject, type SubmitEvent, useEffect, useState, useSyncExternalStore } from 'react'
+import {
+  type KeyboardEvent,
+  type RefObject,
+  type SubmitEvent,
+  useEffect,
+  useEffectEvent,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import { isEnter } from '#platform/is-enter.ts'
 import { toast } from '#platform/toasts.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -13,6 +21,8 @@ import {
   setChatDraft,
   subscribeChatOutbox,
 } from '#rooms/chat/chat-outbox.ts'
+import { draftKeeper } from '#storage/device/kept-drafts.ts'
+import { campaignDraftPlace } from '#storage/device/whose.ts'
 import { isPreviewing, PreviewReadOnlyError } from '#storage/state/preview.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -40,6 +50,7 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
     if (takesFocus) field.current?.focus()
   }, [field, takesFocus])
   const draft = drafts[id] ?? ''
+  useKeptText(id, draft, (text) => setChatDraft(scope, id, text))
   const text = draft.trim()
   const tooLong = lengthFault(text)
   const isSending = outbox.some(({ status }) => status === 'sending')
@@ -101,4 +112,25 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
       </Button>
     </form>
   )
+}
+
+/** Keeps on the device what is written, and brings back what an earlier page left there. */
+function useKeptText(thread: string, text: string, bringBack: (text: string) => void): void {
+  const [keeper] = useState(() => draftKeeper(campaignDraftPlace(), `message/${thread}`))
+  const take = useEffectEvent((left: unknown) => {
+    if (typeof left === 'string' && !text) bringBack(left)
+  })
+  useEffect(() => {
+    void keeper.find().then((found) => take(found?.is['text']))
+    const close = keeper.open()
+    return () => {
+      // Whoever gives up another form of the screen hasn't given up this text.
+      keeper.wait?.()
+      close()
+    }
+  }, [keeper])
+  useEffect(() => {
+    if (text) keeper.keep({}, { text })
+    else keeper.forget()
+  }, [keeper, text])
 }
