@@ -347,6 +347,21 @@ test('a new recovery key comes into view, and stays until its owner has saved it
   delete answers['recovery-key']
 })
 
+test('whoever loaded the page again before the recovery key was saved hears that it is gone', async () => {
+  shownKey.write({ key: 'K7MQ-2PXA', email: 'Ann@example.org' })
+  expect(JSON.stringify(localStorage)).not.toContain('K7MQ-2PXA')
+  const nextPage = './shown-key.ts?later'
+  const later = (await import(nextPage)) as { shownKey: typeof shownKey }
+  shownKey.write(later.shownKey.read())
+  await openPage()
+  await userEvent.click(await screen.findByRole('link', { name: 'Make a new one' }))
+  await waitFor(() => expect(chosenTab()).toBe('Profile'))
+  expect(screen.queryByRole('region', { name: 'Recovery key' })).toBeNull()
+  await press('I have saved it')
+  expect(screen.queryByRole('link', { name: 'Make a new one' })).toBeNull()
+  expect(JSON.stringify(localStorage).toLowerCase()).not.toContain('ann@example.org')
+})
+
 test.each([
   ['makes an account, and says whose seat it is', 'Create account', true, 1],
   ['makes an account where somebody else plays', 'Create account', false, 0],

@@ -31,7 +31,8 @@ export function AccountPage() {
   const email = typedEmail ?? left?.user.email ?? ''
   const open = kept ?? left
   // Somebody else may have signed in since it was made.
-  const newKey = !loading && (!user || user.email === made?.email.toLowerCase()) ? made : undefined
+  const ownKey = !loading && (!user || user.email === made?.email.toLowerCase()) ? made : undefined
+  const newKey = ownKey?.key ? ownKey : undefined
   const showKey = (key: string) => shownKey.write({ key, email: user?.email ?? email })
 
   async function signOut() {
@@ -121,6 +122,20 @@ export function AccountPage() {
             />
             <div className="account-ground">{tabs}</div>
           </>
+        )}
+        {user && ownKey?.key === '' && (
+          <div role="status" className="account-notice banner">
+            <p>
+              This page was closed before your recovery key was saved. Without the key, nobody can let you in again once
+              you forget your password.{' '}
+              <AppLink href="/account#account-recovery" className="link">
+                Make a new one
+              </AppLink>
+            </p>
+            <Button variant="secondary" onClick={() => shownKey.write(undefined)}>
+              I have saved it
+            </Button>
+          </div>
         )}
         {kept?.notices.map(({ created_at, reason }) => (
           <p key={created_at} role="status" className="account-notice banner">

@@ -1,6 +1,8 @@
+import { keepValue, readValue } from '#platform/device-values.ts'
 import { createStore } from '#platform/store.ts'
 
 interface ShownKey {
+  /** Empty: it went with an earlier page. */
   key: string
   /** Of the account that it belongs to. */
   email: string
@@ -8,8 +10,15 @@ interface ShownKey {
   isSaved?: boolean
 }
 
+const unsavedKey = 'coinreckon.unsaved-recovery-key.v1'
+const email = readValue(unsavedKey)
+
 /**
- * A new recovery key until somebody says that it is saved: nobody can look it up again, so it outlasts the page. Storage
- * never has it.
+ * A new recovery key until somebody says that it is saved: nobody can look it up again, so it outlasts the screen. Storage
+ * never has it, and remembers only whose it was.
  */
-export const shownKey = createStore<ShownKey | undefined>(undefined)
+export const shownKey = createStore<ShownKey | undefined>(email === null ? undefined : { key: '', email })
+shownKey.subscribe(() => {
+  const made = shownKey.read()
+  keepValue(unsavedKey, made && !made.isSaved ? made.email : null)
+})
