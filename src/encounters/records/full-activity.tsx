@@ -181,16 +181,17 @@ interface PlainRowProps {
 }
 
 function PlainRow({ row, isOther, canUndo }: PlainRowProps) {
-  const { line, summary, at, copper = null, kind, purseId, change } = row
+  const { line, summary, at, copper = null, kind, purseId, propertyId, change } = row
   const account = useLedgerValue((table) => {
     const purse = purseId === undefined ? undefined : findById(table.purses, purseId)
     return purse && { ...purse, isExchange: isExchangeTreasury(table, purse.id) }
   })
-  const name = account?.name ?? (purseId === undefined ? undefined : removedPurse)
+  const property = useLedgerValue((table) => findById(table.holdings, propertyId ?? '')?.name)
+  const name = account?.name ?? (purseId === undefined ? property : removedPurse)
   const size = isOther ? 28 : 40
   const picture = account?.isExchange ? (
     <FantasyIcon ui="Exchange" size={size} />
-  ) : name === undefined ? (
+  ) : purseId === undefined ? (
     <FantasyIcon ui={emblems[kind]} size={size} />
   ) : (
     <AccountPicture account={account} small={isOther} />

@@ -20,5 +20,8 @@ export function RecordedChanges({ change }: { change: ActivityChange }) {
   )
 }
 
-const told = (value: string | number | boolean | null | undefined) =>
-  value === undefined ? 'Not recorded' : String(value)
+function told(value: string | number | boolean | null | undefined): string {
+  if (value === undefined) return 'Not recorded'
+  if (typeof value === 'boolean') return value ? 'yes' : 'no'
+  return String(value ?? 'none')
+}

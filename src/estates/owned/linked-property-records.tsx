@@ -1,6 +1,6 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { PropertyRecord } from '#model/rules/estates/property-records.ts'
-import { toldSummary } from '#model/rules/ledger/voided-line.ts'
+import { toldSummary } from '#model/rules/ledger/told-summary.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'

@@ -10,7 +10,7 @@ import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { readFleet } from '../records/fleet/fleet-state.ts'
 import { readTradeEconomy } from '../records/trade/trade-economy.ts'
-import { toldSummary } from '../rules/ledger/voided-line.ts'
+import { toldSummary } from '../rules/ledger/told-summary.ts'
 import { characterLocationId } from '../rules/party/character-location.ts'
 import { characterPlacement } from '../rules/party/character-placement.ts'
 import { groupShipId } from '../rules/party/group-members.ts'
@@ -46,8 +46,9 @@ function newLines(before: CampaignTable, after: CampaignTable) {
 function expectPlainWords(before: CampaignTable, after: CampaignTable, command: object): void {
   const old = new Set(before.journal.events)
   const told = [
-    ...after.journal.events.filter((event) => !old.has(event)).map(({ summary }) => summary),
-    ...newLines(before, after).map(({ summary }) => toldSummary(summary)),
+    ...[...after.journal.events.filter((event) => !old.has(event)), ...newLines(before, after)].map(({ summary }) =>
+      toldSummary(summary),
+    ),
     after.notes.at(-1)?.text ?? '',
     describeRecoveryCommand(command, [after, before]),
   ]

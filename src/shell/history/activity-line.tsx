@@ -1,6 +1,6 @@
 import { clsx } from 'clsx'
 import type { ReactNode } from 'react'
-import { toldSummary } from '#model/rules/ledger/voided-line.ts'
+import { toldSummary } from '#model/rules/ledger/told-summary.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import './activity-line.css'

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
-import { toldSummary } from '#model/rules/ledger/voided-line.ts'
+import { toldSummary } from '#model/rules/ledger/told-summary.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 

@@ -4,7 +4,7 @@ import { countOf, firstName } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { toldSummary } from '#model/rules/ledger/voided-line.ts'
+import { toldSummary } from '#model/rules/ledger/told-summary.ts'
 import { betweenSessions, type LootPeriod, type PeriodReceipt } from '#model/rules/treasure/fairness/loot-periods.ts'
 import {
   averageOf,

@@ -11,11 +11,6 @@ export function isVoidLine({ reversalOf, summary = '', transactionType }: ToldLi
 
 const mark = '(void:'
 
-/** What a ledger line tells people. Which line it takes back is for programs to read. */
-export function toldSummary(summary: string): string {
-  return summary.startsWith('Voided ') ? summary.replace(/ \(void:[^()]+\)$/, '') : summary
-}
-
 /** The line that one takes back. The oldest name it only at the end of their text. */
 export function voidedLineId(line: ToldLine): string | undefined {
   if (line.reversalOf !== undefined || !isVoidLine(line)) return line.reversalOf

@@ -2,7 +2,7 @@ import { formatCopper } from '../../base/money/money-text.ts'
 import { cutText } from '../../base/text.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { QuestRewardLink } from '../../records/quests/quest.ts'
-import { toldSummary } from '../ledger/voided-line.ts'
+import { toldSummary } from '../ledger/told-summary.ts'
 
 /** How a quest names a receipt that it links as its reward. */
 export function receiptLinkLabel(

@@ -4,8 +4,11 @@ const id = /(?<![\w/])(?:ana|ben|cleo|mira|gull|skiff|r\d+(?:-[\w-]+)?)(?![\w/-]
 /** "1 days". Not of "2 + 1 days", nor of words that only end like many. */
 const oneAsMany = /(?<![\d.,:/–×-])1 (?!(?:across|always|as|gas|has|is|its|leads|less|minus|plus|this|was)\b)[a-z]+s\b/
 
-/** What nobody should read in a text of the random campaign, if there is anything: an id, or one counted as many. */
+/** "2.3340277777777776", and a command's name: "Blacksmith service: profile". */
+const forPrograms = /\d\.\d{4,}|(?:operation recorded|Blacksmith service|Hourly downtime|Campaign economy): [a-z].*/
+
+/** What nobody should read in a text of the random campaign, if there is anything: an id, one counted as many, or what only programs read. */
 export function wordFault(text: string): string | undefined {
-  const [found] = id.exec(text) ?? oneAsMany.exec(text) ?? []
+  const [found] = id.exec(text) ?? oneAsMany.exec(text) ?? forPrograms.exec(text) ?? []
   return found && `"${found}" in: ${text}`
 }

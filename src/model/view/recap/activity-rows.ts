@@ -3,6 +3,7 @@ import type { Purse } from '../../records/characters/purse.ts'
 import type { ActivityChange, ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { daysAsOne } from '../../rules/ledger/daily-summary.ts'
+import { toldSummary } from '../../rules/ledger/told-summary.ts'
 import { type SplitGroup, splitGroups, type SplitViewer } from './split-groups.ts'
 import { type TreasurePoolRow, treasurePoolRows } from './treasure-pool-rows.ts'
 
@@ -14,6 +15,8 @@ interface PlainRow {
   summary: string
   /** Whose account it is about. */
   purseId?: string | undefined
+  /** Which property, where it is about one. */
+  propertyId?: string | undefined
   copper?: number
   trade?: LedgerLine['trade']
   change?: ActivityChange | undefined
@@ -48,12 +51,13 @@ export function activityRows({ ledger, events, purses }: Activity, viewer: Split
   const told = events
     .filter(({ split, lootClaim, lootResolution }) => !split && !lootClaim && !lootResolution)
     .filter(({ lootPool, purseId }) => lootPool !== undefined || isOpen(purseId))
-    .map(({ id, at, kind, summary, purseId, change }): PlainRow => ({
+    .map(({ id, at, kind, summary, purseId, propertyId, change }): PlainRow => ({
       id,
       at,
       kind,
-      summary,
+      summary: toldSummary(summary),
       purseId,
+      propertyId,
       change: viewer.dm ? change : undefined,
     }))
   const pool = treasurePoolRows(events, purses, viewer.dm ? {} : { ownPurseIds: viewer.ownPurseIds })

@@ -1,0 +1,57 @@
+import { roundFigures } from '../../base/text.ts'
+
+/** What a line of the campaign's history tells people. It is kept as it was written, with words for programs in it. */
+export function toldSummary(summary: string): string {
+  if (summary.startsWith('Voided ')) return summary.replace(/ \(void:[^()]+\)$/, '')
+  const [, area = '', deed = ''] = namedDeed.exec(summary) ?? []
+  const voyage = plannedVoyage.exec(summary)
+  if (voyage) return `Voyage ${voyage[1] === 'active' ? 'approved' : 'proposed'}: ${roundFigures(voyage[2] ?? '')}.`
+  return deeds[area]?.[deed] ?? summary
+}
+
+const plannedVoyage = /^Voyage (active|proposed); (.+) proposed\.$/
+
+/** A command's name, after what it is about. */
+const namedDeed =
+  /^(Property operation recorded|Blacksmith service|Hourly downtime|Campaign economy): ([a-z -]+?)(?:\.(?: Training tracks .*)?)?$/
+
+const deeds: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  'Property operation recorded': {
+    arrears: 'What a property owed was paid.',
+    delivery: 'Supplies were ordered for a property.',
+    handover: 'A property was handed over.',
+    import: 'Properties were imported.',
+    job: 'Work at a property was planned or decided on.',
+    'job resolution': 'The DM corrected work at a property.',
+    letter: 'A letter was sent to a property’s manager.',
+    'letter cancel': 'A letter to a property’s manager was cancelled.',
+    material: 'The DM said what material an item is.',
+    order: 'A manager’s standing order changed.',
+    postal: 'Postage or post offices changed.',
+    rent: 'A tenancy changed.',
+    'ship setup': 'A bought ship was set up.',
+    shipment: 'Held-up supplies were sent again or fetched.',
+    site: 'The settings of a property changed.',
+    staff: 'The staff of a property changed.',
+    supplier: 'A supplier’s terms changed.',
+    template: 'A template for properties changed.',
+  },
+  'Blacksmith service': {
+    profile: 'What a smith offers changed.',
+    order: 'A smith got something to make.',
+    claim: 'What a smith made was collected.',
+    control: 'A smith’s order was paused, continued or cancelled.',
+  },
+  'Hourly downtime': {
+    'downtime settings': 'The hours for training changed.',
+    'downtime training': 'Training was entered.',
+    'downtime training review': 'The DM decided about training.',
+    'downtime training cancel': 'Training was cancelled.',
+  },
+  'Campaign economy': {
+    'trade-bind': 'Goods were linked to a commodity.',
+    'trade-stock-link': 'A shop’s goods were linked to an exchange.',
+    'trade-season-plan': 'The next trade season was prepared.',
+    'trade-season-cancel': 'The prepared trade season was cancelled.',
+  },
+}
