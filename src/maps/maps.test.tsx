@@ -7,14 +7,17 @@ import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { runCommand } from '#ledger/run.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { mapOfFight } from '#model/checks/world/encounter-scene.ts'
 import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { toast } from '#platform/toasts.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { MapImportForm } from './editor/map-import-form.tsx'
 import { MapArtwork } from './map-artwork.tsx'
 import { MapLibrary } from './map-library.tsx'
@@ -52,9 +55,14 @@ async function open(component: () => React.ReactNode) {
   await changeCampaign(() => campaign({ purses: [purse()], journal: { world: { ...emptyWorld(), maps } } }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component })
-  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />, {
-    wrapper: PreferencesProvider,
-  })
+  const router = createRouter({ routeTree, history: createMemoryHistory() })
+  render(
+    <>
+      <RouterProvider router={router as never} />
+      <ThemedPromptHost />
+    </>,
+    { wrapper: PreferencesProvider },
+  )
 }
 
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
@@ -147,8 +155,8 @@ test('a fight holds on to its map until its loot is given', async () => {
     beforeSession: null,
   })
   await press('Remove map')
-  await press('Remove')
-  await screen.findByText('Return from the encounter map before removing its scene or return map.')
+  // What can't be done isn't asked about.
+  await waitFor(() => expect(toast.getToasts()).toContainEqual(expect.objectContaining({ title: mapOfFight })))
   await encounterRequest('encounters/conclude', { id, revision: 0 })
   await encounterRequest('encounters/award', { id, revision: 1 })
   await press('Remove map')

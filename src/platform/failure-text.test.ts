@@ -12,6 +12,7 @@ function faultOf(value: object): unknown {
   const schema = z.object({
     paused: z.object({ endDay: name }).optional(),
     staff: z.array(z.object({ name })).optional(),
+    maps: z.array(name).max(2).optional(),
   })
   try {
     return parseOrRefuse(schema, value)
@@ -24,6 +25,7 @@ test.each([
   ['a refusal', new Refusal('Too dear.'), 'Too dear.', []],
   ['an empty field', faultOf({ paused: { endDay: '' } }), 'End day can’t be empty.', []],
   ['one of an entry', faultOf({ staff: [{ name: 'Kim' }, {}] }), 'Name (entry 2) is missing.', []],
+  ['one entry too many', faultOf({ maps: ['a', 'b', 'c'] }), 'There can be at most 2 maps. Remove one first.', []],
   ['a quoted name', new Refusal('"harbour" is ambiguous.'), '"harbour" is ambiguous.', []],
   ['an error of ours', new Error('Your account can’t be reached now.'), 'Your account can’t be reached now.', []],
   ['a broken line', new TypeError('Failed to fetch'), offline, []],

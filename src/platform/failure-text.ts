@@ -19,8 +19,13 @@ export function failureText(error: unknown, fallback = unexplained, named?: (sen
 const fieldPath =
   /^"([a-z]\w*(?:\.\w+)*)"(?= (?:is missing|must be|can’t be|needs at least|can have at most|has fields|isn’t valid))/
 
+/** One of a campaign's own lists, or of a form's. */
+const fullList = /^"([a-z]+)" can have at most (\d+) entries\.$/
+
 /** Whoever reads it filled in a form, or wrote a list: `"paused.reason"` is a "Reason", `"staff.2.name"` a "Name (entry 3)". */
 function inWords(sentence: string): string {
+  const [, list, most] = fullList.exec(sentence) ?? []
+  if (list) return `There can be at most ${most} ${list === 'npcs' ? 'NPCs' : list}. Remove one first.`
   return sentence.replace(fieldPath, (_, path: string) => {
     const parts = path.split('.')
     const name = parts.findLast((part) => /\D/.test(part)) ?? ''

@@ -24,6 +24,8 @@ interface CampaignManagerProps {
   heading?: boolean
   /** The open campaign is gone, and another one open in its place. */
   onDeleted?: () => void
+  /** An address that ends in it leads to where the open campaign is deleted. */
+  deletionAnchorId?: string
   /** What else can be done with the open campaign, short of deleting it. */
   children?: ReactNode
 }
@@ -43,7 +45,7 @@ export function CampaignManager({ heading = true, ...rest }: CampaignManagerProp
   )
 }
 
-function DeviceCampaigns({ onDeleted, children }: Omit<CampaignManagerProps, 'heading'>) {
+function DeviceCampaigns({ onDeleted, deletionAnchorId, children }: Omit<CampaignManagerProps, 'heading'>) {
   const { open, others, isDeleting, hasFailed } = useCampaigns()
   return (
     <>
@@ -57,7 +59,11 @@ function DeviceCampaigns({ onDeleted, children }: Omit<CampaignManagerProps, 'he
       {!open.isRemoved && (
         <div>
           {children}
-          <FoldSection title="Danger zone" hint="Delete the open campaign from this device.">
+          <FoldSection
+            title="Danger zone"
+            hint="Delete the open campaign from this device."
+            {...(deletionAnchorId && { anchorId: deletionAnchorId })}
+          >
             <DeleteOpenCampaign campaign={open} isDeleting={isDeleting} onDeleted={onDeleted} />
           </FoldSection>
         </div>

@@ -35,7 +35,7 @@ export const dmContents: Contents = {
 
 function Campaign() {
   return (
-    <CampaignManager heading={false}>
+    <CampaignManager heading={false} deletionAnchorId="delete-campaign">
       <FoldSection title="Start over" hint="Reset modifiers, display settings, or this whole campaign.">
         <StartOverSettings />
       </FoldSection>

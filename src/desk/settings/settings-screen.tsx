@@ -13,6 +13,7 @@ import './settings.css'
 
 /** The groups of what can be addressed inside them. */
 const groupOf: Readonly<Record<string, GroupId>> = {
+  'delete-campaign': 'campaign',
   password: 'players',
   'migration-readiness': 'backups',
   'test-mode': 'help',

@@ -1,11 +1,11 @@
-import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
+import { askToRemove } from '#ledger/ask-to-remove.ts'
 import { makeRoom, storedWorld } from '#ledger/encounters/make-room.ts'
-import { runCommand, tellOutcome } from '#ledger/run.ts'
+import { reportFailure, tellOutcome } from '#ledger/run.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -30,7 +30,6 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -295,30 +294,30 @@ function ImportReview({ draft, notes }: { draft: MapRecord; notes: readonly stri
 }
 
 function RemoveMap({ map }: { map: MapRecord }) {
-  const { download } = useLedgerActions()
-  const { isBusy, error, notice, run } = useCommandForm({
+  const { isBusy, error, notice, send } = useCommandForm({
     done: 'Map removed.',
     failed: 'The map could not be removed.',
   })
-  const remove = () =>
-    run(async () => {
-      const begun = captureSeatContext()
-      const { combat } = await storedWorld()
-      // A fight holds on to the map where it is played, and to the one that it came from.
-      if (combat?.mapId === map.id || combat?.returnMapId === map.id) await makeRoom(begun)
-      assertSeatContext(begun)
-      return runCommand({ kind: 'map-save', mapId: map.id, before: map, map: null })
-    })
+  const remove = async () => {
+    const begun = captureSeatContext()
+    const { combat } = await storedWorld()
+    // A fight holds on to the map where it is played, and to the one that it came from.
+    if (combat?.mapId === map.id || combat?.returnMapId === map.id) await makeRoom(begun)
+    assertSeatContext(begun)
+    const removal = { kind: 'map-save', mapId: map.id, before: map, map: null } as const
+    const question = {
+      title: `Remove ${map.name}?`,
+      named: { map: 1 },
+      body: 'Its pins, tokens, walls and fog go with it.',
+      alwaysAsks: true,
+    }
+    if (await askToRemove(removal, question)) await send(() => removal)
+  }
   return (
     <>
-      <RemoveButton
-        label="Remove map"
-        title={`Remove ${map.name}?`}
-        body="Its pins, tokens, walls and fog go with it."
-        alwaysAsks
-        copy={download}
-        onRemove={() => !isBusy && void remove()}
-      />
+      <Button variant="remove" disabled={isBusy} onClick={() => void reportFailure(remove)}>
+        Remove map
+      </Button>
       <FormMessages error={error} notice={notice} />
     </>
   )

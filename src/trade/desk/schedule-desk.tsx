@@ -3,6 +3,7 @@ import { useLocation } from '@tanstack/react-router'
 import { Plus } from 'lucide-react'
 import { Fragment, useId, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
+import { askToRemove } from '#ledger/ask-to-remove.ts'
 import { tellOutcome } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper, emptyCoins, maxCopper } from '#model/base/money/coins.ts'
@@ -239,14 +240,14 @@ function ScheduleSheet(props: ScheduleSheetProps) {
   }
   const remove = async () => {
     const question = {
-      title: `Delete “${draft.name}”?`,
+      title: `Delete “${stored?.name}”?`,
+      named: {},
       body: 'Nothing is paid by it any more. What it brought or cost so far stays in the records.',
-      tone: 'danger',
-      // It is made again in a moment.
-      copy: null,
       confirmLabel: 'Delete schedule',
-    } as const
-    if (await askConfirm(question)) await form.send(() => ({ kind: 'finance-rule-delete', ruleId: draft.id }), onSent)
+      alwaysAsks: true,
+    }
+    const removal = { kind: 'finance-rule-delete', ruleId: draft.id } as const
+    if (await askToRemove(removal, question)) await form.send(() => removal, onSent)
   }
   const title = stored ? 'Edit schedule' : 'Add a schedule'
   return (

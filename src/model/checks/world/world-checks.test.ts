@@ -13,6 +13,7 @@ import type { MapToken } from '../../records/world/map-token.ts'
 import { emptyWorld, type WorldState } from '../../records/world/world-state.ts'
 import { campaign, holding, position, purse, shop } from '../../testing/campaign.ts'
 import { assertPropertyLocations, assertShopLocations } from './assert-locations.ts'
+import { mapOfFight } from './encounter-scene.ts'
 import { validateWorld } from './validate-world.ts'
 
 const coast: MarketLocation = { id: 'coast', kind: 'region', parentId: null, name: 'Coast', description: '' }
@@ -196,11 +197,7 @@ describe('whatever else a table lacks', () => {
       'NPC party membership is inconsistent.',
     ],
     ['two maps of one id', { maps: [map(), map()] }, 'Duplicate map IDs.'],
-    [
-      'an encounter without its way back',
-      { maps: [map()], combat: scene({ returnMapId: 'm2' }) },
-      'Return from the encounter map before removing',
-    ],
+    ['an encounter without its way back', { maps: [map()], combat: scene({ returnMapId: 'm2' }) }, mapOfFight],
     ['an encounter on another grid', { maps: [map({ grid: { ...grid, columns: 9 } })], combat: scene() }, tilesChanged],
     ['an encounter without a scale', { maps: [map()], combat: scene({ scaleConfirmed: false }) }, tilesChanged],
     [

@@ -3,6 +3,7 @@ import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { withReplaced } from '../../base/with-replaced.ts'
+import { mapOfFight } from '../../checks/world/encounter-scene.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -112,18 +113,18 @@ function assertRemovable(table: CampaignTable, mapId: string): void {
     must(!entrance, `“${entrance?.label}” on ${name} leads to this map. Remove that entrance first.`)
     must(connected?.parentMapId !== mapId, `This is the parent map of ${name}. Choose another one there first.`)
   }
+  must(combat?.mapId !== mapId && combat?.returnMapId !== mapId, mapOfFight)
   must(
-    combat?.mapId !== mapId && combat?.returnMapId !== mapId,
-    'Return from the encounter map before removing its scene or return map.',
+    partyPosition?.mapId !== mapId,
+    'The party stands on this map. Move it elsewhere first, or choose “Clear free party position”.',
   )
-  must(partyPosition?.mapId !== mapId, 'Move or clear the free party position before removing this map.')
   must(
     activeGroups(table).every(({ position }) => position?.mapId !== mapId),
-    "Move or clear the group's free position before removing this map.",
+    'A group of the party stands on this map. Move it elsewhere first.',
   )
   must(
     !readFleet(table.journal.fleet).voyages.some((voyage) => voyage.mapRoute?.mapId === mapId && isOpenVoyage(voyage)),
-    "Resolve this map's ongoing ship routes before removing it.",
+    'A ship sails over this map. Wait until it arrives, or end its voyage.',
   )
   must(
     !journeys.some((journey) => journey.mapId === mapId && ['planned', 'active', 'arrived'].includes(journey.status)),
