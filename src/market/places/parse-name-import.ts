@@ -1,6 +1,7 @@
 import { isRecord } from '#model/base/is-record.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
+import { listMark } from '#model/base/text.ts'
 import { type NameImportRow, nameImportRowSchema } from '#model/records/places/name-import-row.ts'
 import { delimiterOf, readDelimitedTable } from '#model/rules/places/split-delimited-text.ts'
 
@@ -34,7 +35,11 @@ export function parseNameImport(
   const result = rowsSchema.safeParse(
     format === 'json' || names.startsWith('[')
       ? jsonArray(names).map((item, index) => (typeof item === 'string' ? row(item) : nameImportRow(item, index + 1)))
-      : (tableRows(names, format) ?? names.split(/[\r\n]+/).flatMap((line) => (line.trim() ? [row(line)] : []))),
+      : (tableRows(names, format) ??
+          names
+            .replaceAll(listMark, '')
+            .split(/[\r\n]+/)
+            .flatMap((line) => (line.trim() ? [row(line)] : []))),
   )
   return result.success ? result.data : refuse('Import 1–500 rows, with each name between 1 and 160 characters.')
 }

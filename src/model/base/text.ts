@@ -6,6 +6,9 @@ export function cutText(text: string, length: number): string {
   return text.slice(0, splitsPair ? length - 1 : length)
 }
 
+/** What people put before each line of a list: "- Rope", "• Rope", "1. Rope", "[x] Rope". */
+export const listMark = /^[^\S\n]*(?:(?:[-*•◦▪–—☐☑✓]|\[[ x]?\]|\d{1,2}[.)])[^\S\n]+)+(?=\S)/gimu
+
 /** Whether nothing of a text can be seen, though something is there: what joins letters or turns their direction, alone. */
 export function isInvisible(text: string): boolean {
   return text.trim() !== '' && /^[\s\p{Default_Ignorable_Code_Point}\p{Cf}\p{Cc}\u2800]+$/u.test(text)

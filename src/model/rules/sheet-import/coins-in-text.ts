@@ -1,5 +1,6 @@
 import { type Coin, coinNames } from '../../base/money/coins.ts'
 import { readMoney } from '../../base/money/read-money.ts'
+import { listMark } from '../../base/text.ts'
 import { abilityKeys, skillNames } from '../../records/characters/abilities.ts'
 
 type Counts = ReadonlyMap<Coin, string>
@@ -38,13 +39,20 @@ const facts = [
   ...abilityKeys,
   ...skillNames,
   'strength|dexterity|constitution|intelligence|wisdom|charisma|ac|hp|xp|speed|level|armou?r class|hit points',
+  String.raw`initiative|darkvision|proficiency bonus|spell save dc|spell attack(?: bonus)?|wisdom \(perception\)`,
 ].join('|')
 
-/** What stands beside coins without a word about them: a title such as "Money pouch:", and facts such as "AC 14". */
+const fact = String.raw`\b(?:passive )?(?:${facts})(?: save)?:?\s?[+-]?\d[\d/]*(?: ?\([+-]?\d+\)| ?ft\b\.?)?(?![\w.,])`
+const onlyFact = new RegExp(String.raw`^\s*${fact}\s*$`, 'i')
+
+/** "Passive Perception 11", "AC 14": neither something that somebody carries nor the end of a sentence. */
+export const isFact = (text: string) => onlyFact.test(text)
+
+/** What stands beside coins without a word about them: a title such as "Money pouch:", and facts. */
 const aside = new RegExp(
   [
     String.raw`^[^\S\n]*(?:[a-z]+ ){0,2}(?:coins?|money|currency|wealth|treasure|purse|pouch|funds|cash)(?=[^\S\n]*(?:[:\u2013\u2014-]|$|\d|${coinName})):?`,
-    String.raw`\b(?:${facts})(?: save)?:?\s?[+-]?\d[\d/]*(?: ?\([+-]?\d+\)| ?ft\b\.?)?(?![\w.,])`,
+    fact,
   ].join('|'),
   'gim',
 )
@@ -118,7 +126,7 @@ function pursesIn(source: string): { purses: Purse[]; others: string[] } {
 
 /** The parts of a text, each with how far it stands from the one before it. */
 function partsOf(source: string): { text: string; gap: number }[] {
-  const text = source.normalize('NFKC').replaceAll('\u2212', '-')
+  const text = source.normalize('NFKC').replaceAll('\u2212', '-').replaceAll(listMark, '')
   let gap: number = line
   return text
     .replace(aside, (fact) => fact.replaceAll(/[^\n]/g, '\t'))

@@ -35,7 +35,10 @@ export const sheetSkills: ReadonlyMap<string, readonly string[]> = new Map(
 const longest = 4000
 export const coinLabels = { cp: 'copper', sp: 'silver', ep: 'electrum', gp: 'gold', pp: 'platinum' } as const
 
-function normalizeFieldKey(name: string): string {
+/** What sheets call the list of what somebody carries. */
+export const equipmentNames = ['equipment', 'inventory', 'gear', 'items', 'possessions', 'belongings'] as const
+
+export function normalizeFieldKey(name: string): string {
   return name.toLowerCase().replace(/[^a-z0-9]/g, '')
 }
 
@@ -70,7 +73,7 @@ export function sheetFromForm(
 ): SheetReading | undefined {
   const fields = collectFields(entries)
   const asked = new Set<string>()
-  const texts = [fields.get('treasure') ?? '', fields.get('equipment') ?? '', ...loose]
+  const texts = ['treasure', ...equipmentNames].map((name) => fields.get(name) ?? '').concat(loose)
   const reading = sheetFromFields(fields, asked, texts.join('\n…\n'))
   const told = new Set([...asked].map((key) => fields.get(key)))
   const other = entries.flatMap(([name, value]) => {
@@ -91,12 +94,14 @@ export function sheetFromForm(
 export function sheetFromFields(
   fields: SheetFields,
   asked = new Set<string>(),
-  text = fields.get('equipment') ?? '',
+  text = equipmentNames.map((name) => fields.get(name) ?? '').join('\n'),
 ): SheetReading | undefined {
   const first = (...keys: string[]) => {
     for (const key of keys) asked.add(key)
     return keys.map((key) => fields.get(key)).find(Boolean) ?? ''
   }
+  /** A long text may stand in several places: one doesn't speak for another. */
+  const all = (...keys: string[]) => [...new Set(keys.map((key) => first(key)))].filter(Boolean).join('\n')
   const numbered = (prefix: string) => numberedKeys(fields, prefix).map((key) => first(key))
   const labels = byAbility((key) => sheetAbilities[key].toLowerCase())
   const abilities = withScores(
@@ -132,17 +137,21 @@ export function sheetFromFields(
     hitDice: hitDice(first),
     proficiency: first('profbonus', 'proficiencybonus', 'proficiency'),
     passivePerception: first('passive', 'passiveperception', 'passivewisdom', 'passive1'),
-    traits: cut(first('personalitytraits', 'traits')),
+    traits: cut(all('personalitytraits', 'traits')),
     ideals: cut(first('ideals')),
     bonds: cut(first('bonds')),
     flaws: cut(first('flaws')),
     features: cut(
-      first('featuresandtraits', 'featurestraits', 'features', 'classtraits') || numbered('featurestraits').join('\n'),
+      all('featuresandtraits', 'featurestraits', 'features', 'classtraits') || numbered('featurestraits').join('\n'),
     ),
-    proficiencies: cut(first('proficiencieslang', 'otherproficiencieslanguages', 'proficiencies', 'languages')),
-    attacks: cut([weapons(first), ...numbered('actions')].filter(Boolean).join('\n')),
-    equipment: cut(first('equipment') || equipmentLines(fields, first)),
-    spells: cut(first('spells', 'spellcasting', 'spellslist') || numberedSpells(fields, first)),
+    proficiencies: cut(all('proficiencieslang', 'otherproficiencieslanguages', 'proficiencies', 'languages')),
+    attacks: cut(
+      [weapons(first) || all('attacksandspellcasting', 'attacksspellcasting', 'attacks'), ...numbered('actions')]
+        .filter(Boolean)
+        .join('\n'),
+    ),
+    equipment: cut(all(...equipmentNames) || equipmentLines(fields, first)),
+    spells: cut(all('spellcasting', 'spells', 'spellslist') || numberedSpells(fields, first)),
     other: '',
     ...coinsOf(first, asked, text),
   }
@@ -231,7 +240,7 @@ function weapons(first: First): string {
     const damage = first(`wpn${suffix || '1'}damage`, `wpn${suffix}damage`)
     return [[name, bonus, damage].filter(Boolean).join(' · ')]
   })
-  return lines.join('\n') || first('attacksspellcasting', 'attacks')
+  return lines.join('\n')
 }
 
 /** The keys that end in a number, in the order of those numbers. */

@@ -9,8 +9,9 @@ import {
   shortSheetText,
 } from '../../records/characters/character-sheet.ts'
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
+import { listMark } from '../../base/text.ts'
 import { diceAtFront } from '../dice/roll-formula.ts'
-import { coinsInText } from './coins-in-text.ts'
+import { coinsInText, isFact } from './coins-in-text.ts'
 
 /** What an imported sheet's texts list, one thing after another, as far as a sheet can hold it. */
 interface SheetLists {
@@ -23,7 +24,10 @@ interface SheetLists {
 const [mostAttacks, mostSpells, mostResources] = [50, 200, 50]
 
 function linesOf(text: string): string[] {
-  return text.split(/\r?\n/).map((line) => line.trim())
+  return text
+    .replaceAll(listMark, '')
+    .split(/\r?\n/)
+    .map((line) => line.trim())
 }
 
 export function legacyListsToSheet(reading: SheetReading): SheetLists {
@@ -43,7 +47,7 @@ export function legacyListsToSheet(reading: SheetReading): SheetLists {
 const attackLine = /^(.*?\S)\s*[·|:]\s*([+-]?\d{1,3})\s*[·|:]\s*(.+)$/
 
 /** Between blanks alone, only its sign and the dice tell which number is the bonus. */
-const spacedAttackLine = /^(.*?\S)\s+([+-]\d{1,3})\s+(?:to hit,?\s+)?(\d*d\d.*)$/i
+const spacedAttackLine = /^(.*?[^\s:,])[\s:,]+([+-]\d{1,3})[\s:,]+(?:to hit,?\s+)?(\d*d\d.*)$/i
 
 /** "Longsword · +5 · 1d8+3 slashing", or "Longsword +5 1d8+3 slashing". */
 function readAttack(line: string): SheetAttack | undefined {
@@ -89,24 +93,29 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
     const isInPurse = [...counts].every(([coin, count]) => coins[coin] === readCoinCount(count, coin))
     return counts.size > 0 && others.length === 0 && isInPurse
   }
-  return (equipment.match(equipmentPart) ?? [])
+  return (linesOf(equipment).join('\n').match(equipmentPart) ?? [])
     .map((part) => part.trim())
-    .filter((part) => part && !isCounted(part))
+    .filter((part) => part && !isFact(part) && !isCounted(part))
     .map((part) => {
-      const [, name = part, times, inBrackets] = /^(.*?\S)\s*(?:[×x]\s*(\d+)|\((\d+)\))$/i.exec(part) ?? []
-      const quantity = Math.min(Number(times ?? inBrackets ?? 1), Number.MAX_SAFE_INTEGER)
+      const [, before, rest = part] = /^(\d+)\s*[×x]\s+(\S.*)$/i.exec(part) ?? []
+      const [, name = rest, times, inBrackets] = /^(.*?\S)\s*(?:[×x]\s*(\d+)|\((\d+)\))$/i.exec(rest) ?? []
+      const quantity = Math.min(Number(before ?? times ?? inBrackets ?? 1), Number.MAX_SAFE_INTEGER)
       return { name, quantity, weight: 0, equipped: false, notes: `Imported: ${part}` }
     })
 }
+
+/** "Cantrips: …", "Level 1: …", "1st-level (4 slots): …", "2nd". */
+const spellHeader =
+  /^(?:cantrips?|(?:spell\s+)?level\s*(\d)|(\d)(?:st|nd|rd|th)(?:[\s-]+level)?(?:\s+spells?)?)\b\s*(?:\([^()]*\))?\s*[:-]?\s*(.*)$/i
 
 /** Spells stand under a header that tells their level; what stands before the first one is no spell. */
 function readSpells(text: string): SheetSpell[] {
   let level: number | undefined
   return linesOf(text).flatMap((line) => {
-    const header = /^(?:(cantrips?)|(?:spell\s+)?level\s*(\d))\b\s*:?\s*(.*)$/i.exec(line)
-    if (header) level = header[1] ? 0 : Number(header[2])
+    const header = spellHeader.exec(line)
+    if (header) level = Number(header[1] ?? header[2] ?? 0)
     const spellLevel = level
-    if (spellLevel === undefined) return []
+    if (spellLevel === undefined || (!header && isFact(line))) return []
     return (header ? (header[3] ?? '') : line)
       .split(/[,;]/)
       .map(shortSheetText)
@@ -124,7 +133,7 @@ function readSpells(text: string): SheetSpell[] {
 
 /** "Rage (2 / 3)". */
 function readResource(line: string): SheetResource | undefined {
-  const [, name, now, most] = /^[-•]?\s*([^:()\s](?:[^:()]*?[^:()\s])?)\s*\(\s*(\d+)\s*\/\s*(\d+)\s*\)/.exec(line) ?? []
+  const [, name, now, most] = /^([^:()\s](?:[^:()]*?[^:()\s])?)\s*\(\s*(\d+)\s*\/\s*(\d+)\s*\)/.exec(line) ?? []
   const [current, max] = [Number(now), Number(most)]
   if (!name || current > max || max > 9999) return undefined
   return { name: shortSheetText(name), current, max, recovery: 'manual' }

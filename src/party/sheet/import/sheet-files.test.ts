@@ -170,6 +170,44 @@ Rope, 15 gp 4 sp, 10 gp pearl
     expect(reading?.coins).toMatchObject({ gp: 15, sp: 4 })
   })
 
+  test('may list things as people type them', () => {
+    const reading = sheetFieldsFromText(`Name: Ana
+Gear: Chain mail, lantern, bedroll, the letters of a
+lost brother, 3x wolf pelt,
+soap
+Attacks
+- Longbow +7, 1d8+4 piercing
+Inventory
+- 2 potions of healing
+1. Rope
+[x] Torch × 5
+* 12 gp
+Passive Perception 11
+Senses: darkvision
+Spells
+Cantrips: Light
+1st-level (4 slots): Shield
+2nd
+Web
+Proficiencies: Thieves’ tools
+Languages: Elvish`)
+    const { attacks, equipment, spells } = sheetFromLegacy(reading)
+    expect(attacks).toMatchObject([{ name: 'Longbow', bonus: 7, damage: '1d8+4' }])
+    expect(equipment.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual([
+      '1 2 potions of healing',
+      '1 Rope',
+      '5 Torch',
+      '1 Chain mail',
+      '1 lantern',
+      '1 bedroll',
+      '1 the letters of a lost brother',
+      '3 wolf pelt',
+      '1 soap',
+    ])
+    expect(spells.map(({ level, name }) => `${level} ${name}`)).toEqual(['0 Light', '1 Shield', '2 Web'])
+    expect(reading).toMatchObject({ proficiencies: 'Thieves’ tools\nElvish', coins: { gp: 12 } })
+  })
+
   test.each([
     [
       'in lines',
@@ -291,6 +329,20 @@ describe('a form that was printed', () => {
       abilities: { str: { score: '16' }, wis: { score: '14' } },
       equipment: 'Rope\nIron pot',
       ideals: 'Freedom',
+    })
+  })
+
+  test('may be a typed page with a table of abilities', () => {
+    const names = ['STR', 'DEX', 'CON', 'INT', 'WIS', 'CHA']
+    const reading = sheetFromPrintedForm([
+      ...names.flatMap((name, index) => column(10 + 32 * index, 750, 18, name, `${10 + index}`)),
+      ...column(6, 700, 30, 'Attacks', 'Longbow +7 1d8+4', 'Inventory', '2 potions of healing', 'Spells'),
+      ...column(6, 550, 20, 'Cantrips: Light', '1st level: Shield'),
+    ])
+    expect(reading).toMatchObject({
+      attacks: 'Longbow +7 1d8+4',
+      equipment: '2 potions of healing',
+      spells: 'Cantrips: Light\n1st level: Shield',
     })
   })
 

@@ -2,7 +2,7 @@ import { coinWorth } from '#model/base/money/coins.ts'
 import { readCoinCount } from '#model/base/money/read-money.ts'
 import { abilityKeys, skillNames } from '#model/records/characters/abilities.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
-import { coinLabels, sheetAbilities, sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
+import { coinLabels, equipmentNames, sheetAbilities, sheetFromForm } from '#model/rules/sheet-import/sheet-fields.ts'
 import { endOf } from '#platform/reading/page-columns.ts'
 import type { PageLine } from '#platform/reading/page-lines.ts'
 import {
@@ -28,8 +28,9 @@ const skills: ReadonlySet<string> = new Set(skillNames.map((name) => name.toLowe
 const coins: ReadonlySet<string> = new Set([...Object.keys(coinWorth), ...Object.values(coinLabels)])
 
 /** What has a large box, whose text may begin far from its label. */
-const largeBoxes =
-  /^(?:attacks|equipment|features|personality|traits|ideals|bonds|flaws|other prof|proficiencies|languages|spells|character back|allies|treasure)/
+const largeBoxes = new RegExp(
+  `^(?:${equipmentNames.join('|')}|attacks|features|personality|traits|ideals|bonds|flaws|other prof|proficiencies|languages|spells|(?:character )?backstory|allies|treasure|notes)`,
+)
 
 /** Further than anything on one page is from anything else. */
 const betweenPages = 10_000
@@ -137,7 +138,8 @@ function withLabelsApart(line: PageLine): Box[] {
   const piece = { ...line, y: line.y - line.page * betweenPages }
   const parts = [...line.text.matchAll(labelOrNumber)]
   const isAll = parts.map(([part]) => part).join('') === line.text
-  if (!isAll || isCoinCount(line.text)) return [{ ...piece, piece }]
+  // "Cantrips: Light" is one of the spells.
+  if (!isAll || isCoinCount(line.text) || /^cantrips: ?\S/i.test(line.text)) return [{ ...piece, piece }]
   const letter = line.width / line.text.length
   return parts.map(({ 0: part, index }) => {
     const text = part.trim()

@@ -1,27 +1,33 @@
 import { abilityKeys } from '#model/records/characters/abilities.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
+import { isFact } from '#model/rules/sheet-import/coins-in-text.ts'
 import {
   cleanFieldValue,
+  equipmentNames,
+  normalizeFieldKey,
   sheetAbilities,
   sheetFromFields,
   sheetSkills,
 } from '#model/rules/sheet-import/sheet-fields.ts'
 
-const sections: readonly (readonly [heading: string, key: string])[] = [
-  ['personality traits', 'personalitytraits'],
-  ['traits', 'traits'],
-  ['ideals', 'ideals'],
-  ['bonds', 'bonds'],
-  ['flaws', 'flaws'],
-  ['features and traits', 'featuresandtraits'],
-  ['features', 'features'],
-  ['proficiencies', 'proficiencies'],
-  ['languages', 'languages'],
-  ['attacks and spellcasting', 'attacks'],
-  ['attacks', 'attacks'],
-  ['equipment', 'equipment'],
-  ['spells', 'spells'],
-  ['spellcasting', 'spells'],
+/** What stands above or before a long text. */
+const headings = [
+  'personality traits',
+  'traits',
+  'ideals',
+  'bonds',
+  'flaws',
+  'features and traits',
+  'features & traits',
+  'features',
+  'proficiencies',
+  'languages',
+  'attacks and spellcasting',
+  'attacks & spellcasting',
+  'attacks',
+  ...equipmentNames,
+  'spellcasting',
+  'spells',
 ]
 
 /** Blanks within a line: with line breaks among them, a page of empty lines takes minutes. */
@@ -95,7 +101,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   putNumber('hp', 'hit points|hp', '\\d{1,4}')
   put('hpmax', find(`${begin}(?:hit points|hp)[\\s:]+\\d{1,4}\\s*(?:/|of|\\(max\\.?)\\s*(\\d{1,4})`, 'im')?.[1])
 
-  for (const [heading, key] of sections) put(key, sectionBelow(text, heading) ?? valueBeside(text, heading))
+  for (const heading of headings) put(normalizeFieldKey(heading), sectionsOf(text, heading).join('\n'))
   for (const [skill, [key = '']] of sheetSkills) put(key, find(`${begin}${skill}[\\s:]+([+-]?\\d{1,2})`, 'im')?.[1])
   putNumber('profbonus', 'prof(?:iciency)?(?: bonus)?', '[+-]?\\d{1,2}')
   putNumber('hpcurrent', 'current (?:hp|hit points)', '\\d{1,4}')
@@ -126,24 +132,38 @@ function valueBeside(text: string, label: string): string | undefined {
   return found?.[1] === '\n' && value && isSheetLabel(value) ? undefined : value
 }
 
-/** The lines under a heading, down to the next label. "Cantrips" is printed on sheets too, but belongs to the spells. */
-function sectionBelow(text: string, heading: string): string | undefined {
+/**
+ * What stands under a heading, down to the next label, or beside it, with what no longer fitted on its line. "Cantrips" is
+ * printed on sheets too, but belongs to the spells.
+ */
+function sectionsOf(text: string, heading: string): string[] {
   const lines = text.split('\n')
-  const start = lines.findIndex((line) => line.trim().toLowerCase().replace(/:$/, '') === heading)
-  if (start < 0) return undefined
-  const rest = lines.slice(start + 1)
-  const goesOn = (line: string) => heading.startsWith('spell') && /^\s*cantrips\b/i.test(line)
-  const end = rest.findIndex((line) => line.includes('\f') || (isSheetLabel(line) && !goesOn(line)))
-  const section = rest
-    .slice(0, end < 0 ? undefined : end)
-    .join('\n')
-    .trim()
-  return /^(?:cantrips:?)?$/i.test(section) ? undefined : section
+  const begin = new RegExp(`^${blanks}${heading}${blanks}(?::(.*))?$`, 'i')
+  const isCantrips = (line: string) => heading.startsWith('spell') && /^\s*cantrips\b/i.test(line)
+  return lines.flatMap((line, start) => {
+    const found = begin.exec(line)
+    if (!found) return []
+    const beside = found[1]?.trim()
+    const goesOn = (next: string, before = '') =>
+      !next.includes('\f') &&
+      (!isSheetLabel(next) || isCantrips(next)) &&
+      (!beside || (isWrapped(before) && !isFact(next)))
+    let end = start + 1
+    while (end < lines.length && goesOn(lines[end] ?? '', lines[end - 1])) end += 1
+    const section = [beside, ...lines.slice(start + 1, end)].join('\n').trim().replaceAll(wrap, ' ')
+    return /^(?:cantrips:?)?$/i.test(section) ? [] : [section]
+  })
 }
+
+/** Where a long line goes on in the middle of a sentence, or of a thing's name. */
+const wrap = /(?<=[^\n]{40})\n(?=[a-z])/g
+
+/** Whether what stands on a line may go on below it. */
+const isWrapped = (line: string) => line.trim().length >= 40 || /[,;]\s*$/.test(line)
 
 /** What is printed on an empty sheet. Next to a label that nobody filled in, the next label isn't its value. */
 const printed =
-  'character name|name|class & level|class and level|class level|class|race|species|background|player name|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|actions|equipment|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|speed|inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|copper|silver|electrum|gold|platinum|level|ac|hp|max hp|str|dex|con|int|wis|cha'
+  'character name|name|class & level|class and level|class level|class|race|species|background|player name|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|coins|money|currency|wealth|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|actions|equipment|inventory|gear|items|possessions|belongings|notes|backstory|senses|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|speed|inspiration|proficiency bonus|passive wisdom|passive perception|saving throws|skills|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp|copper|silver|electrum|gold|platinum|level|ac|hp|max hp|str|dex|con|int|wis|cha'
 
 const sheetLabels: ReadonlySet<string> = new Set([
   ...[...Object.values(sheetAbilities), ...sheetSkills.keys()].map((label) => label.toLowerCase()),
