@@ -7,7 +7,6 @@ import { getWholeTable, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { isShownInFrames, missingFrameAudiences } from '#model/view/world/missing-frames.ts'
 import { dropOldViews } from '#storage/map-assets/drop-old-views.ts'
@@ -96,7 +95,7 @@ export function MapVisibilityPublisher() {
 const wantedViews = remembered((table: CampaignTable): string => {
   const maps = readWorld(table.journal.world).maps.filter(isShownInFrames)
   const isMissing = maps.some((map) => missingFrameAudiences(table, map).length > 0)
-  return JSON.stringify([isMissing, maps.map((map) => [map.id, mapTabletopSettings(map).revision])])
+  return JSON.stringify([isMissing, maps.map(({ id, tabletop }) => [id, tabletop?.revision, tabletop?.drawing])])
 })
 
 function tell(event: RenderEvent): void {

@@ -8,6 +8,7 @@ import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { visionSources } from '#model/rules/maps/sight.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { isCharacterVisible } from '#model/rules/party/character-placement.ts'
+import { isNewest } from '#model/view/world/missing-frames.ts'
 import { needsProtectedPlayerView, playerMapView } from '#model/view/world/player-map-view.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -69,12 +70,13 @@ function useAudienceView(table: CampaignTable, map: MapRecord, audience: string)
   const view = playerMapView(table, copy, viewer, isParty)
   const sources = visionSources(table, copy, viewer, isParty)
   const settings = mapTabletopSettings(map)
-  const frame = mapTabletopSettings(view).frames.find(({ revision }) => revision === settings.revision)
+  const frame = mapTabletopSettings(view).frames.find((each) => isNewest(settings, each))
   const key = JSON.stringify([
     getActiveCampaignId(),
     map.id,
     map.image,
     settings.revision,
+    settings.drawing,
     settings.media?.id,
     audience,
     sources,

@@ -57,7 +57,7 @@ export async function publishPlayerViews(signal: AbortSignal): Promise<void> {
 }
 
 async function publishView(table: CampaignTable, { map, audience }: MissingView): Promise<boolean> {
-  const { revision, frames } = mapTabletopSettings(map)
+  const { revision, drawing = 0, frames } = mapTabletopSettings(map)
   const old = frames.find((frame) => frame.audience === audience)
   const whereabouts = () => `${getActiveCampaignId()} ${getRoomState().code}`
   const begun = whereabouts()
@@ -70,7 +70,7 @@ async function publishView(table: CampaignTable, { map, audience }: MissingView)
   }
   const media = await drawView(table, { map, audience }, old?.media, isOvertaken)
   if (!media || isOvertaken()) return false
-  const frame = { id: randomId(), audience, revision, media }
+  const frame = { id: randomId(), audience, revision, drawing, media }
   try {
     const command = { kind: 'map-render', mapId: map.id, revision, beforeFrameId: old?.id ?? null, frame } as const
     return (await runForCampaign(command)).status === 'committed'

@@ -159,11 +159,11 @@ function expectTaken(table: CampaignTable): void {
   }
 }
 
-/** Players' pictures go by a map's revision: an old one must never pass for what they see now. */
+/** Players' pictures go by what counts them: an old one must never pass for what they see now. */
 function expectNewRevisions(before: CampaignTable, after: CampaignTable): void {
   for (const map of after.journal.world?.maps ?? []) {
     const was = before.journal.world?.maps.find(({ id }) => id === map.id)
-    if (was?.tabletop && was.tabletop.revision === map.tabletop?.revision)
+    if (was?.tabletop && was.tabletop.drawing === map.tabletop?.drawing)
       expect(drawnOf(after, map)).toBe(drawnOf(before, was))
   }
 }

@@ -6,8 +6,11 @@ import { inIdOrder } from '../checks/in-id-order.ts'
 import { applyCommand } from '../engine/apply-command.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import type { MapRecord } from '../records/world/map-record.ts'
+import { mapTabletopSettings } from '../records/world/tabletop-settings.ts'
 import { readWorld } from '../records/world/world-state.ts'
 import { isPartyNews } from '../rules/journal/party-news.ts'
+import { characterEyes, isPointVisible } from '../rules/maps/sight.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { Chance } from '../testing/random/chance.ts'
 import { drawnOf } from '../testing/random/drawn-of.ts'
@@ -23,10 +26,33 @@ afterEach(() => void vi.useRealTimers())
 const ana = player('ana', 'fund')
 const viewOf = (table: CampaignTable) => playerView(table, ana, { directory: true })
 
-/** What players' pictures of maps show: their copies don't say it. */
+/** So many points of a picture are looked at, across and down. */
+const pixels = 100
+const pictures = new Map<string, string>()
+
+/** What players' pictures of a map show, however the DM came to it: their copies don't say it. */
+function pictureOf(table: CampaignTable, map: MapRecord): string {
+  const inputs = drawnOf(table, map)
+  const known = pictures.get(inputs)
+  if (known !== undefined) return known
+  const settings = mapTabletopSettings(map)
+  const eyes = characterEyes(table, map)
+  const viewers = settings.vision === 'individual' ? eyes.map((eye) => [eye]) : [eyes]
+  const places = Array.from({ length: pixels ** 2 }, (_, place) => ({
+    x: ((place % pixels) + 0.5) / pixels,
+    y: (Math.floor(place / pixels) + 0.5) / pixels,
+  }))
+  const seen = viewers.map((each) =>
+    places.map((point) => (isPointVisible(point, settings, map.grid, each) ? 1 : 0)).join(''),
+  )
+  const picture = `${settings.vision} ${seen.join()} ${seen.join().includes('1') ? map.image : ''}`
+  pictures.set(inputs, picture)
+  return picture
+}
+
 const drawn = (table: CampaignTable) =>
   readWorld(table.journal.world)
-    .maps.map((map) => drawnOf(table, map))
+    .maps.map((map) => pictureOf(table, map))
     .join()
 
 /** Whether the DM did something that players neither see nor are meant to hear of. */

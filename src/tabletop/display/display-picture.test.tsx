@@ -50,7 +50,7 @@ async function finish(text: string) {
 }
 
 async function openDisplay() {
-  const at = (coveredRevision: number) => ({ mapId: 'hall', media: undefined, revision, coveredRevision })
+  const at = (coveredRevision: number) => ({ mapId: 'hall', media: undefined, revision, drawing: 0, coveredRevision })
   const { result, rerender } = renderHook(useDisplayPicture, { initialProps: at(0) })
   await pass(0)
   await finish('first')

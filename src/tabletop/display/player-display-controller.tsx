@@ -99,7 +99,7 @@ export function PlayerDisplayController() {
 function wantedPicture(table: CampaignTable, mapId: string): WantedPicture | undefined {
   const map = findById(readWorld(table.journal.world).maps, mapId)
   if (!map?.visible || !map.tabletop) return undefined
-  const { media, revision, coveredRevision } = map.tabletop
-  if (needsProtectedPlayerView(map.tabletop)) return { mapId, media: undefined, revision, coveredRevision }
-  return media && { mapId, media, revision: 0, coveredRevision: undefined }
+  const { media, revision, drawing, coveredRevision } = map.tabletop
+  if (needsProtectedPlayerView(map.tabletop)) return { mapId, media: undefined, revision, drawing, coveredRevision }
+  return media && { mapId, media, revision: 0, drawing: 0, coveredRevision: undefined }
 }

@@ -16,6 +16,7 @@ export interface WantedPicture {
   /** The map's own file; none where it hides something, and what the party sees has to be drawn. */
   media: MapMediaRef | undefined
   revision: number
+  drawing: number | undefined
   coveredRevision: number | undefined
 }
 
@@ -37,7 +38,7 @@ export function useDisplayPicture(wanted: WantedPicture | undefined): { image?: 
   const [shown, setShown] = useState<ShownPicture>()
   /** One after the other: while the DM paints on, only the newest state is worth drawing. */
   const last = useRef<Promise<unknown>>(undefined)
-  const { mapId, media, revision } = wanted ?? {}
+  const { mapId, media, revision, drawing } = wanted ?? {}
   const isOpenStill = useEffectEvent((picture: WantedPicture) => isOpenFor(wanted, picture))
   const load = useEffectEvent(async (leftAt: () => number | undefined) => {
     if (!wanted) return
@@ -64,7 +65,7 @@ export function useDisplayPicture(wanted: WantedPicture | undefined): { image?: 
     return () => {
       leftAt = Date.now()
     }
-  }, [mapId, media?.id, media?.sha256, revision])
+  }, [mapId, media?.id, media?.sha256, revision, drawing])
 
   const isOpen = isOpenFor(wanted, shown)
   const [overdue, setOverdue] = useState<ShownPicture>()

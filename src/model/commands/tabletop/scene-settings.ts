@@ -100,7 +100,10 @@ export const mapRender = defineCommand({
       audience === 'party' || findById(context.before.purses, purseId)?.kind === 'character',
       "Choose an existing character's view.",
     )
-    const frames = [...settings.frames.filter((known) => known !== replaced), frame]
+    // Players who have it already don't hear that it was drawn again.
+    const isSame = replaced?.revision === revision && replaced.media.sha256 === frame.media.sha256
+    const kept = isSame ? { ...frame, id: replaced.id, media: replaced.media } : frame
+    const frames = [...settings.frames.filter((known) => known !== replaced), kept]
     must(frames.length <= maxPlayerViews, 'Too many player views.')
     storeSettings(context, map, { ...settings, frames })
   },

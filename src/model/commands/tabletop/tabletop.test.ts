@@ -12,6 +12,7 @@ import { type TabletopSession, tabletopSessionSchema } from '../../records/world
 import { emptyWorld, readWorld, type WorldState } from '../../records/world/world-state.ts'
 import { campaign, dm, holding, player, position, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
+import { missingFrameAudiences } from '../../view/world/missing-frames.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
 const grid = mapGridSchema.parse({ columns: 10, rows: 10, diagonal: 'alternating' })
@@ -282,6 +283,10 @@ describe('pictures of what players see', () => {
     return (before: CampaignTable) =>
       send(before, 'map-fog', { before: fieldIn(before).tabletop?.fog, action: 'shape', shape })
   }
+  const fogTap = (x: number) => (before: CampaignTable) => {
+    const shape = { id: 'tap', kind: 'brush', reveal: false, points: [{ x, y: x }], radius: 0.03 }
+    return send(before, 'map-fog', { before: fieldIn(before).tabletop?.fog, action: 'shape', shape })
+  }
   const fog = (action: string) => (before: CampaignTable) =>
     send(before, 'map-fog', { before: fieldIn(before).tabletop?.fog, action })
   const set = (settings: object) => (before: CampaignTable) => {
@@ -290,6 +295,7 @@ describe('pictures of what players see', () => {
   }
   const save = (fields: object) => (before: CampaignTable) =>
     send(before, 'map-save', { before: fieldIn(before), map: { ...fieldIn(before), ...fields } })
+  const corner = { id: 'corner', kind: 'rectangle', reveal: false, a: { x: 0.9, y: 0.9 }, b: { x: 1, y: 1 } } as const
   const door = { id: 'door', kind: 'door', a: { x: 0, y: 0 }, b: { x: 0, y: 1 } } as const
   const lamp = { id: 'lamp', at: { x: 0, y: 0 }, radiusFeet: 20, color: '#ffffff' }
   const hidden = { fog: { enabled: true } }
@@ -305,7 +311,7 @@ describe('pictures of what players see', () => {
   test.each<[string, object, ((before: CampaignTable) => CampaignTable)[], boolean]>([
     ['a place was uncovered', hidden, [stroke(true)], true],
     ['a place was covered again', hidden, [stroke(true), stroke(false, 't')], false],
-    ['a place was covered again, and another one uncovered', hidden, [stroke(false), stroke(true, 't')], false],
+    ['a place that was covered anyway', hidden, [stroke(false), stroke(true, 't')], true],
     ['that was taken back', { fog: { enabled: true, shapes: [] } }, [stroke(true), fog('undo')], false],
     ['all is uncovered but one place', hidden, [fog('reveal-all'), stroke(false)], false],
     ['all was covered', hidden, [fog('conceal-all')], true],
@@ -318,12 +324,37 @@ describe('pictures of what players see', () => {
     ['it grew dark', seen, [set({ ambientLight: false })], false],
     ['squares are larger', seen, [save({ grid: { ...grid, feetPerTile: 10 } })], false],
     ['squares are larger, where nobody measures sight', hidden, [save({ grid: { ...grid, feetPerTile: 10 } })], true],
-    ['the map has another picture', hidden, [save({ image: '/art/other.webp' })], false],
+    [
+      'the map has another picture',
+      { fog: { enabled: true, base: 'revealed', shapes: [corner] } },
+      [save({ image: '/art/other.webp' })],
+      false,
+    ],
     ['it has another name', hidden, [save({ name: 'Meadow' })], true],
   ])('once %s, show to players until there are new ones: %j', (_, tabletop, changes, isShown) => {
     const after = changes.reduce((before, change) => change(before), bring(table(tabletop)))
     const frames = playerView(after, ana).journal.world?.maps[0]?.tabletop?.frames
     expect(frames).toHaveLength(isShown ? 1 : 0)
+  })
+
+  const wall = { ...door, kind: 'wall', a: { x: 0.5, y: 0 }, b: { x: 0.5, y: 1 } } as const
+  const further = { ...wall, id: 'further', a: { x: 0.6, y: 0.2 }, b: { x: 0.9, y: 0.1 } }
+  test.each<[string, object, (before: CampaignTable) => CampaignTable]>([
+    ['fog over fog', { fog: { enabled: true, base: 'revealed', shapes: [corner] } }, fogTap(0.95)],
+    ['fog where no character looks', { ...seen, walls: [wall] }, fogTap(0.8)],
+    ['a wall behind a wall', { ...seen, walls: [wall] }, set({ walls: [wall, further] })],
+    ['another picture of a map that is all covered', hidden, save({ image: '/art/other.webp' })],
+    ['a character who comes into the fog', { ...hidden, ...seen }, (before) => move(before, { ana: 3 })],
+  ])('leave no trace of %s, though they are drawn again: %j', (_, tabletop, change) => {
+    const start = bring(table(tabletop))
+    const after = change(start)
+    const view = (now: CampaignTable) => playerView(now, ana).journal.world?.maps[0]?.tabletop
+    expect(view(after)).toEqual(view(start))
+    expect(missingFrameAudiences(after, fieldIn(after))).toEqual(['party'])
+    const anew = frame('party', { id: '4f9d7f5c-8a54-4f3b-8a0e-6a1de5b0b2c3', drawing: 1 })
+    const drawn = bring(after, 'party', { beforeFrameId: frame('').id, frame: anew })
+    expect(view(drawn)).toEqual(view(start))
+    expect(missingFrameAudiences(drawn, fieldIn(drawn))).toEqual([])
   })
 })
 

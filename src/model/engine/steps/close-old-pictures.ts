@@ -2,7 +2,7 @@ import { createDraft, finishDraft } from '../../base/draft.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
-import { coversMore } from '../../rules/maps/covers-more.ts'
+import { coversMore } from '../../rules/maps/other-sight.ts'
 
 /**
  * Players go on seeing the last picture of a map until the DM's device has drawn the next one. Where something was covered
@@ -16,7 +16,7 @@ export function closeOldPictures(after: CampaignTable, { before }: CommandRun): 
     const [settings, earlier] = [map.tabletop, was?.tabletop]
     if (!was || !settings || settings.revision === earlier?.revision) return []
     const { revision = 0, coveredRevision = revision } = earlier ?? {}
-    const now = coversMore(was, map) ? settings.revision : coveredRevision
+    const now = coversMore({ table: before, map: was }, { map }) ? settings.revision : coveredRevision
     return now === settings.coveredRevision ? [] : { place, now }
   })
   if (news.length === 0) return after

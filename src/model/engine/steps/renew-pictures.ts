@@ -8,12 +8,13 @@ import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { isFogHiding } from '../../rules/maps/fog.ts'
+import { seesOther } from '../../rules/maps/other-sight.ts'
 import { characterEyes } from '../../rules/maps/sight.ts'
 
 /**
- * Players' pictures of a map are old as soon as something in them is another than before, such as what somebody sees from
- * elsewhere: then, and only then, the map's revision rises. Else it would tell players of what the DM does unseen, and make
- * them wait for the same picture.
+ * Players' pictures of a map are drawn anew as soon as something is another than before that they are drawn from, such as
+ * where somebody stands. The revision that players know rises only where they see something else: else it would tell them of
+ * what the DM does unseen, and make them wait for the same picture.
  */
 export function renewPictures(after: CampaignTable, { before }: CommandRun): CampaignTable {
   const [maps, mapsBefore] = [after.journal.world?.maps, before.journal.world?.maps]
@@ -21,18 +22,21 @@ export function renewPictures(after: CampaignTable, { before }: CommandRun): Cam
   const isSameParty = areSamePeople(after, before)
   if (isSameParty && maps === mapsBefore) return after
 
-  const counts = maps.flatMap((map, place) => {
+  const news = maps.flatMap((map, place) => {
     const was = map.tabletop && findById(mapsBefore, map.id)
     if (!was || (isSameParty && was === map)) return []
-    const { revision } = mapTabletopSettings(was)
-    const count = sameParts(pictured(after, map), pictured(before, was)) ? revision : revision + 1
-    return count === map.tabletop?.revision ? [] : { place, count }
+    const { revision, drawing = 0 } = mapTabletopSettings(was)
+    const isSame = sameParts(pictured(after, map), pictured(before, was))
+    const isOther = !isSame && seesOther({ table: before, map: was }, { table: after, map })
+    const counts = { drawing: isSame ? drawing : drawing + 1, revision: isOther ? revision + 1 : revision }
+    const { revision: told, drawing: drawn = 0 } = mapTabletopSettings(map)
+    return told === counts.revision && drawn === counts.drawing ? [] : { place, counts }
   })
-  if (counts.length === 0) return after
+  if (news.length === 0) return after
   const draft = createDraft(after) as TableDraft
-  for (const { place, count } of counts) {
+  for (const { place, counts } of news) {
     const settings = draft.journal.world?.maps[place]?.tabletop
-    if (settings) settings.revision = count
+    if (settings) Object.assign(settings, counts)
   }
   return finishDraft(draft) as CampaignTable
 }

@@ -1,6 +1,7 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import { z } from '../../base/schema.ts'
 import { color, id, trimmed, visibility } from '../fields.ts'
+import { dmOnly } from '../dm-only.ts'
 import { laterField } from '../later-field.ts'
 import { fogHistoryEntrySchema, fogStateSchema } from './fog.ts'
 import { mapMediaRefSchema } from './map-media.ts'
@@ -49,6 +50,12 @@ export const areaTemplateSchema = z.strictObject({
 
 export type AreaTemplate = z.infer<typeof areaTemplateSchema>
 
+/**
+ * Rises with everything that players' pictures of a map are drawn from. Many turn out the same as before, and players
+ * don't hear of them, nor of this count: it would tell what the DM does unseen.
+ */
+const drawingSchema = dmOnly(z.int().min(0).optional())
+
 /** A picture of what one audience sees of a map that hides something. */
 export const playerViewFrameSchema = z.strictObject({
   id,
@@ -56,6 +63,7 @@ export const playerViewFrameSchema = z.strictObject({
   audience: z.string().min(1).max(160),
   /** The settings' revision that it shows. */
   revision: z.int().min(0),
+  drawing: drawingSchema,
   media: mapMediaRefSchema,
 })
 
@@ -66,6 +74,7 @@ export const maxTemplates = 200
 export const tabletopSettingsSchema = z.strictObject({
   /** Rises whenever players may see something else than before. */
   revision: z.int().min(0).default(0),
+  drawing: drawingSchema,
   /** The revision that last covered something: a picture from before it shows players too much. */
   coveredRevision: laterField(z.int().min(0).optional()),
   /** What older clients know of `movement`. */

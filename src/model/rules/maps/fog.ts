@@ -19,7 +19,7 @@ function isInBox({ x, y }: MapPoint, { x0, y0, x1, y1 }: Box): boolean {
 }
 
 /** Whether a shape contains a point of its box. */
-function isInShape(point: MapPoint, shape: FogShape): boolean {
+export function isInShape(point: MapPoint, shape: FogShape): boolean {
   switch (shape.kind) {
     case 'rectangle':
       return true

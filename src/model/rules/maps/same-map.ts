@@ -4,7 +4,7 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import type { TabletopSettings } from '../../records/world/tabletop-settings.ts'
 
 /**
- * Whether settings are still as somebody saw them. Players' pictures and the revision that counts them come and go by
+ * Whether settings are still as somebody saw them. Players' pictures and what counts them come and go by
  * themselves: each would refuse every form that is open.
  */
 export function sameSettings(settings: TabletopSettings | undefined, seen: TabletopSettings | null): boolean {
@@ -25,6 +25,7 @@ export function sameRecord(a: unknown, b: unknown): boolean {
 function asSet({
   frames,
   revision,
+  drawing,
   coveredRevision,
   playerMovement,
   ...settings

@@ -1,7 +1,7 @@
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
-import { isStillOpen, mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { isStillOpen, mapTabletopSettings, type TabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { needsProtectedPlayerView, redactedMapImage } from './player-map-view.ts'
 
@@ -10,11 +10,18 @@ export function isShownInFrames({ visible, tabletop, image }: MapRecord): boolea
   return visible && tabletop !== undefined && image !== redactedMapImage && needsProtectedPlayerView(tabletop)
 }
 
+type Counted = Pick<TabletopSettings, 'revision' | 'drawing'>
+
+/** Whether a picture shows a map as it is now. */
+export function isNewest({ revision, drawing = 0 }: Counted, picture: Counted): boolean {
+  return picture.revision === revision && (picture.drawing ?? 0) === drawing
+}
+
 /** Who still waits for a picture of a map as it is now. Those who see nothing of it come last. */
 export function missingFrameAudiences({ purses }: Pick<CampaignTable, 'purses'>, map: MapRecord): string[] {
   if (!isShownInFrames(map)) return []
-  const { frames, revision, vision } = mapTabletopSettings(map)
-  const present = new Set(frames.flatMap((frame) => (frame.revision === revision ? frame.audience : [])))
+  const { vision, ...settings } = mapTabletopSettings(map)
+  const present = new Set(settings.frames.flatMap((frame) => (isNewest(settings, frame) ? frame.audience : [])))
   const standing = new Set(map.tokens?.map(({ entityId }) => entityId))
   const characters = vision === 'individual' ? purses.filter(({ kind }) => kind === 'character') : []
   const audiences = characters

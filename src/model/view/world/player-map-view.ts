@@ -95,7 +95,8 @@ function shownSettings(settings: TabletopSettings, { purseIds, party, isBlind, i
     ...(locked.length > 0 && { lockedPurseIds: locked }),
     ...(media && { media }),
     ...((isAllFog(fog) || (vision !== 'off' && isBlind)) && { allFog: true }),
-    fog: { enabled: fog.enabled },
+    // Where players see by eyes, they can't tell what is fog.
+    fog: { enabled: vision === 'off' && isFogHiding(fog) },
     templates: settings.templates
       .filter((template) => template.visibility === 'party' && isSeen(template.origin))
       .map(({ controllerPurseId, ...template }) => ({
