@@ -40,9 +40,7 @@ function ArrearsForm({ rule: { id, name, arrears } }: { rule: FinanceRule }) {
       edit={edit}
       onRecorded={edit.discard}
     >
-      <p className="say">
-        Recorded unpaid expense: {formatCopper(arrears)}. Pausing or dismissing a contract does not forgive it.
-      </p>
+      <p className="say">Still owed: {formatCopper(arrears)}. It stays owed when a contract is paused or ended.</p>
       <CoinAmountField
         label="Amount to pay (copper)"
         min={1}

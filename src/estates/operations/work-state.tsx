@@ -15,7 +15,7 @@ export function WorkState({ state }: { state: string }) {
       <span className="read-aloud"> · </span>
       <span className={clsx('work-state', `work-state--${state}`, open.has(state) && 'is-open', isDone && 'is-done')}>
         {Mark && <Mark className="ico" aria-hidden />}
-        <span className="work-word">{state}</span>
+        <span className="work-word">{state === 'dm-overridden' ? 'ended by the DM' : state}</span>
       </span>
     </>
   )

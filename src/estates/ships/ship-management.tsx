@@ -32,9 +32,10 @@ export function ShipManagement({ holding }: { holding: Holding }) {
 
 /** Where a ship is, and how full. */
 export function ShipState({ holding, vessel }: ShipProps) {
-  const place = useLedgerValue(({ journal }) =>
-    holding.locationId ? locationLabel(readMarket(journal.market), holding.locationId) : 'Underway',
-  )
+  const place = useLedgerValue(({ journal }) => {
+    if (holding.locationId) return locationLabel(readMarket(journal.market), holding.locationId)
+    return vessel.mode === 'sailing' ? 'Underway' : 'at no place yet'
+  })
   const load = useLedgerValue((table) => storageLoad(table, holding.id).weight) ?? 0
   return (
     <>

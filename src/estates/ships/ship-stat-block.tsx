@@ -50,9 +50,7 @@ export function ShipStatBlock({ vessel: { propertyId, stats } }: { vessel: Vesse
           ))}
         </tbody>
       </table>
-      <p className="say">
-        Damage below a component’s threshold causes no HP loss. Damage meeting the threshold applies in full.
-      </p>
+      <p className="say">Damage below a part’s threshold does nothing. From the threshold on, all of it counts.</p>
     </div>
   )
 }

@@ -66,7 +66,7 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
           {site.capacityWeight === null && ' · unlimited capacity'}
           {load.unknown && ' · some weights need DM review'}.{' '}
           <span className="hint">
-            Withdrawal assigns the retrieved lot to the selected character. Deposits retain ownership until withdrawal.
+            Whoever takes something out owns it from then on. What is put in stays its owner’s.
           </span>
         </p>
         <WeighedStore
@@ -96,8 +96,8 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
         )}
         {site.withdrawalApproval && (
           <p className="small hint">
-            Player withdrawals require DM approval. Approval leaves goods stored until the assigned recipient collects
-            them at this location.
+            Players ask the DM before they take something out. It lies here until the one who gets it comes to collect
+            it.
           </p>
         )}
         <WithdrawalRecords state={state} propertyId={holding.id} />

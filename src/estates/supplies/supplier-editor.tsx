@@ -27,8 +27,7 @@ export function SupplierEditor({ supplier, materials }: SupplierEditorProps) {
       >
         <SupplierFields value={draft.draft} change={draft.change} materials={materials} />
         <p className="small hint work-wide">
-          Existing shipments retain their paid terms. Pending manager instructions recheck the current terms before
-          spending.
+          What was ordered already comes as it was paid. Later orders follow these terms.
         </p>
       </PropertyCommandForm>
     </SmallFold>

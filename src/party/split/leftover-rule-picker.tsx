@@ -80,7 +80,9 @@ function description(rule: RemainderRule, props: LeftoverRulePickerProps): strin
   const source = table.purses.find((purse) => purse.id === sourceId)
   const sourceName = source?.name ?? 'the source'
   if (rule === 'source')
-    return encounter ? 'Not available: encounter coins have no source purse.' : `${begin} stays in ${sourceName}.`
+    return encounter
+      ? 'Not available: encounter coins have no source purse.'
+      : `${begin} stays ${source?.kind === 'party' ? 'in' : 'with'} ${sourceName}.`
   if (rule === 'recipient') return `Choose who gets ${amount}.`
   if (rule === 'rotate') {
     const next = table.purses.find((purse) => purse.id === nextRotationRecipient(table, recipientIds))
@@ -93,7 +95,7 @@ function description(rule: RemainderRule, props: LeftoverRulePickerProps): strin
   if (fundId) return `${begin} goes to ${table.purses.find((purse) => purse.id === fundId)?.name ?? 'the party fund'}.`
   return encounter
     ? 'This campaign has no party fund. Choose who gets it; until you choose, it goes to the first ticked character.'
-    : `This campaign has no party fund, so ${amount} stays in ${sourceName}. The DM can add one under Party → Funds & inventory.`
+    : `This campaign has no party fund, so ${amount} stays with ${sourceName}. The DM can add one under Party → Funds & inventory.`
 }
 
 /** The purse that a rule leaves open. */

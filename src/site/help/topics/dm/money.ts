@@ -170,7 +170,7 @@ export const money: HelpGroup = {
       paragraphs: [
         'Between two evenings, days can pass. In “Time & downtime”, enter how many and press “Preview downtime”. You see every wage, rent, installment, journey and piece of work those days would settle.',
         'Nothing has happened yet. “Approve downtime now” lets the days pass. You can also approve them when you start the next session. Until then much of the campaign waits for them, and so do they in the “Review Inbox”, where you can cancel them.',
-        'If somebody buys or sells in between, the preview is out of date, and “Recalculate downtime” makes a new one.',
+        'People may go on buying and selling in between. If something else falls due by then, such as a new wage, “Recalculate downtime” makes a new preview.',
         'What happened last time? “Recap” beside an ended session has a draft for you to edit and share with the party.',
         'You are asked about downtime whenever you start a session. Answer with no days, or switch off “Remind me to set downtime before sessions”.',
       ],
