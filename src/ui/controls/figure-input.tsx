@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react'
 import type { ReadNumber } from '#model/base/money/read-number.ts'
 import { CheckedInput, type CheckedInputProps } from './checked-input.tsx'
 import { selectOnArrival } from './select-on-arrival.ts'
@@ -68,6 +68,12 @@ export function FigureInput(props: FigureAttributes & FigureValue & { kind: Figu
     if (next !== value) (onChange as (value: number | undefined) => void)(next)
   }
   const text = current?.text ?? (value === undefined ? '' : show(value))
+  // What was too much fits once a limit beside it is raised: nothing is wrong with it any more, so it has to count.
+  const fitting = current && read(text).number
+  const countFitting = useEffectEvent(() => {
+    if (fitting !== undefined && fitting !== value) onChange(fitting)
+  })
+  useEffect(() => countFitting(), [fitting])
   return (
     <FigureText
       {...rest}

@@ -57,6 +57,35 @@ test('what was typed and read holds, when the next try can’t be read', async (
   expect(screen.getByRole('status').textContent).toBe('7000')
 })
 
+test('what was too much counts as it stands once its limit is raised, and not when the number changed meanwhile', async () => {
+  function Health() {
+    const [hp, setHp] = useState(10)
+    const [most, setMost] = useState(10)
+    return (
+      <>
+        <NumberInput aria-label="Figure" max={most} value={hp} onChange={setHp} />
+        <NumberInput aria-label="Most" value={most} onChange={setMost} />
+        <button onClick={() => setHp(hp - 1)}>Hit</button>
+        <output>{hp}</output>
+      </>
+    )
+  }
+  render(<Health />)
+  const raise = (most: string) =>
+    fireEvent.change(screen.getByRole('textbox', { name: 'Most' }), { target: { value: most } })
+  const shown = () => [field().value, screen.getByRole('status').textContent]
+  await userEvent.type(field(), '84')
+  expect(shown()).toEqual(['84', '10'])
+  raise('84')
+  expect(shown()).toEqual(['84', '84'])
+  await userEvent.tab()
+  await userEvent.click(field())
+  await userEvent.keyboard('99')
+  await userEvent.click(screen.getByRole('button'))
+  raise('100')
+  expect(shown()).toEqual(['83', '83'])
+})
+
 test('arrow keys count within the field’s range, without what floating point leaves behind', async () => {
   render(<Figure start={0.1} step={0.1} />)
   await userEvent.click(field())
