@@ -3,7 +3,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
-import { actsInBarter, npcOf } from '#model/rules/npcs/barter/barter-table.ts'
+import { actsInBarter, asksDmInBarter } from '#model/rules/npcs/barter/barter-table.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -30,7 +30,7 @@ export function PendingOffers({ table, offers, onCounter, children }: PendingOff
   const isNext = ({ awaitingId }: BarterTrade) =>
     // The DM may answer for everybody, but is only waited for where no player does.
     actsInBarter(table, seat, awaitingId) &&
-    (seat.role !== 'dm' || npcOf(table, awaitingId)?.controllerPurseId === null)
+    (seat.role !== 'dm' || asksDmInBarter(table, awaitingId))
   const card = (offer: BarterTrade) => (
     <PendingOffer
       key={offer.id}

@@ -1,5 +1,6 @@
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { asksDmInBarter } from '../npcs/barter/barter-table.ts'
 import { movement, npcOf, purseName, recordRule } from './review-rule.ts'
 
 /** The coins that one side is to pay or to get, if there are any. */
@@ -25,20 +26,20 @@ export const barterReview = recordRule({
   link: () => '/features/trading',
 })
 
-/** An offer on the trading table to somebody for whom no player answers. */
+/** An offer on the trading table that only the DM answers. */
 export const tradeReview = recordRule({
   kind: 'trade',
   type: 'barter',
   records: ({ journal }) => journal.world?.trades,
   waits: ['pending'],
-  asksDm: ({ awaitingId }, table) => npcOf(table, awaitingId)?.controllerPurseId === null,
+  asksDm: ({ awaitingId }, table) => asksDmInBarter(table, awaitingId),
   // Still pending: it was answered with another offer.
   ended: { pending: 'resolved', declined: 'denied' },
   words: ({ left, right, awaitingId, at }, table) => {
     const [own, other] = awaitingId === left.purseId ? [right, left] : [left, right]
     return {
       who: purseName(table, own.purseId, 'Former character'),
-      what: `Offer to ${npcOf(table, awaitingId)?.name}`,
+      what: `Offer to ${purseName(table, awaitingId, 'Former character')}`,
       ...coinsFor(table, own, other),
       at,
     }

@@ -4,6 +4,7 @@ import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
+import { actsInBarter } from '../../rules/npcs/barter/barter-table.ts'
 import { heldUpKinds } from '../../rules/review/held-up.ts'
 import { decidedOutcome, waitingReviews } from '../../rules/review/review-queue.ts'
 import type { ReviewKind, UnaskedKind } from '../../rules/review/review-request.ts'
@@ -94,13 +95,15 @@ export class RequestWatch {
       this.#asked.add(request.kind)
       this.#waiting.add(request.key)
     }
-    // Somebody else at the table may be the one who is asked.
-    if (kind === 'trade-offer') return
     const ids = queue.map(({ id }) => id)
-    for (const record of leftUndecided([after.journal, after.loans], [before.journal, before.loans]))
+    for (const record of leftUndecided([after.journal, after.loans], [before.journal, before.loans])) {
+      // Somebody else at the table may be the one who is asked.
+      const askedId = 'awaitingId' in record ? String(record.awaitingId) : ''
+      if (this.#players.some((actor) => actsInBarter(after, actor, askedId))) continue
       expect(ids, `${kind} leaves this waiting, but not in the Review Inbox: ${JSON.stringify(record)}`).toContain(
         record.id,
       )
+    }
   }
 
   /** After the DM's: whatever stands still by now is told to the DM, and to whoever owns it. */
