@@ -6,6 +6,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isSeatAtProperty, storageLoad } from '#model/rules/estates/property-storage.ts'
+import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { TickBox } from '../operations/form-fields.tsx'
 import { type GoodsMove, MoveGoodsForm } from './move-goods-form.tsx'
@@ -46,7 +47,10 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
   })
   if (!shown) return null
   const { stored, carried, purses, load, isHere } = shown
-  const available = move.direction === 'deposit' ? carried : stored.filter(({ reservedFor }) => !reservedFor)
+  const available =
+    move.direction === 'deposit'
+      ? joinLikeLots(carried, (id) => id === move.lotId)
+      : stored.filter(({ reservedFor }) => !reservedFor)
   // At first the first one is meant, and from then on that one: the next must not go in its place if somebody takes it.
   const [first] = available
   if (move.lotId === undefined && first) setMove({ ...move, lotId: first.id })

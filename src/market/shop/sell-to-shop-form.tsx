@@ -11,6 +11,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -38,7 +39,8 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   const { lots, inOrder, options } = useLots(shopId)
   // The first lot is offered only to begin with: after a sale, a hasty press must not sell what nobody chose.
   const [chosenId, setChosenId] = useState(findById(lots, initialHoldingId)?.id)
-  const lot = chosenId === undefined ? inOrder()[0] : findById(lots, chosenId)
+  const isChosen = (id: string) => id === chosenId
+  const lot = chosenId === undefined ? inOrder()[0] : findById(joinLikeLots(lots, isChosen), chosenId)
   const [typed, setTyped] = useState('1')
   const quantity = readNumber(typed, { min: 1 }).number
   const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, seat }))
@@ -87,7 +89,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
           label="Item to sell"
           value={lot?.id ?? ''}
           chosenLabel={lot && lotLabel(lot)}
-          options={options}
+          options={() => options(isChosen)}
           onChange={setChosenId}
         />
       </FormField>
@@ -139,17 +141,17 @@ function useLots(shopId: string) {
   const purses = useLedgerValue((table) => table.purses) ?? none
   const isOffered = ({ purseId }: Holding) => role === 'dm' || purseIds.includes(purseId)
   const lots = role === 'dm' ? holdings : holdings.filter(isOffered)
-  const inOrder = () => {
+  const inOrder = (isChosen?: (id: string) => boolean) => {
     const wanted = groupBy(
-      byName(holdings).filter(isOffered),
+      joinLikeLots(byName(holdings).filter(isOffered), isChosen),
       (lot) => shop !== undefined && saleFault(lot, shop) === undefined,
     )
     return [...(wanted.get(true) ?? []), ...(wanted.get(false) ?? [])]
   }
-  const options = () => {
+  const options = (isChosen: (id: string) => boolean) => {
     const hasHolders = new Set(lots.map(({ purseId }) => purseId)).size > 1
     const holders = new Map(purses.map(({ id, name }) => [id, name]))
-    return inOrder().map((lot) => ({
+    return inOrder(isChosen).map((lot) => ({
       value: lot.id,
       label: lotLabel(lot),
       detail: hasHolders ? holders.get(lot.purseId) : undefined,

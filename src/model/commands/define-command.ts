@@ -2,6 +2,7 @@ import { z } from '../base/schema.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { id } from '../records/fields.ts'
+import type { TakenLot } from '../rules/items/like-lots.ts'
 import type { CommandContext } from './command-context.ts'
 import type { ClosingStep } from './command-run.ts'
 import type { SoughtLines } from './money/recorded-lines.ts'
@@ -53,6 +54,8 @@ export interface CommandDefinition<
    * Undefined where it has to wait by itself.
    */
   joined?(waiting: readonly z.output<Fields>[], command: z.output<Fields>): z.output<Fields> | undefined
+  /** The goods of which it takes some: of a lot and those like it, as `like-lots.ts` says. */
+  takes?(command: z.output<Fields>): readonly TakenLot[]
   /** What its user saw and decided on: `terms.ts`. */
   terms?: TermsOf<z.output<Fields>, never>
   /** Changes the draft in the context, or refuses with a sentence and leaves no trace. What it came to is for `terms`. */
@@ -88,6 +91,7 @@ export function defineCommand<
       waiting: readonly NoInfer<Sent<Kind, Shape, Config>>[],
       command: NoInfer<Sent<Kind, Shape, Config>>,
     ): Sent<Kind, Shape, Config> | undefined
+    takes?(command: NoInfer<Sent<Kind, Shape, Config>>): readonly TakenLot[]
     run(context: CommandContext, command: Sent<Kind, Shape, Config>): Outcome | typeof nothingChanged
     terms?: TermsOf<NoInfer<Sent<Kind, Shape, Config>>, NoInfer<Outcome>>
   },

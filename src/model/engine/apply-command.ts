@@ -11,6 +11,7 @@ import { assertTerms } from '../commands/terms.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
+import { gatherLikeLots } from '../rules/items/like-lots.ts'
 import { seatOf } from '../view/seat-of.ts'
 import { closingSteps } from './steps/closing-steps.ts'
 import { withoutUnseenIds } from './unseen-ids.ts'
@@ -51,15 +52,16 @@ export function runCommand(
   const before = inIdOrder(withReadJournal(table))
   const run: CommandRun = { command, actor: seatOf(before, actor), options, now: Date.now(), before }
 
-  const draft = createDraft(before) as TableDraft
-  const context = new CommandContext(run, draft)
+  const gathered = definition.takes ? gatherLikeLots(before, definition.takes(command)) : before
+  const draft = createDraft(gathered) as TableDraft
+  const context = new CommandContext({ ...run, before: gathered }, draft)
   const outcome = definition.run(context, command)
   if (outcome === nothingChanged) return before
   // After the command's own refusals, which say it better.
   if (!definition.forPlayers) context.assertDm()
   const { terms } = definition
   if (typeof terms === 'string') assertTerms({ [terms]: [outcome, 'before' in command && command.before] })
-  else assertTerms(terms?.(before, command, outcome as never, context) ?? {})
+  else assertTerms(terms?.(gathered, command, outcome as never, context) ?? {})
   let after = finishDraft(draft) as CampaignTable
   for (const step of closingSteps) after = step(after, run)
   if (definition.closingStep) after = definition.closingStep(after, run)

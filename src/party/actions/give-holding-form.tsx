@@ -4,6 +4,7 @@ import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
+import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -34,9 +35,10 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const from = chosenOrOnly(givers, chosenFrom)
   const { recipients, rosterError } = useGiveRecipients(from?.id)
   const to = chosenOrOnly(recipients, chosenTo)
-  const offered = (table?.holdings ?? []).filter(
+  const movable = (table?.holdings ?? []).filter(
     (holding) => holding.purseId === from?.id && !holding.custody && !holding.reservedFor && !holding.pool,
   )
+  const offered = joinLikeLots(movable, (id) => id === chosenItem)
   const item = offered.find((holding) => holding.id === chosenItem)
   const inputs = [from?.id, to?.id, coins.trim(), item?.id, quantity].join('|')
   const { commandId, renew } = useCommandId(inputs)

@@ -14,6 +14,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { RemainderRule } from '#model/records/journal/coin-split.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
+import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { hasMerchantPurse, shopKeeperName, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
 import { planSellAndSplit, type SellAndSplitPlan } from '#model/rules/market/plan-sell-and-split.ts'
 import { shopSaleRefusal } from '#model/rules/market/quote-sale.ts'
@@ -89,9 +90,8 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const open = [...near, ...far].filter(isOpen)
   const [shopId, setShopId] = useFirstChoice(open[0]?.id)
   const shop = open.find(({ id }) => id === shopId)
-  const items = table.holdings
-    .filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
-    .toSorted((a, b) => compareNames(a.name, b.name))
+  const held = table.holdings.filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
+  const items = joinLikeLots(held, (id) => (counts[id] ?? 0) > 0).toSorted((a, b) => compareNames(a.name, b.name))
   const refusals = new Map(
     items.map((holding) => [
       holding,

@@ -4,6 +4,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { ChipButton } from '#ui/controls/chips.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -35,7 +36,8 @@ const [firstShown, moreShown] = [24, 48]
 const categoryOf = ({ kind, category }: Holding) => (kind === 'property' ? 'Deeds' : category || 'Goods')
 
 /** One side's tray, and the inventory that it is filled from. */
-export function BarterInventoryPicker({ name, lots, tray, setTray, direction, hidden }: BarterSideProps) {
+export function BarterInventoryPicker({ name, lots: held, tray, setTray, direction, hidden }: BarterSideProps) {
+  const lots = joinLikeLots(held, (id) => tray.picked.has(id))
   const [inspectedId, inspect] = useState('')
   const laid = [...tray.picked.values()].map((each) => ({ ...each, held: findById(lots, each.lot.id) }))
   const inspected = laid.find(({ lot }) => lot.id === inspectedId) ?? laid[0]

@@ -22,6 +22,7 @@ import {
 import { exchangeReachable, noTradeOnPlayerLink } from '#model/rules/trade/exchange-reach.ts'
 import { tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { isTradeGoods } from '#model/rules/trade/trade-goods.ts'
+import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
@@ -116,10 +117,12 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
             <Select
               required
               none="Choose owned goods"
-              options={goodsForSale(table, purseId, commodity).map((holding) => ({
-                value: holding.id,
-                label: `${holding.name} · ${unitsText(holding.quantity, commodity.unit)} · ${holding.custody ? 'stored' : 'carried'}`,
-              }))}
+              options={joinLikeLots(goodsForSale(table, purseId, commodity), (id) => id === holdingId).map(
+                (holding) => ({
+                  value: holding.id,
+                  label: `${holding.name} · ${unitsText(holding.quantity, commodity.unit)} · ${holding.custody ? 'stored' : 'carried'}`,
+                }),
+              )}
               value={holdingId}
               onChange={(holdingId) => change({ holdingId })}
             />

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { copperToCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -87,9 +88,10 @@ interface OfferColumnProps {
 
 const firstShown = 12
 
-function OfferColumn({ title, lots, tray, onChange, coins, coinsName }: OfferColumnProps) {
+function OfferColumn({ title, lots: held, tray, onChange, coins, coinsName }: OfferColumnProps) {
   const [isWhole, setWhole] = useState(false)
   const { picked, copper } = tray
+  const lots = joinLikeLots(held, (id) => picked.has(id))
   const several = lots.filter(
     ({ id, quantity }) => picked.has(id) && Math.max(quantity, picked.get(id)?.count ?? 0) > 1,
   )

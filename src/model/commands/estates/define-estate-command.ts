@@ -14,6 +14,7 @@ import { draftGoods, type EstateWork } from '../../rules/estates/estate-work.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import type { CommandContext } from '../command-context.ts'
+import type { TakenLot } from '../../rules/items/like-lots.ts'
 import { type CommandTraits, defineCommand } from '../define-command.ts'
 import type { TermsOf } from '../terms.ts'
 
@@ -37,6 +38,7 @@ interface EstateCommand<
   propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>, journal: Journal) => string | undefined
   /** `false`: it writes what it did itself. */
   event?: 'request' | false
+  takes?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => readonly TakenLot[]
   terms?: TermsOf<NoInfer<z.output<z.ZodObject<Shape, Config>>>, unknown>
   run: (
     work: EstateCommandWork,

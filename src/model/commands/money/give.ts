@@ -28,6 +28,7 @@ export const give = defineCommand({
     const items = holdingId === null ? '' : ` and ${countOf(quantity, 'item unit')}`
     return `Transfer ${formatCopper(amount)}${items} · ${fromId} → ${toId}`
   },
+  takes: ({ holdingId, quantity }) => (holdingId === null ? [] : [{ holdingId, quantity }]),
   run(context, command) {
     const { fromId, toId, copper: amount, holdingId } = command
     context.ownPurse(fromId)

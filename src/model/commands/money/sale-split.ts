@@ -36,6 +36,7 @@ export const saleSplit = defineCommand({
     const sold = `Sell ${countOf(lots.length, 'item')} and split ${formatCopper(proceeds)}`
     return `${sold} among ${recipientIds.length} · from ${fundId}`
   },
+  takes: ({ lots }) => lots,
   run(context, { id: commandId, fundId, shopId, lots, recipientIds, remainder, expect }) {
     const fund = context.ownPurse(fundId)
     const shop = shopInReach(context, shopId, fundId)

@@ -25,6 +25,7 @@ export const sell = defineCommand({
   ringsCoins: true,
   schema: z.object({ holdingId: id, shopId: id, quantity, expect: z.strictObject({ unit: copper }).optional() }),
   describe: ({ quantity: units, holdingId }) => `Sell ${countOf(units, 'unit')} · item ${holdingId}`,
+  takes: (lot) => [lot],
   run(context, { id: commandId, holdingId, shopId, quantity: units }) {
     const holding = context.find('holdings', holdingId)
     // Somebody else's goods answer as none: players don't see all of them.

@@ -92,6 +92,7 @@ export const npcBarterOffer = defineCommand({
     reply: z.enum(barterReplies),
   }),
   describe: () => 'Barter offer to an NPC',
+  takes: ({ give, ask }) => [...give.items, ...ask.items],
   run(context, command) {
     const { before, actor, now } = context
     const { id: attemptId, npcId, purseId, give, ask, reply } = command

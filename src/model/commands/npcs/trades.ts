@@ -35,6 +35,7 @@ export const tradeOffer = defineCommand({
   }),
   describe: () => 'Barter offer',
   terms: lotTerms,
+  takes: ({ left, right }) => [...left.items, ...right.items],
   run(context, { tradeId, revision: answered, actorId, left, right, note }) {
     const { before, draft, actor, now } = context
     tradeSideAccount(context, actorId)

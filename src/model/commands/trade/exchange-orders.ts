@@ -31,6 +31,7 @@ export const tradeSell = defineCommand({
   schema: tradeCommandFields['trade-sell'],
   describe: ({ quantity, commodityId, holdingId }) =>
     `Sell ${countOf(quantity, 'unit')} of ${commodityId} at an exchange · item ${holdingId}`,
+  takes: (lot) => [lot],
   run: (context, order) => {
     const holding = context.shownHolding(order.holdingId) ?? refuse('The goods owner is missing.')
     return trade(context, { ...order, purseId: holding.purseId })

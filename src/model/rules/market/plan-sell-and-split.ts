@@ -3,6 +3,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { RemainderRule } from '../../records/journal/coin-split.ts'
 import type { Shop } from '../../records/shops/shop.ts'
+import { gatherLikeLots } from '../items/like-lots.ts'
 import { toldHolding } from '../items/told-holding.ts'
 import { partyFunds } from '../party/party-funds.ts'
 import { shopTradeObstacle } from '../party/reach.ts'
@@ -48,10 +49,11 @@ export interface SellAndSplitPlan {
 
 /** Sells lots of a party fund to one shop and shares what they fetch. The form's preview and the command both go by it. */
 export function planSellAndSplit(
-  table: CampaignTable,
+  campaign: CampaignTable,
   request: SellAndSplitRequest,
   options: SellAndSplitOptions,
 ): SellAndSplitPlan {
+  const table = gatherLikeLots(campaign, request.lots)
   const fund = table.purses.find((purse) => purse.id === request.fundId) ?? refuse('Account no longer exists.')
   const isFund = options.projected ? fund.kind === 'party' : partyFunds(table).includes(fund)
   must(isFund, 'Sell and split works from a party fund.')

@@ -19,6 +19,7 @@ import { readWorld, type WorldState } from '../../../records/world/world-state.t
 import { campaignMinute, minutesOfDay } from '../../finance/campaign-minute.ts'
 import { assertItemMovable } from '../../items/item-movable.ts'
 import { isOneOf } from '../../market/merchant-buys.ts'
+import { gatherLikeLots } from '../../items/like-lots.ts'
 import { toldHolding, toldValue } from '../../items/told-holding.ts'
 import { purseStandpoints } from '../../party/group-members.ts'
 import { barterCoinsToAdd } from '../../prices/barter-valuation.ts'
@@ -128,11 +129,12 @@ interface QuoteOptions {
 
 /** Judges an offer to an NPC by the campaign's rules; it changes nothing. */
 export function quoteNpcBarter(
-  table: CampaignTable,
+  campaign: CampaignTable,
   actor: Actor,
   offer: BarterOffer,
   options: QuoteOptions = {},
 ): NpcBarterQuote {
+  const table = gatherLikeLots(campaign, [...offer.give.items, ...offer.ask.items])
   const state = readNpcBarter(readWorld(table.journal.world))
   const { rules } = state
   const npc = assertPartners(table, actor, offer)

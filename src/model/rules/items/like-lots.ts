@@ -1,0 +1,69 @@
+import { deepFreeze, unfrozen } from '../../base/frozen.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { sameParts } from '../../base/same-parts.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Holding } from '../../records/items/holding.ts'
+
+/*
+ * What is bought one by one stays lots of their own, each with its receipt. Whoever chooses goods sees one lot with all
+ * of them, and a command may take as much of it: `takes` says of a command which lots those are.
+ */
+
+/** Whether others can tell by its id which one it is: then it stays by itself. */
+const isSingle = ({ kind, pool, custody, reservedFor, attuned, uses }: Holding) =>
+  kind !== 'item' || Boolean(pool ?? custody ?? reservedFor ?? attuned ?? uses)
+
+const isLike = (a: Holding, b: Holding) =>
+  a.name === b.name && !isSingle(a) && sameParts({ ...a, id: b.id, quantity: b.quantity }, b)
+
+/** Goods as they are chosen from: those that nothing tells apart are one lot. What is chosen already stays as it is. */
+export function joinLikeLots(lots: readonly Holding[], isChosen: (id: string) => boolean = () => false): Holding[] {
+  const joined: Holding[] = []
+  const places = new Map<string, number[]>()
+  for (const lot of lots) {
+    const namesakes = places.get(lot.name) ?? []
+    const place = namesakes.find((index) => {
+      const other = joined[index]
+      return other && isLike(other, lot) && !(isChosen(other.id) && isChosen(lot.id))
+    })
+    const other = place === undefined ? undefined : joined[place]
+    if (place === undefined || !other) places.set(lot.name, [...namesakes, joined.push(lot) - 1])
+    else joined[place] = { ...(isChosen(lot.id) ? lot : other), quantity: other.quantity + lot.quantity }
+  }
+  return joined
+}
+
+export interface TakenLot {
+  holdingId: string
+  quantity: number
+}
+
+/**
+ * The campaign in which each of these lots has as much as is wanted, if there are others like it. They go first: what
+ * else asks for the lot by its id finds it as long as it can be there.
+ */
+export function gatherLikeLots(table: CampaignTable, wanted: readonly TakenLot[]): CampaignTable {
+  const { holdings } = table
+  const named = new Set(wanted.map(({ holdingId }) => holdingId))
+  const counts = new Map<string, number>()
+  for (const { holdingId, quantity } of wanted) {
+    const lot = findById(holdings, holdingId)
+    if (!lot || lot.quantity >= quantity) continue
+    let gathered = 0
+    for (const other of holdings) {
+      const left = counts.get(other.id) ?? other.quantity
+      const taken = Math.min(left, quantity - gathered)
+      if (taken <= 0 || named.has(other.id) || !isLike(lot, other)) continue
+      gathered += taken
+      counts.set(other.id, left - taken)
+    }
+    if (gathered > 0) counts.set(holdingId, lot.quantity + gathered)
+  }
+  if (counts.size === 0) return table
+  const changed = unfrozen(holdings).flatMap((holding) => {
+    const quantity = counts.get(holding.id)
+    if (quantity === undefined) return holding
+    return quantity > 0 ? { ...holding, quantity } : []
+  })
+  return deepFreeze({ ...table, holdings: changed })
+}
