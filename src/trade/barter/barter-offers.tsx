@@ -17,20 +17,21 @@ interface PendingOffersProps {
   table: CampaignTable
   offers: readonly BarterTrade[]
   onCounter: (offer: BarterTrade) => void
+  /** The one that was decided here last, until the next offer is written. */
+  decidedId: string | undefined
+  onDecide: (tradeId: string) => void
   /** Stands there while nothing waits for anybody. */
   children: ReactNode
 }
 
 /** What waits for this seat lies open; what waits for others takes a line each. */
-export function PendingOffers({ table, offers, onCounter, children }: PendingOffersProps) {
+export function PendingOffers({ table, offers, onCounter, decidedId, onDecide, children }: PendingOffersProps) {
   const seat = useSeat()
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed.' })
-  const [pressedId, press] = useState('')
   const messages = <FormMessages error={form.error} notice={form.notice} />
   const isNext = ({ awaitingId }: BarterTrade) =>
     // The DM may answer for everybody, but is only waited for where no player does.
-    actsInBarter(table, seat, awaitingId) &&
-    (seat.role !== 'dm' || asksDmInBarter(table, awaitingId))
+    actsInBarter(table, seat, awaitingId) && (seat.role !== 'dm' || asksDmInBarter(table, awaitingId))
   const card = (offer: BarterTrade) => (
     <PendingOffer
       key={offer.id}
@@ -41,7 +42,7 @@ export function PendingOffers({ table, offers, onCounter, children }: PendingOff
       onCounter={() => onCounter(offer)}
       onDecide={(decision, actorId) => {
         const { id: tradeId, revision } = offer
-        press(tradeId)
+        onDecide(tradeId)
         void form.send(
           () => ({ kind: 'trade-decision', tradeId, revision, actorId, decision }),
           undefined,
@@ -49,14 +50,14 @@ export function PendingOffers({ table, offers, onCounter, children }: PendingOff
         )
       }}
     >
-      {offer.id === pressedId && messages}
+      {offer.id === decidedId && messages}
     </PendingOffer>
   )
   return (
     <section aria-label="Pending offers" className="barter-pending">
       {offers.length > 0 && <h2 className="subheading">Exchange goods & coins</h2>}
       {/* Whoever decided too late reads why, though the offer is gone. */}
-      {!findById(offers, pressedId) && messages}
+      {decidedId !== undefined && !findById(offers, decidedId) && messages}
       {offers.filter(isNext).map(card)}
       {offers
         .filter((offer) => !isNext(offer))

@@ -25,6 +25,7 @@ export function BarterTable({ dm }: FeatureProps) {
   const seat = useSeat()
   /** The answered offer stays as it was opened: if others decide it meanwhile, the trays are still there. */
   const [editing, edit] = useState<{ offer?: BarterTrade }>()
+  const [decidedId, setDecided] = useState<string>()
   const isWriting = editing !== undefined
   const leave = useWayBack(isWriting)
   if (!table) return <Waits />
@@ -35,6 +36,7 @@ export function BarterTable({ dm }: FeatureProps) {
   const isQuiet = pending.length === 0 && asked.length === 0
   const write = (offer?: BarterTrade) => {
     leave()
+    setDecided(undefined)
     edit(offer ? { offer } : {})
   }
   const wayToNpcs = (
@@ -60,7 +62,7 @@ export function BarterTable({ dm }: FeatureProps) {
       {/* What was opened and typed there waits until the offer is written. */}
       <div className="barter-page" hidden={isWriting}>
         {dm && <BarterQueue table={table} waiting={asked} />}
-        <PendingOffers table={table} offers={pending} onCounter={write}>
+        <PendingOffers table={table} offers={pending} onCounter={write} decidedId={decidedId} onDecide={setDecided}>
           {isQuiet && (
             <EmptyState
               className="barter-empty"
