@@ -200,7 +200,8 @@ export function BattleTracker(props: BattleTrackerProps) {
           </span>
         </Button>
         <p aria-live="polite">
-          <span className="small hint">Round {round}</span>
+          {/* One text: of two, only the number that has changed would be read out. */}
+          <span className="small hint">{`Round ${round}`}</span>
           {active && <strong>{active.name}</strong>}
         </p>
         <Button id={`${prefix}next`} disabled={isLocked || combatants.length === 0} onClick={() => pass(nextTurn)}>

@@ -112,11 +112,11 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
           className="input--count input--blank"
           aria-label={`Quantity of ${line.name}`}
           value={typed}
-          onFocus={() => {
-            setBill(true)
-            onActivate(line.id)
-          }}
+          onFocus={() => onActivate(line.id)}
+          // Not with the focus: whoever passes by keyboard would open every row of the shop.
+          onClick={() => setBill(true)}
           onChange={(text) => {
+            setBill(true)
             setTyped(text)
             setResult({})
           }}

@@ -65,6 +65,16 @@ test('a double press buys once, and the next press buys again', async () => {
   await row('Lantern').findByText('Purchase recorded.')
 })
 
+test('a row tells its sum to whoever takes its amount in hand, and not to those who pass by keyboard', async () => {
+  await enterShop()
+  const buy = await buyButton()
+  while (document.activeElement !== buy) await user.tab()
+  expect(row('Lantern').queryByText(/afterward/)).toBeNull()
+  await user.tab({ shift: true })
+  await user.keyboard('2')
+  await row('Lantern').findByText(/^2 × 5 gp = 10 gp/)
+})
+
 test.each([
   ['buy', /^Buy/],
   ['sell', 'Sell'],
