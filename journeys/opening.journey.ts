@@ -23,7 +23,10 @@ test('the plain address shows a first visitor the website; the application behin
   await opening.press('Enter')
   await page.getByRole('heading', { name: 'Welcome to Coinreckoner' }).waitFor()
   expect(await page.context().cookies()).toMatchObject([{ name: 'coinreckon-app', value: '1' }])
-  await page.getByRole('link', { name: 'Create an account or sign in' }).click()
+  // Whoever goes by keyboard or by ear goes on where the press has led.
+  await page.locator('main[aria-label="Welcome to Coinreckoner"]:focus').waitFor()
+  await page.getByRole('link', { name: 'Create an account or sign in' }).press('Enter')
+  await page.locator('main[aria-label=Account]:focus').waitFor()
   await page.goBack()
   await page.getByRole('heading', { name: 'Welcome to Coinreckoner' }).waitFor()
   const second = await openWindow('/')

@@ -1,4 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
+import { pageAt } from '#contract/pages.ts'
 import { Menu, X } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { SkipLink } from '#shell/frame/skip-link.tsx'
@@ -26,7 +27,7 @@ export function SiteFrame({ children, footer = 'paper' }: SiteFrameProps) {
       <SkipLink />
       {/* On another page, its menu is closed. */}
       <SiteHeader key={pathname} />
-      <main id="main" tabIndex={-1}>
+      <main id="main" tabIndex={-1} aria-label={pageAt(pathname)?.title}>
         {children}
       </main>
       <SiteFooter tone={footer} />

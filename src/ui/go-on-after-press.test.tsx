@@ -72,3 +72,17 @@ test('whoever answered a notice above the screen goes on in the screen', async (
   press('aside button', (button) => button.parentElement?.remove())
   await expect.poll(focused).toBe('screen')
 })
+
+test('whoever followed a link by keyboard goes on at the page that it leads to, as soon as that is there', async () => {
+  document.body.innerHTML = '<main id="before"><a href="#top">Help</a></main>'
+  const link = document.querySelector('a') ?? expect.unreachable()
+  link.focus()
+  link.click()
+  window.history.pushState(null, '', '/help')
+  link.blur()
+  document.body.append(document.createElement('div'))
+  await new Promise((done) => setTimeout(done, 100))
+  expect(focused()).toBe('')
+  document.body.innerHTML = '<header></header><main id="help"></main>'
+  await expect.poll(focused).toBe('help')
+})

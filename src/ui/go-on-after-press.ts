@@ -22,9 +22,12 @@ export function goOnAfterPress(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let pressedAt = 0
   const goOn = () => {
-    // Another screen takes the focus as soon as it is there.
-    const isLeft = window.location.pathname !== path
-    if (isLeft || document.activeElement !== document.body) return
+    if (document.activeElement !== document.body) return
+    if (window.location.pathname !== path) {
+      // The address changes before its page is there: until then, the link stands on the one before it.
+      const isThere = !places.some(([control]) => control?.element.isConnected)
+      return isThere && focusElements([document.querySelector('main')])
+    }
     const isLate = performance.now() >= pressedAt + patience
     places.some((place) => goOnAt(place, isLate))
     if (!isLate) timer = setTimeout(goOn, patience)

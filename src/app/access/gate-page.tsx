@@ -17,7 +17,7 @@ interface GatePageProps {
 /** The road of the opening ends at a town's gate. */
 export function GatePage({ title, text, isShut = false, children }: GatePageProps) {
   return (
-    <main className="gate scene-tones">
+    <main className="gate scene-tones" aria-label={title}>
       <div className="gate-words">
         {title && <h1 className="gate-title">{title}</h1>}
         <p role={isShut ? 'status' : undefined}>{text}</p>

@@ -17,7 +17,6 @@ import { closeReceipt, getReceipt, subscribeReceipt } from '#platform/receipts.t
 import { getReportSummary, subscribeReportSummary } from '#storage/player-link/report-summary.ts'
 import { clsx } from 'clsx'
 import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
-import { goOnAfterPress } from '#ui/go-on-after-press.ts'
 import { goOnInSight } from '#ui/go-on-in-sight.ts'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { useBackButton } from '../back/use-back-button.ts'
@@ -65,12 +64,13 @@ function PaneShell({ children }: { children: ReactNode }) {
   const { role } = useSeat()
   const { host } = useSplitView()
   const pathname = useOwnPath()
+  const address = useLocation({ select: ({ href }) => href })
   const screen = useArrivalFocus(pathname)
   return (
     <ScrollBoxContext value={host}>
       <LibrarySearchSlot />
       <SubmenuScenery pathname={pathname}>
-        <main ref={screen} tabIndex={-1} className="screen" aria-label={pageTitle(pathname, role === 'dm')}>
+        <main ref={screen} tabIndex={-1} className="screen" aria-label={pageTitle(address, role === 'dm')}>
           {children}
         </main>
       </SubmenuScenery>
@@ -93,7 +93,6 @@ function MainShell({ children }: { children: ReactNode }) {
   useWindowTitle()
   useEffect(overlayStatusBar, [])
   useEffect(keepHelpInSight, [])
-  useEffect(goOnAfterPress, [])
   useEffect(goOnInSight, [])
   useEffect(() => recordExitPath(pathname, address), [pathname, address])
   return (
@@ -119,7 +118,7 @@ function MainShell({ children }: { children: ReactNode }) {
               id="main"
               tabIndex={-1}
               className="screen"
-              aria-label={pageTitle(ownPath, role === 'dm')}
+              aria-label={pageTitle(address, role === 'dm')}
             >
               {children}
             </main>
