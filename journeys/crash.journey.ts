@@ -5,12 +5,8 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
-import type { Holding } from '#model/records/items/holding.ts'
-import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
-import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
-import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { crashBrowser, openProfile } from './mortal-browser.ts'
+import { readStored, type Stored } from './read-stored.ts'
 import { openShop } from './travel.ts'
 
 const crashes = 3
@@ -77,38 +73,6 @@ async function changeUntilCrash({ page, stored }: Opened): Promise<number> {
   await page.waitForTimeout(Math.random() * 300)
   await crashBrowser(page)
   return shown
-}
-
-interface Stored {
-  purses: Purse[]
-  holdings: Holding[]
-  stock: StockLine[]
-  ledger: LedgerLine[]
-  receipts: { id: string }[]
-  events: ActivityEvent[]
-}
-
-/** The campaign as the database has it, read in the page without the application's help. */
-async function readStored(): Promise<Stored> {
-  const answer = <T>(request: IDBRequest<T>) =>
-    new Promise<T>((done, fail) => {
-      request.onsuccess = () => done(request.result)
-      request.onerror = () => fail(request.error ?? new Error('It could not be read.'))
-    })
-  const db = await answer(indexedDB.open('velto'))
-  const transaction = db.transaction(['purses', 'holdings', 'stock', 'ledger', 'meta'])
-  const all = <T>(store: string) => answer<T[]>(transaction.objectStore(store).getAll())
-  const kept = <T>(id: string) => answer<T | undefined>(transaction.objectStore('meta').get(id))
-  const [purses, holdings, stock, ledger, commands, history] = await Promise.all([
-    all<Purse>('purses'),
-    all<Holding>('holdings'),
-    all<StockLine>('stock'),
-    all<LedgerLine>('ledger'),
-    kept<{ receipts: { id: string }[] }>('commandReceipts'),
-    kept<{ value: ActivityEvent[] }>('journal:events'),
-  ])
-  db.close()
-  return { purses, holdings, stock, ledger, receipts: commands?.receipts ?? [], events: history?.value ?? [] }
 }
 
 function balance({ purses }: Stored): number {

@@ -217,8 +217,11 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
               key={side.place}
               aria-label={side.name}
               className={side.place === shown ? undefined : 'barter-away'}
-              // The browser points at the field that is wrong, as soon as it can be seen.
-              onInvalidCapture={() => flushSync(() => show(side.place))}
+              // The browser points at the first field that is wrong, as soon as it can be seen.
+              onInvalidCapture={({ target, currentTarget }) => {
+                const first = currentTarget.parentElement?.querySelector('input:invalid')
+                if (target === first) flushSync(() => show(side.place))
+              }}
             >
               <BarterParticipantCard
                 table={table}

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { Chance } from '#model/testing/random/chance.ts'
+import { playedCampaign } from '#model/testing/random/played-campaign.ts'
+import { featureRegistry } from '#shell/links/feature-registry.ts'
+import { readStored } from './read-stored.ts'
+import { goTo, phone, travel, wide } from './travel.ts'
+
+const screens = ['/party?section=funds', ...Object.keys(featureRegistry).map((id) => `/features/${id}`)]
+const pressesEach = 15
+const million = 1_000_000
+
+/** What no page should ever say. */
+const nonsense = /.{0,40}(\bundefined\b|\bNaN\b|\[object Object\]|Invalid Date|Something went wrong).{0,40}/
+
+test.each([
+  ['a wide window', wide, 1],
+  ['a phone', phone, 2],
+])(
+  'whatever is pressed and typed on any screen in %s, all of them answer, and money agrees with its ledger',
+  async (_, viewport, seed) => {
+    const chance = new Chance(seed)
+    const campaign = playedCampaign()
+    // What the server refuses, the browser calls an error, too.
+    const expectedFault = /the server responded with a status of 4|ERR_NAME_NOT_RESOLVED/
+    const { page } = await travel('/party', { asDm: true, campaign, viewport, expectedFault })
+    page.on('dialog', (dialog) => void dialog.accept().catch(() => {}))
+    const before = unaccounted(campaign)
+    const trail: string[] = []
+    for (const screen of screens) {
+      await goTo(page, screen)
+      trail.push(screen)
+      for (let press = 0; press < pressesEach; press += 1) {
+        trail.push(await page.evaluate(pressSomething, [chance.below(million), chance.below(million)] as const))
+        const [said] = nonsense.exec(await page.evaluate(() => document.body.innerText)) ?? []
+        expect(said && [said, ...trail.slice(-20)]).toBeUndefined()
+      }
+    }
+    await page.goto('/party')
+    await page.getByRole('heading', { level: 1 }).waitFor()
+    expect(unaccounted(await page.evaluate(readStored))).toMatchObject(before)
+  },
+)
+
+/** How much each character has that the ledger doesn't explain. */
+function unaccounted({ purses, ledger }: { purses: readonly Purse[]; ledger: readonly LedgerLine[] }) {
+  return Object.fromEntries(
+    purses.map(({ id, coins }) => {
+      const lines = ledger.filter(({ purseId }) => purseId === id)
+      return [id, lines.reduce((rest, { copper }) => rest - copper, coinsToCopper(coins))]
+    }),
+  )
+}
+
+/** Runs in the page: presses whatever the number comes to, or types into it; says what that was. */
+async function pressSomething([which, what]: readonly [number, number]): Promise<string> {
+  // These lead out of the campaign, or to the browser's own windows.
+  const elsewhere =
+    /sign out|delete|start over|erase|download|print|install|disconnect|hand .*device|open campaign|restore/i
+  const things =
+    'button:enabled, summary, a[href^="/"]:not([download], [target]), input:enabled:not([type=file]), textarea:enabled, select:enabled'
+  const nameOf = (element: HTMLElement) => (element.ariaLabel ?? element.textContent).replaceAll(/\s+/g, ' ').trim()
+  const within = (place: Element | null | undefined) =>
+    Array.from(place?.querySelectorAll<HTMLElement>(things) ?? []).filter(
+      (element) => element.checkVisibility() && !elsewhere.test(nameOf(element)),
+    )
+  const front = Array.from(document.querySelectorAll('[role=dialog], [role=alertdialog], [role=menu], [role=listbox]'))
+  const choices = [front.findLast((each) => each.checkVisibility()), document.querySelector('main'), document.body]
+    .map(within)
+    .find(({ length }) => length > 0)
+  // What changes something is one button among many.
+  const acts = choices?.filter((element) =>
+    /^(buy|sell|give|pay|take|send|split|approve|add|save|create)/i.test(nameOf(element)),
+  )
+  const among = what % 3 === 0 && acts?.length ? acts : choices
+  const chosen = among?.[which % among.length]
+  if (!chosen) return 'nothing to press'
+  const isText =
+    chosen instanceof HTMLTextAreaElement || (chosen instanceof HTMLInputElement && !/box|radio/.test(chosen.type))
+  if (isText || chosen instanceof HTMLSelectElement) {
+    const texts = ['', '0', '-1', '3', '12', '999999999999', '0.5', '1,5', '5 gp', 'Zoë 🐉', 'x'.repeat(300)]
+    const values = chosen instanceof HTMLSelectElement ? Array.from(chosen.options, ({ value }) => value) : texts
+    const value = values[what % values.length] ?? ''
+    // React hears only of what its own setter didn't write.
+    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(chosen) as object, 'value')?.set?.call(chosen, value)
+    chosen.dispatchEvent(new Event(chosen instanceof HTMLSelectElement ? 'change' : 'input', { bubbles: true }))
+  } else chosen.click()
+  await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 30)))
+  return `${chosen.tagName} ${nameOf(chosen).slice(0, 60)}`
+}
