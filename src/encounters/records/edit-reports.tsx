@@ -1,6 +1,6 @@
 import { reportFailure } from '#ledger/run.ts'
-import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { EditReport } from '#model/records/journal/edit-report.ts'
+import { sheetChanges } from '#model/rules/characters/sheet-changes.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { useNoneYet } from '#shell/history/use-none-yet.ts'
@@ -31,21 +31,14 @@ export function EditReports({ reports }: { reports: readonly EditReport[] }) {
   )
 }
 
-/** As it is stored, but for the ids in it. */
-const valueText = (value: unknown) =>
-  JSON.stringify(value, (name, part: unknown) => (/^id$|Id$/.test(name) ? undefined : part))
-
 function Changes({ report: { before, after } }: { report: EditReport }) {
-  const fields = (Object.keys(after) as (keyof typeof after)[]).filter(
-    (field) => canonicalJson(before[field]) !== canonicalJson(after[field]),
-  )
+  const changes = (Object.keys(after) as (keyof typeof after)[]).flatMap((field) => sheetChanges(field, before, after))
   return (
     <ul className="records-changes mb-3">
-      {fields.length === 0 && <li>Nothing differs.</li>}
-      {fields.map((field) => (
-        <li key={field}>
-          <strong>{field}:</strong> {valueText(before[field]) ?? 'Not recorded'} <span className="arrow">→</span>{' '}
-          {valueText(after[field])}
+      {changes.length === 0 && <li>Nothing differs.</li>}
+      {changes.map((change) => (
+        <li key={change.label}>
+          <strong>{change.label}:</strong> {change.before} <span className="arrow">→</span> {change.after}
         </li>
       ))}
     </ul>

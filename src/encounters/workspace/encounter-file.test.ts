@@ -32,7 +32,8 @@ test('a file is imported without recipients and results of its old campaign, and
   expect(() => encounterFromFile({ body: { ...body, combatants: [enemy(11)] } })).toThrow(
     'HP cannot exceed maximum HP.',
   )
-  for (const junk of [null, [], 'text', {}]) expect(() => encounterFromFile(junk)).toThrow()
+  for (const junk of [null, [], 'text', {}, { kind: 'velto', version: 2 }])
+    expect(() => encounterFromFile(junk)).toThrow('This file is no encounter.')
 })
 
 test('a copy has its characters whole, and as their sheets say by the time it is played', () => {

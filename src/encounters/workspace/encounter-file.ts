@@ -22,9 +22,13 @@ export function checkEncounterFileSize(bytes: number): void {
   must(bytes <= 500_000, 'Encounter imports must be under 500 KB.')
 }
 
+export const notAnEncounter = 'This file is no encounter.'
+
 /** The encounter in a file, an exported one or the bare record, to be created anew: who receives what is open again. */
 export function encounterFromFile(value: unknown): Encounter {
-  const encounter = parseOrRefuse(encounterSchema, (isRecord(value) && value['body']) || value)
+  const body = (isRecord(value) && value['body']) || value
+  must(isRecord(body) && 'combatants' in body, notAnEncounter)
+  const encounter = parseOrRefuse(encounterSchema, body)
   return {
     ...encounter,
     coinPurseId: '',

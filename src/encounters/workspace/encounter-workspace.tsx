@@ -28,6 +28,7 @@ import {
   checkEncounterFileSize,
   encounterCopy,
   encounterFromFile,
+  notAnEncounter,
   withoutGone,
   withoutTableLoot,
 } from './encounter-file.ts'
@@ -136,7 +137,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const importFile = async (file: File) => {
     try {
       checkEncounterFileSize(file.size)
-      await create(encounterFromFile(await readJsonFile(file, 'This file is no encounter.')))
+      await create(encounterFromFile(await readJsonFile(file, notAnEncounter)))
     } catch (failure) {
       setError(failureText(failure, 'This file can’t be read.'))
     }

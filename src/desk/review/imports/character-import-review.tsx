@@ -1,14 +1,14 @@
 import { use, useRef, useState } from 'react'
 import type { SheetDetail } from '#contract/accounts/sheets.ts'
-import { isRecord } from '#model/base/is-record.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { SheetTexts } from '#party/sheet/import/sheet-texts.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { compareImportedSheet, sheetFieldName } from './compare-imported-sheet.ts'
+import { compareImportedSheet } from './compare-imported-sheet.ts'
 import {
   type CharacterImports,
   CharacterImportsContext,
@@ -123,7 +123,7 @@ function ImportRequest({ request, isNext, imports }: ImportRequestProps) {
         ) : (
           <p>No submitted portrait.</p>
         )}
-        <SheetValueView value={body} />
+        <SheetTexts sheet={body} />
       </Disclosure>
       <div className="actions">
         <Button
@@ -201,36 +201,5 @@ function Comparison({ current: { body: current }, submitted }: { current: SheetD
         </Disclosure>
       ))}
     </section>
-  )
-}
-
-/** A sheet, or any part of one, to be read through. */
-function SheetValueView({ value }: { value: unknown }) {
-  if (value === undefined || value === null || value === '') return '—'
-  if (Array.isArray(value))
-    return (
-      <ul className="import-values">
-        {value.map((item: unknown, index) => (
-          // oxlint-disable-next-line react/no-array-index-key -- a list that never changes
-          <li key={index}>
-            <SheetValueView value={item} />
-          </li>
-        ))}
-      </ul>
-    )
-  if (!isRecord(value)) return String(value as string | number | boolean)
-  return (
-    <dl className="import-values">
-      {Object.entries(value)
-        .filter(([key]) => key !== 'portrait')
-        .map(([key, part]) => (
-          <div key={key}>
-            <dt>{sheetFieldName(key)}</dt>
-            <dd>
-              <SheetValueView value={part} />
-            </dd>
-          </div>
-        ))}
-    </dl>
   )
 }

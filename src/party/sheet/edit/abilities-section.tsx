@@ -7,6 +7,7 @@ import {
   skillNames,
 } from '#model/records/characters/abilities.ts'
 import type { TrainingEntry } from '#model/records/characters/character-sheet.ts'
+import { trainingRanks } from '#model/rules/characters/sheet-changes.ts'
 import { trainedBonus } from '#model/rules/characters/trained-bonus.ts'
 import { Select } from '#ui/controls/select.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
@@ -57,7 +58,7 @@ export function AbilitiesSection({ open }: { open: OpenSheet }) {
               />
               <TrainingFields
                 name={ability.toUpperCase()}
-                ranks={['Untrained', 'Proficient']}
+                ranks={trainingRanks.slice(0, 2)}
                 training={saves[ability]}
                 disabled={!mayChange('saves')}
                 onChange={(training) => change({ saves: { ...saves, [ability]: training } })}
@@ -81,7 +82,7 @@ export function AbilitiesSection({ open }: { open: OpenSheet }) {
                 />
                 <TrainingFields
                   name={skill}
-                  ranks={['Untrained', 'Proficient', 'Expertise']}
+                  ranks={trainingRanks}
                   training={training}
                   disabled={!mayChange('skills')}
                   onChange={(next) => change({ skills: { ...skills, [skill]: next } })}

@@ -4,8 +4,7 @@ import { abilityKeys } from '#model/records/characters/abilities.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { AbilityMarks } from './ability-marks.tsx'
 import { modifierText } from './modifier-text.ts'
-
-type Line = readonly [label: string, text: string]
+import { type Line, Lines } from './sheet-texts.tsx'
 
 /** What a sheet that came from a file says, as one reads it on paper. */
 export function ImportedSheetReadout({ sheet }: { sheet: SheetReading }) {
@@ -52,26 +51,5 @@ export function ImportedSheetReadout({ sheet }: { sheet: SheetReading }) {
       <Lines className="import-facts" lines={facts} />
       <Lines className="import-texts" lines={texts} />
     </>
-  )
-}
-
-function isLong(text: string): boolean {
-  return text.length > 240 || text.split('\n').length > 7
-}
-
-function Lines({ className, lines }: { className: string; lines: readonly Line[] }) {
-  return (
-    <dl className={className}>
-      {lines.map(
-        ([label, text]) =>
-          text && (
-            <div key={label}>
-              <dt>{label}</dt>
-              {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- long texts scroll, by keyboard too */}
-              <dd tabIndex={isLong(text) ? 0 : undefined}>{text}</dd>
-            </div>
-          ),
-      )}
-    </dl>
   )
 }

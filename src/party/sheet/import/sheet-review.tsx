@@ -11,6 +11,7 @@ import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AbilityMarks } from './ability-marks.tsx'
 import type { ReviewedSheet } from './review-sheet-file.ts'
+import { SheetTexts } from './sheet-texts.tsx'
 
 interface SheetReviewProps extends ReviewedSheet {
   /** Of the character that the file is for. */
@@ -74,7 +75,7 @@ export function SheetReview(props: SheetReviewProps) {
         </section>
         {pricing && <ItemValues {...pricing} />}
         <FoldSection title="All extracted fields">
-          <pre className="import-text">{JSON.stringify(sheet, null, 2)}</pre>
+          <SheetTexts sheet={sheet} />
         </FoldSection>
         <ErrorLine>{error}</ErrorLine>
       </div>
