@@ -6,8 +6,8 @@ import { type Combatant, combatantSchema, newCustomEnemy } from '#model/records/
 export function parseStatblock(text: string, id: string): Combatant {
   const notes = text.replace(/[\u2212\u2013]/g, '-').trim()
   const name = notes.split('\n', 1)[0]?.trim() ?? ''
-  const ac = numberAfter(notes, /Armor\s+Class\s*:?\s*(\d+)/i)
-  const hp = numberAfter(notes, /Hit\s+Points\s*:?\s*(\d+(?:[.,]\d{3})*)/i)
+  const ac = numberAfter(notes, /\b(?:Armou?r\s+Class|AC)\s*:?\s*(\d+)/i)
+  const hp = numberAfter(notes, /\b(?:Hit\s+Points|HP)\s*:?\s*(\d+(?:[.,]\d{3})*)/i)
   must(
     name && name.length <= 120 && ac !== undefined && hp,
     'Name, Armor Class and Hit Points must be readable. Correct the extracted text before adding this creature.',
@@ -19,7 +19,7 @@ export function parseStatblock(text: string, id: string): Combatant {
     hp,
     maxHp: hp,
     ...challengeIn(notes),
-    initiativeBonus: Math.floor(((dexterityIn(notes) ?? 10) - 10) / 2),
+    initiativeBonus: initiativeIn(notes) ?? Math.floor(((dexterityIn(notes) ?? 10) - 10) / 2),
     notes,
     source: 'Imported statblock; verify against the original',
   })
@@ -31,10 +31,18 @@ function numberAfter(text: string, pattern: RegExp): number | undefined {
   return readNumber(pattern.exec(text)?.[1] ?? '').number
 }
 
+/** "Challenge 1/4 (50 XP)", "Challenge Rating ½", "CR 10 (XP 5,900; PB +4)". */
 function challengeIn(text: string): Pick<Combatant, 'cr' | 'xp'> {
-  const found = /Challenge\s*:?\s*(\d+)(?:\s*\/\s*(\d+))?(?:\s*\(([\d.,]+)\s*XP\))?/i.exec(text)
-  const [, whole = '0', part = '1', xp = '0'] = found ?? []
-  return { cr: numberIn(whole) / numberIn(part), xp: numberIn(xp) }
+  const [rating, whole = '0', part = '1'] =
+    /\b(?:Challenge(?:\s+Rating)?|CR)\s*:?\s*(\d+)(?:\s*[/\u2044]\s*(\d+))?/i.exec(text.normalize('NFKC')) ?? []
+  const [, before, behind] = /(?<![\d.,])(\d[\d.,]*)[^\S\n]*XP\b|\bXP\s*:?\s*(\d+(?:[.,]\d{3})*)/i.exec(text) ?? []
+  return { cr: numberIn(whole) / numberIn(part), xp: rating ? numberIn(before ?? behind) : 0 }
+}
+
+/** Newer statblocks tell it: "Initiative +2 (12)". */
+function initiativeIn(text: string): number | undefined {
+  const bonus = /\bInitiative\s*:?\s*([+-]\d{1,2})\b/i.exec(text)?.[1]
+  return bonus === undefined ? undefined : Number(bonus)
 }
 
 /** The second score below the six headings, or the one beside its own name. */
