@@ -19,8 +19,8 @@ test.each([
     { hp: 1090, cr: 10, xp: 5900, initiativeBonus: -1 },
   ],
   [
-    'Bog hound\nAC 12 Initiative +3 (13)\nHP 26 (4d8 + 8)\nStr 14 +2 +2 Dex 15 +2 +2\nCR 1/2 (XP 100; PB +2)',
-    { ac: 12, hp: 26, cr: 0.5, xp: 100, initiativeBonus: 3 },
+    'Bog hound\nAC 12 Initiative −3 (7)\nHP 26 (4d8 + 8)\nStr 14 +2 +2 Dex 15 +2 +2\nCR 1/2 (XP 100; PB +2)',
+    { ac: 12, hp: 26, cr: 0.5, xp: 100, initiativeBonus: -3 },
   ],
   ['Wyrm\nArmor Class 22\nHit Points 546\nChallenge Rating 24\nXP 62,000', { cr: 24, xp: 62_000 }],
   ['Wisp\nArmor Class 19\nHit Points 22\nChallenge ½ (100 XP)', { cr: 0.5, xp: 100 }],

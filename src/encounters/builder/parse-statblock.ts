@@ -19,7 +19,7 @@ export function parseStatblock(text: string, id: string): Combatant {
     hp,
     maxHp: hp,
     ...challengeIn(notes),
-    initiativeBonus: initiativeIn(notes) ?? Math.floor(((dexterityIn(notes) ?? 10) - 10) / 2),
+    initiativeBonus: initiativeIn(notes),
     notes,
     source: 'Imported statblock; verify against the original',
   })
@@ -39,15 +39,16 @@ function challengeIn(text: string): Pick<Combatant, 'cr' | 'xp'> {
   return { cr: numberIn(whole) / numberIn(part), xp: rating ? numberIn(before ?? behind) : 0 }
 }
 
-/** Newer statblocks tell it: "Initiative +2 (12)". */
-function initiativeIn(text: string): number | undefined {
-  const bonus = /\bInitiative\s*:?\s*([+-]\d{1,2})\b/i.exec(text)?.[1]
-  return bonus === undefined ? undefined : Number(bonus)
+/** Newer statblocks tell it: "Initiative +2 (12)". From others, it follows. */
+function initiativeIn(text: string): number {
+  const [told, sign, digits] = /\bInitiative\s*:?\s*([+-])(\d{1,2})\b/i.exec(text) ?? []
+  if (told) return sign === '-' ? -numberIn(digits) : numberIn(digits)
+  return Math.floor(((dexterityIn(text) ?? 10) - 10) / 2)
 }
 
 /** The second score below the six headings, or the one beside its own name. */
 function dexterityIn(text: string): number | undefined {
   const table = /STR\s+DEX\s+CON\s+INT\s+WIS\s+CHA([^]*?)(?:\n\s*[a-z]|$)/i.exec(text)?.[1] ?? ''
   const scores = Array.from(table.matchAll(/(\d+)\s*\([+-]?\d+\)/g), ([, score]) => numberIn(score))
-  return scores[1] ?? numberAfter(text, /DEX(?:TERITY)?\s*:?\s*(\d{1,2})\s*\(/i)
+  return scores[1] ?? numberAfter(text, /DEX(?:TERITY)?\s*:?\s*(\d{1,2})\s*[(+-]/i)
 }

@@ -65,7 +65,8 @@ function fromActor(document: Values): SheetReading | undefined {
     ['hpmax', hp['max']],
     ['hpcurrent', hp['value']],
     ['speed', typeof walk === 'number' || typeof walk === 'string' ? `${walk} ft` : ''],
-    ['equipment', equipmentNames(items)],
+    ['equipment', goodsAmong(items)],
+    ['spells', spellsAmong(items)],
     ...Object.entries(objectOf(system['currency'])),
   ]
   for (const key of abilityKeys) {
@@ -81,13 +82,24 @@ function fromActor(document: Values): SheetReading | undefined {
   return sheetFromFields(collectFields(entries))
 }
 
-function equipmentNames(items: readonly Values[]): string {
+const definitionName = (value: Values) => textOf(objectOf(value['definition'])['name'])
+
+/** Weapons and potions are goods, too: all that has a quantity is. */
+function goodsAmong(items: readonly Values[]): string {
   return items
-    .filter((item) => item['type'] === 'equipment')
-    .slice(0, 40)
-    .map((item) => textOf(item['name']))
-    .filter(Boolean)
-    .join(', ')
+    .flatMap((item) => {
+      const { quantity = item['quantity'] ?? (item['type'] === 'equipment' ? 1 : 0) } = objectOf(item['system'])
+      const name = textOf(item['name']) || definitionName(item)
+      return name && Number(quantity) > 0 ? [Number(quantity) === 1 ? name : `${name} × ${Number(quantity)}`] : []
+    })
+    .join('\n')
+}
+
+function spellsAmong(items: readonly Values[]): string {
+  return items
+    .filter((item) => item['type'] === 'spell')
+    .map((item) => `Level ${cleanFieldValue(objectOf(item['system'])['level'])}: ${textOf(item['name'])}`)
+    .join('\n')
 }
 
 const alignmentsById = [
@@ -107,7 +119,6 @@ const alignmentsById = [
 function fromCharacter(document: Values): SheetReading | undefined {
   if (!Array.isArray(document['stats']) || typeof document['name'] !== 'string') return undefined
   const race = objectOf(document['race'])
-  const definitionName = (value: Values) => textOf(objectOf(value['definition'])['name'])
   const classes = listOf(document['classes']).map(
     (entry) => `${definitionName(entry)} ${cleanFieldValue(entry['level'])}`,
   )
@@ -119,6 +130,7 @@ function fromCharacter(document: Values): SheetReading | undefined {
       ['background', definitionName(objectOf(document['background']))],
       ['classlevel', classes.join(', ')],
       ['alignment', alignmentsById[Number(document['alignmentId'])]],
+      ['equipment', goodsAmong(listOf(document['inventory']))],
       ...Object.entries(objectOf(document['currencies'])),
     ]),
   )
