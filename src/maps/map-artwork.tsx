@@ -134,13 +134,14 @@ function Artwork({
 
 /** Stands on the map, whose own hands must not feel what is pressed here. */
 function Controls({ inWorkspace, children }: { inWorkspace: boolean; children: ReactNode }) {
-  const frame = useContext(PortalContainerContext)
+  // Below the panels, which lie there too: their heads have to be seen.
+  const chart = useContext(PortalContainerContext)?.querySelector('.map-chart')
   const controls = (
     <div className="map-media-controls" role="presentation" onPointerDown={(event) => event.stopPropagation()}>
       {children}
     </div>
   )
-  return inWorkspace && frame ? createPortal(controls, frame) : controls
+  return inWorkspace && chart ? createPortal(controls, chart) : controls
 }
 
 function filesOf(map: MapRecord, isDm: boolean): MapMediaRef[] {

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
-import { clamp } from '#model/base/clamp.ts'
-import { type MapGrid, mapGridSchema } from '#model/records/world/map-grid.ts'
+import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { defaultGridForImage } from '#model/rules/maps/geometry.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { type FoldHandle, FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -34,12 +34,9 @@ const edges = [
   { key: 'height', label: 'Grid height (%)', min: 1 },
 ] as const
 
-/** Squares that are square, as far as the picture's proportions are known. */
+/** The grid that the map would have been given with its picture, as far as that picture's proportions are known. */
 function newGrid({ tabletop, scale }: Omit<MapRecord, 'grid'>): MapGrid {
-  const columns = 20
-  const { media } = tabletop ?? {}
-  const ratio = media ? media.width / media.height : (scale?.aspect ?? 1)
-  return mapGridSchema.parse({ columns, rows: clamp(Math.round(columns / ratio), 1, 200) })
+  return defaultGridForImage(tabletop?.media ?? { width: 1000 * (scale?.aspect ?? 1), height: 1000 }, scale)
 }
 
 /** The square grid of a map that is being edited. */

@@ -8,6 +8,7 @@ import { normalizeShop, normalizeStockLine } from '../records/shops/read-default
 import { withoutToldIds } from '../rules/items/identity-index.ts'
 import { takenOffInFunds } from '../rules/items/worn-in-funds.ts'
 import { lostRecordKeys } from '../rules/maps/placed-records.ts'
+import { withOpenDoors } from './mended-doors.ts'
 import { forgeFault, isCommissionLost } from './validate-blacksmith.ts'
 
 /** A stored campaign as today's rules want its money and goods, wherever they are kept. `mendedTable` does it whole. */
@@ -21,7 +22,7 @@ export function mendedGoods(stored: CampaignTable): CampaignTable {
     ),
     stock: belonging(stock, shops, ({ shopId }) => shopId).map(normalizeStockLine),
     shops: shops.map(normalizeShop),
-    journal: withoutOldCovers(holdings, withStandingForges(stored, withoutLostPins(stored))),
+    journal: withoutOldCovers(holdings, withStandingForges(stored, withOpenDoors(withoutLostPins(stored)))),
   }
 }
 

@@ -3,9 +3,11 @@ import { useEffect, useRef, useState } from 'react'
 import { encounterDetailPoller, encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { encounterOfToday } from '#model/rules/encounters/encounter-of-today.ts'
 import { encounterChangedElsewhere } from '#model/rules/encounters/merge-encounter.ts'
 import { nextTurn, previousTurn } from '#model/rules/encounters/turns.ts'
@@ -16,7 +18,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { MissingFighters } from './missing-fighters.tsx'
-import type { MapFight, SeenEncounter } from './use-map-fight.ts'
+import { type MapFight, type SeenEncounter, useEncounterOnMap } from './use-map-fight.ts'
 import './turns.css'
 
 interface InitiativePanelProps {
@@ -64,7 +66,7 @@ export function InitiativePanel({ map, table, isDm, fight, openControls, onClose
       }
     >
       {isDm && <MissingFighters {...{ map, table, fight }} />}
-      {isDm ? <DmOrder {...{ table, fight, openControls }} /> : <PlayerOrder fight={fight} />}
+      {isDm ? <DmOrder {...{ map, table, fight, openControls }} /> : <PlayerOrder fight={fight} />}
       <ErrorLine>{fault}</ErrorLine>
     </SidePanel>
   )
@@ -110,10 +112,22 @@ function useTurnSteps({ encounter }: MapFight) {
   return { step: (change: (now: Encounter) => Encounter) => void onePress(() => step(change)), isBusy, fault }
 }
 
-type DmOrderProps = Pick<InitiativePanelProps, 'table' | 'fight' | 'openControls'>
+type DmOrderProps = Pick<InitiativePanelProps, 'map' | 'table' | 'fight' | 'openControls'>
 
-function DmOrder({ table, fight, openControls }: DmOrderProps) {
+function DmOrder({ map, table, fight, openControls }: DmOrderProps) {
   const { encounter, fault, isBound } = fight
+  const { combat, maps } = readWorld(table.journal.world)
+  const there = combat && combat.mapId !== map.id ? findById(maps, combat.mapId) : undefined
+  const elsewhere = useEncounterOnMap(there && combat?.encounterId).value
+  if (there && elsewhere && elsewhere.status !== 'awarded')
+    return (
+      <p>
+        {elsewhere.body.name} is fought on another map.{' '}
+        <AppLink className="link" href={`/maps?map=${encodeURIComponent(there.id)}`}>
+          Open {there.name} <span className="arrow">→</span>
+        </AppLink>
+      </p>
+    )
   if (!isBound)
     return (
       <>

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
@@ -133,6 +133,16 @@ test('the DM passes turns on the map while somebody types in the tracker, and a 
   }
   await waitFor(() => expect(status()).toBe('Round 2 · Ana’s turn'))
   await screen.findByText('3 / 10')
+  // From any other map, the DM finds the way there.
+  await act(() =>
+    changeCampaign((table) => {
+      const world = readWorld(table.journal.world)
+      const maps = world.maps.flatMap((map) => [{ ...map, id: 'alley', name: 'Alley', tokens: [] }, map])
+      return { ...table, journal: { ...table.journal, world: { ...world, maps } } }
+    }),
+  )
+  await act(showNewest)
+  expect((await screen.findByRole('link', { name: /^Open Bridge/ })).getAttribute('href')).toBe('/maps?map=bridge')
 })
 
 test('tokens join the encounter of their map and leave it', async () => {

@@ -20,6 +20,8 @@ export const mapWallSchema = z.strictObject({
   blocksMovement: z.boolean().default(false),
 })
 
+export const mostWalls = 1000
+
 export type MapWall = z.infer<typeof mapWallSchema>
 
 const mapLightSchema = z.strictObject({
@@ -101,7 +103,7 @@ export const tabletopSettingsSchema = z.strictObject({
   vision: z.enum(['off', 'party', 'individual']).default('off'),
   /** Everything within sight is lit. */
   ambientLight: z.boolean().default(true),
-  walls: z.array(mapWallSchema).max(1000, 'A map has room for 1,000 walls and doors.').default([]),
+  walls: z.array(mapWallSchema).max(mostWalls, 'A map has room for 1,000 walls and doors.').default([]),
   lights: z.array(mapLightSchema).max(200, 'A map has room for 200 lights.').default([]),
   templates: z.array(areaTemplateSchema).max(maxTemplates).default([]),
 })

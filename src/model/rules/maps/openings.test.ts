@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type MapWall, mapWallSchema } from '../../records/world/tabletop-settings.ts'
-import { withoutWall, withWall } from './openings.ts'
+import { withOpenings, withoutWall, withWall } from './openings.ts'
 import { crossesWall } from './sight.ts'
 
 const line = (id: string, from: [number, number], to: [number, number], more: Partial<MapWall> = {}): MapWall =>
@@ -35,6 +35,9 @@ test.each<[string, MapWall[], MapWall, number[]]>([
   expect(seenThrough(withWall(open, shut ?? door, newId))).toEqual([])
   // As it came with a map, on a wall that was left whole.
   expect(seenThrough(withWall([...walls, door], { ...door, open: true }, newId))).toEqual(seen)
+  const stored = withOpenings([...walls, { ...door, open: true }])
+  expect(seenThrough(stored)).toEqual(seen)
+  expect(withOpenings(stored)).toBe(stored)
   expect(seenThrough(withoutWall(open, door.id))).toEqual([])
 })
 

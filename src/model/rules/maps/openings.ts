@@ -1,6 +1,8 @@
 import { clamp } from '../../base/clamp.ts'
+import { derivedId } from '../../base/derived-id.ts'
+import { sameParts } from '../../base/same-parts.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
-import type { MapWall } from '../../records/world/tabletop-settings.ts'
+import { type MapWall, mostWalls } from '../../records/world/tabletop-settings.ts'
 import { distance, slack } from './geometry.ts'
 
 /** What is shorter is a tap. In image fractions, as all lengths here. */
@@ -66,6 +68,19 @@ export function withWall(walls: readonly MapWall[], drawn: MapWall, newId: () =>
     return sides.filter((side) => lengthOf(side) > slack)
   })
   return rest.includes(put) ? rest : [...rest, put]
+}
+
+/**
+ * Walls with an opening wherever a door stands open or a window is. They were once drawn over a wall that stayed whole, and
+ * nobody saw through until the door was shut and opened again.
+ */
+export function withOpenings(walls: readonly MapWall[]): readonly MapWall[] {
+  const openings = walls.filter(({ kind, open, blocksSight }) => kind !== 'wall' && (open || !blocksSight))
+  const cut = openings.reduce<readonly MapWall[]>((rest, opening) => {
+    let parts = 0
+    return withWall(rest, opening, () => derivedId(opening.id, `-beyond-${(parts += 1)}`))
+  }, walls)
+  return sameParts(cut, walls) || cut.length > mostWalls ? walls : cut
 }
 
 /** Without its door or window, a wall is whole again. What stands alone just goes. */
