@@ -5,7 +5,11 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
+import { PrintedPage } from '#ui/printed-page.tsx'
 import { downloadShopSheet } from './download-shop-sheet.ts'
+import { goodsForSale, shopTerms } from './price-list.ts'
+import { PrintedPriceList } from './printed-price-list.tsx'
+import { lacksLetters } from './sheet-text.ts'
 import './share-shop-sheet.css'
 
 /** Hands out what the shop sells, as a list to print. */
@@ -13,16 +17,33 @@ export function ShareShopSheet({ shop }: { shop: Shop }) {
   const showDollars = useShowDollars()
   const share = async () => {
     const { table } = getSnapshot()
-    if (table && (await downloadShopSheet({ table, shop, showDollars }))) toastWithActions('Shop sheet downloaded.')
+    if (!table) return
+    const options = { table, shop, showDollars }
+    if (!(await downloadShopSheet(options))) return
+    const texts = [shop.name, ...Object.values(shopTerms(shop)), ...goodsForSale(options).flatMap(Object.values)]
+    toastWithActions('Shop sheet downloaded.', {
+      next: lacksLetters(texts.join(' '))
+        ? {
+            reason: 'The PDF has “?” for letters that it can’t show. Printed from here, the list has them all.',
+            label: 'Print',
+            onClick: () => window.print(),
+          }
+        : undefined,
+    })
   }
   return (
-    <Button
-      variant="secondary"
-      className="share-sheet"
-      onClick={() => void reportFailure(share, 'Could not share the shop sheet.')}
-    >
-      <FileDown aria-hidden />
-      <span>Share as PDF</span>
-    </Button>
+    <>
+      <Button
+        variant="secondary"
+        className="share-sheet"
+        onClick={() => void reportFailure(share, 'Could not share the shop sheet.')}
+      >
+        <FileDown aria-hidden />
+        <span>Share as PDF</span>
+      </Button>
+      <PrintedPage>
+        <PrintedPriceList shop={shop} />
+      </PrintedPage>
+    </>
   )
 }

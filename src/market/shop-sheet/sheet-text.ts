@@ -28,6 +28,9 @@ export function printableText(text: string): string {
     .replace(/[^ -~\u00A1-\u00AC\u00AE-\u00FF]/gu, plainLetter)
 }
 
+/** Whether the standard fonts have nothing like some of a text’s letters. */
+export const lacksLetters = (text: string) => printableText(text.replaceAll('?', '')).includes('?')
+
 /** The inside of a string in a PDF, in plain ASCII. */
 export function escapePdfText(text: string): string {
   return printableText(text).replace(/[\\()]|[^ -~]/g, (letter) =>

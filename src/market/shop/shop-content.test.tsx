@@ -16,6 +16,7 @@ import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ShareShopSheet } from '../shop-sheet/share-shop-sheet.tsx'
 import { ShopContent } from './shop-content.tsx'
 import type { ShopSlots } from './shop-slots.ts'
 
@@ -201,4 +202,21 @@ test('the editor’s unsaved changes aren’t left without a question', async ()
   await user.click(screen.getByRole('button', { name: 'Counter' }))
   await answerQuestion('Discard unsaved shop edits?', true)
   await buyButton()
+})
+
+test('a printer gets the price list in all letters, and a PDF without some of them leads there', async () => {
+  const stock = ['Ром', 'Rope'].map((name) => stockLine({ id: name, name }))
+  await enterShop({ stock }, { Share: ShareShopSheet })
+  await user.click(await screen.findByRole('button', { name: 'Share as PDF' }))
+  const offered = () => toast.getToasts().map(({ action }) => action)
+  await waitFor(() => expect(offered()).toContainEqual(expect.objectContaining({ label: 'Print' })))
+  window.dispatchEvent(new Event('beforeprint'))
+  const list = screen.getByRole('article')
+  expect(
+    within(list)
+      .getAllByRole('listitem')
+      .map(({ textContent }) => textContent),
+  ).toEqual([expect.stringMatching(/^Rope5 gp.*3 on hand$/), expect.stringMatching(/^Ром5 gp/)])
+  window.dispatchEvent(new Event('afterprint'))
+  await waitFor(() => expect(screen.queryByRole('article')).toBeNull())
 })

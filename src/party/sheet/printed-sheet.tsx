@@ -1,5 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
-import { createPortal, flushSync } from 'react-dom'
+import type { ReactNode } from 'react'
 import { formatCoins } from '#model/base/money/money-text.ts'
 import {
   abilityKeys,
@@ -10,20 +9,16 @@ import {
 } from '#model/records/characters/abilities.ts'
 import type { CharacterSheet, SheetSpell, TrainingEntry } from '#model/records/characters/character-sheet.ts'
 import { trainedBonus } from '#model/rules/characters/trained-bonus.ts'
+import { PrintedPage } from '#ui/printed-page.tsx'
 import './printed-sheet.css'
 
-/** What a printer gets in place of the page: the whole sheet, which the screen shows piece by piece. */
+/** The whole sheet on paper. */
 export function PrintedSheet({ sheet }: { sheet: CharacterSheet }) {
-  const [isPrinting, setPrinting] = useState(false)
-  useEffect(() => {
-    const listening = new AbortController()
-    const { signal } = listening
-    // The page is printed as it stands when the event ends.
-    window.addEventListener('beforeprint', () => flushSync(() => setPrinting(true)), { signal })
-    window.addEventListener('afterprint', () => setPrinting(false), { signal })
-    return () => listening.abort()
-  }, [])
-  return isPrinting && createPortal(<Paper sheet={sheet} />, document.body)
+  return (
+    <PrintedPage>
+      <Paper sheet={sheet} />
+    </PrintedPage>
+  )
 }
 
 const untrained: TrainingEntry = { rank: 0, extra: 0 }
@@ -34,7 +29,7 @@ function Paper({ sheet }: { sheet: CharacterSheet }) {
   const skillBonus = (skill: (typeof skillNames)[number]) =>
     trainedBonus(sheet, skills[skill] ?? untrained, skillAbilities[skill])
   return (
-    <article className="printed-sheet">
+    <>
       <h1 className="title">{name}</h1>
       <p>{[`Level ${level}`, species, classes, background].filter(Boolean).join(' · ')}</p>
       <ul className="printed-scores">
@@ -90,7 +85,7 @@ function Paper({ sheet }: { sheet: CharacterSheet }) {
         <Text title="Description" text={description} />
         <Text title="Notes" text={notes} />
       </div>
-    </article>
+    </>
   )
 }
 
