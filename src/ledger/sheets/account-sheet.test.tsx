@@ -1,11 +1,13 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { useAccountSheet } from './account-sheet.ts'
 import { SheetRouter } from './sheet-router.ts'
+import { useAccountSheets } from './use-account-sheets.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -104,4 +106,16 @@ test('what another device changed meanwhile is never written over', async () => 
   await act(async () => shown.current.open?.save())
   await finished()
   expect(await stored()).toMatchObject({ notes: 'Owes nobody', ac: 17 })
+})
+
+test('the account’s list has the new name as soon as that is saved', async () => {
+  const { shown } = await openMira()
+  const { user } = await accountRequest('auth/get-session')
+  act(() => keepVerifiedAccount(user?.id ?? ''))
+  const { result } = renderHook(useAccountSheets)
+  const names = () => result.current.list?.characters.map(({ body }) => body.name)
+  await waitFor(() => expect(names()).toEqual(['Mira']))
+  act(() => shown.current.open?.change({ name: 'Mira the Bold' }))
+  await act(async () => shown.current.open?.save())
+  await waitFor(() => expect(names()).toEqual(['Mira the Bold']))
 })

@@ -3,6 +3,7 @@ import type { SheetList } from '#contract/accounts/sheets.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { whileSeen } from '#platform/while-seen.ts'
 import { AccountError } from '#rooms/account-service/account-request.ts'
+import { onCharacterSheetChange } from '#rooms/account-service/character-sheet-change.ts'
 import { isPreviewing, subscribePlayerPreview } from '#storage/state/preview.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { failureText } from '../run.ts'
@@ -32,6 +33,8 @@ export function useAccountSheets() {
   const error = isOpen ? (answer?.error ?? '') : ''
   const reload = useCallback(() => read((count) => count + 1), [])
   useEffect(() => (error ? whileSeen(reload) : undefined), [error, reload])
+  // Another name, or another campaign.
+  useEffect(() => onCharacterSheetChange(reload), [reload])
   const list = isOpen && answer?.list?.userId === accountId ? answer.list : undefined
   return {
     list,

@@ -22,10 +22,10 @@ const waitingText = 'Import submitted for DM review. Campaign stats, money and i
 const assignedText = 'Character assigned. Campaign inventory and currency are shown from the shared ledger.'
 const freedText = 'Character unassigned. Previous campaign rolls remain in that campaign’s log.'
 
-interface UnassignButtonProps extends Pick<CampaignAssignmentProps, 'detail' | 'device' | 'onChanged'> {}
+interface UnassignButtonProps extends Pick<CampaignAssignmentProps, 'detail' | 'device'> {}
 
 /** For a character whose campaign no longer has it: nothing else can be done with its sheet. */
-export function UnassignButton({ detail, device, onChanged }: UnassignButtonProps) {
+export function UnassignButton({ detail, device }: UnassignButtonProps) {
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const requestKey = useRef(randomId())
@@ -35,7 +35,6 @@ export function UnassignButton({ detail, device, onChanged }: UnassignButtonProp
     try {
       await assignSheet({ detail, device, code: '', purseId: '', requestKey: requestKey.current })
       toast.success(freedText)
-      onChanged()
     } catch (failure) {
       setError(failureText(failure))
     }
@@ -56,11 +55,10 @@ interface CampaignAssignmentProps {
   open: OpenSheet
   campaigns: readonly SheetCampaign[]
   device: DeviceSheetCampaign | undefined
-  onChanged: () => void
 }
 
 /** Where a character of the account plays: in one campaign at a time, or in none. */
-export function CampaignAssignment({ detail, open, campaigns, device, onChanged }: CampaignAssignmentProps) {
+export function CampaignAssignment({ detail, open, campaigns, device }: CampaignAssignmentProps) {
   const { id, campaign_code, purse_id, campaign } = detail
   const isDm = useSeat().role === 'dm'
   const deviceCode = device && `device:${device.campaignId}`
@@ -99,7 +97,6 @@ export function CampaignAssignment({ detail, open, campaigns, device, onChanged 
   const save = async (): Promise<string> => {
     if (device && code === deviceCode) {
       const isLinked = await linkToDevice({ device, sheetId: id, purseId, mayReplace })
-      if (isLinked) onChanged()
       return isLinked ? joinedText : ''
     }
     const wish = [code, purseId, detail.revision].join(' ')
@@ -107,7 +104,6 @@ export function CampaignAssignment({ detail, open, campaigns, device, onChanged 
     const { requestKey } = asked.current
     const { pending } = await assignSheet({ detail, device, code, purseId: code && purseId, requestKey })
     asked.current.wish = ''
-    onChanged()
     return pending ? waitingText : code ? assignedText : freedText
   }
   const mayReplace = ({ name }: { name: string }) =>
@@ -126,7 +122,6 @@ export function CampaignAssignment({ detail, open, campaigns, device, onChanged 
           onClick={() =>
             void run(async () => {
               const isTied = await addToCampaign(detail, open.sheet)
-              onChanged()
               return isTied
                 ? 'Character added to the current campaign with its funds and inventory.'
                 : 'Character added to the current campaign. Assign this one to it to keep both together.'

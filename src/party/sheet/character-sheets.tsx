@@ -24,7 +24,7 @@ interface CharacterSheetsProps extends ReturnType<typeof useChosenCharacter> {
 export function CharacterSheets({ library, chosen, choose, isOpen, gone, isUnseated }: CharacterSheetsProps) {
   const isDm = useSeat().role === 'dm'
   const { ready, fault } = useLedgerState()
-  const { characters, campaigns, hasAccount, isLoading, device, error, reload } = library
+  const { characters, campaigns, hasAccount, isLoading, device, error } = library
   const [isLibraryOpen, showLibrary] = useState(false)
   const place = useRef<HTMLDivElement>(null)
   const navigate = useNavigate()
@@ -59,7 +59,6 @@ export function CharacterSheets({ library, chosen, choose, isOpen, gone, isUnsea
             profileId={characters?.find(({ id }) => id === chosen)?.profileId}
             campaigns={campaigns}
             device={device}
-            onChanged={reload}
             crumbs={isDm ? <WayToAll /> : <Crumbs />}
             onLibrary={hasChoice ? openLibrary : undefined}
           />

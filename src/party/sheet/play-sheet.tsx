@@ -231,8 +231,6 @@ interface PlaySheetProps extends Pick<SheetViewProps, 'crumbs' | 'onLibrary'> {
   /** Where characters of the account can play. */
   campaigns?: readonly SheetCampaign[]
   device?: DeviceSheetCampaign | undefined
-  /** The lists of characters have to be read again. */
-  onChanged?: () => void
 }
 
 /** The sheet of a character, wherever it is kept. */
@@ -240,7 +238,7 @@ export function PlaySheet(props: PlaySheetProps) {
   return isPartySheet(props.id) ? <PartySheet {...props} /> : <AccountSheet {...props} />
 }
 
-function PartySheet({ id, gone, profileId, campaigns = [], device, onChanged, ...rest }: PlaySheetProps) {
+function PartySheet({ id, gone, profileId, campaigns = [], device, ...rest }: PlaySheetProps) {
   const open = useOpenSheet(id.slice(partySheetId('').length))
   if (!open)
     return (
@@ -250,7 +248,7 @@ function PartySheet({ id, gone, profileId, campaigns = [], device, onChanged, ..
       </div>
     )
   const assignment = profileId && (
-    <ProfileAssignment {...{ profileId, open, campaigns, device }} onChanged={() => onChanged?.()} />
+    <ProfileAssignment {...{ profileId, open, campaigns, device }} />
   )
   if (!open.isLost) return <SheetView {...rest} open={open} assignment={assignment} />
   const { name } = open.sheet
@@ -287,7 +285,7 @@ function ProfileAssignment({ profileId, ...rest }: ProfileAssignmentProps) {
   return detail && <CampaignAssignment {...rest} detail={detail} />
 }
 
-function AccountSheet({ id, campaigns = [], device, onChanged, ...rest }: PlaySheetProps) {
+function AccountSheet({ id, campaigns = [], device, ...rest }: PlaySheetProps) {
   const { detail, open, fault, reload } = useAccountSheet(id)
   if (!detail || !open)
     return (
@@ -305,10 +303,6 @@ function AccountSheet({ id, campaigns = [], device, onChanged, ...rest }: PlaySh
       </div>
     )
   const { assignmentError } = detail
-  const changed = () => {
-    void reload()
-    onChanged?.()
-  }
   return (
     <>
       {fault && (
@@ -320,10 +314,10 @@ function AccountSheet({ id, campaigns = [], device, onChanged, ...rest }: PlaySh
         {...rest}
         open={open}
         alert={assignmentError && `${assignmentError} Unassign the character to continue standalone play.`}
-        alertAction={<UnassignButton detail={detail} device={device} onChanged={changed} />}
+        alertAction={<UnassignButton detail={detail} device={device} />}
         assignment={
           !id.startsWith('campaign:') && (
-            <CampaignAssignment detail={detail} open={open} campaigns={campaigns} device={device} onChanged={changed} />
+            <CampaignAssignment detail={detail} open={open} campaigns={campaigns} device={device} />
           )
         }
       />
