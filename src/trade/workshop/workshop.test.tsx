@@ -74,7 +74,7 @@ test('an exchange can be saved while people trade there; where both changed a va
   await screen.findByText('The same was changed elsewhere, too. Nothing was saved.')
   expect(valueOf('Wheat: Available stock')).toBe('20')
   await press('Take theirs')
-  expect([valueOf('Wheat: Available stock'), valueOf('Wheat: Bid price (cp)')]).toEqual(['6', '25'])
+  expect([valueOf('Wheat: Available stock'), valueOf('Wheat: Bid price (cp)')]).toEqual(['6', '2 sp, 5 cp'])
   await unhurried()
   await press('Save exchange')
   await waitFor(async () => expect(await storedWheat()).toMatchObject({ bidCopper: 25, stock: 6 }))

@@ -16,7 +16,7 @@ export interface FigureTextProps extends CheckedInputProps {
 }
 
 /**
- * What all fields for numbers and for money have in common. The text stays as it was typed; what can't be read is told, and
+ * What all fields for numbers and for money have in common. The text stays as it is typed; what can't be read is told, and
  * counts as nothing else. This one is for forms that keep the text, and read it as the field does.
  */
 export function FigureText({ kind, fault, value, onChange, ...rest }: FigureTextProps) {
@@ -55,7 +55,10 @@ interface Typed {
   before: number | undefined
 }
 
-/** While something that can't be read stands in the field, the number from before the typing holds. */
+/**
+ * While something that can't be read stands in the field, the number from before the typing holds. Once it is left, it shows
+ * how it was read.
+ */
 export function FigureInput(props: FigureAttributes & FigureValue & { kind: FigureKind }) {
   const { value, onChange, nullable = false, ...rest } = props
   const { read, show } = rest.kind
@@ -89,10 +92,12 @@ export function FigureInput(props: FigureAttributes & FigureValue & { kind: Figu
         set(next, next.trim() === '' && nullable ? undefined : (read(next).number ?? before))
       }}
       onBlur={() => {
-        if (text.trim() !== '' || nullable) return
-        const nought = read(show(0)).number ?? value
+        const isBlank = text.trim() === ''
+        // What can't be read waits to be mended.
+        if (isBlank ? nullable : read(text).fault !== undefined) return
+        const left = isBlank ? (read(show(0)).number ?? value) : value
         setTyped(undefined)
-        if (nought !== value) (onChange as (value: number | undefined) => void)(nought)
+        if (left !== value) (onChange as (value: number | undefined) => void)(left)
       }}
     />
   )

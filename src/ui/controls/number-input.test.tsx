@@ -19,21 +19,23 @@ function Figure({
   )
 }
 
-test.each([
-  ['7,200', 1, 7200],
-  ['7.000', 1, 7000],
-  ['2,5', 0.01, 2.5],
+test.each<[typed: string, step: number, number?: number, shown?: string]>([
+  ['7,200', 1, 7200, '7200'],
+  ['7.000', 1, 7000, '7000'],
+  ['2,5', 0.01, 2.5, '2.5'],
+  ['1,00', 1, 1, '1'],
   // What can't be read leaves the number alone, whatever its first digits were.
-  ['1,5', 1, undefined],
-  ['1.250', 0.01, undefined],
-  ['500000', 1, undefined],
-  ['12 gp', 1, undefined],
-])('%s in steps of %s is %s, and stays as it was typed', async (typed, step, number) => {
+  ['1,5', 1],
+  ['1.250', 0.01],
+  ['500000', 1],
+  ['12 gp', 1],
+])('%s in steps of %s is %s, and shows that once it is left', async (typed, step, number, shown = typed) => {
   render(<Figure step={step} />)
   await userEvent.click(field())
   await userEvent.keyboard(typed)
+  expect(field().value).toBe(typed)
   await userEvent.tab()
-  expect([screen.getByRole('status').textContent, field().value]).toEqual([String(number ?? 6500), typed])
+  expect([screen.getByRole('status').textContent, field().value]).toEqual([String(number ?? 6500), shown])
   expect(field().getAttribute('aria-invalid')).toBe(String(number === undefined))
 })
 
