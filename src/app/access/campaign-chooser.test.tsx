@@ -13,6 +13,7 @@ import { deleteCampaign } from '#storage/device/campaign-registry.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
 import { createSeatLock, writeSeatLock } from '#storage/lock/seat-lock.ts'
+import { setActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -66,6 +67,8 @@ afterEach(() => {
   delete refusals['link']
   delete refusals['read-backup']
   leaveGuestSession()
+  // A window that shows a campaign keeps it, whatever is cleared.
+  setActiveCampaignId('main')
   localStorage.clear()
   sessionStorage.clear()
 })

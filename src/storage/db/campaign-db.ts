@@ -1,5 +1,5 @@
 import { must, refuse } from '#model/base/refusal.ts'
-import { campaignDatabaseName } from '../state/active-campaign.ts'
+import { campaignDatabaseName, takenAway } from '../state/active-campaign.ts'
 import { storedCampaigns } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
@@ -24,9 +24,6 @@ export const databaseStores = {
 export type StoreName = keyof typeof databaseStores
 
 export const storeNames = Object.keys(databaseStores) as StoreName[]
-
-/** Those that the browser itself has closed: usually somebody, or a cleaner, removed all that it kept for this site. */
-export const takenAway = new Set<string>()
 
 let connection: { name: string; opening: Promise<IDBDatabase> } | undefined
 

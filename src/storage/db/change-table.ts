@@ -1,8 +1,8 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { recordStores } from '#model/records/record-stores.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
-import { campaignDatabaseName } from '../state/active-campaign.ts'
-import { openCampaignDb, type StoreName, takenAway, withCampaignDb } from './campaign-db.ts'
+import { campaignDatabaseName, listActiveCampaign, takenAway } from '../state/active-campaign.ts'
+import { openCampaignDb, type StoreName, withCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 import { withEstateRules } from './mend-estates.ts'
 import { nextRevision, readRevision, type Revision, writtenSince } from './revision.ts'
@@ -90,7 +90,7 @@ export async function changeCampaign(
   const current = await withEstateRules(() => writeTransaction([...tableStores, ...further], changed))
   if (current.stamped) {
     known = current.stamped
-    takenAway.delete(known.database)
+    if (takenAway.delete(known.database)) listActiveCampaign()
   }
   return current.table
 }

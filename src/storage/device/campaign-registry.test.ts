@@ -61,6 +61,24 @@ describe('the campaigns of a device', () => {
     expect(first.getActiveCampaignId()).toBe('main')
   })
 
+  test('windows whose site data was cleared stay with their campaigns, and list them again', async () => {
+    const first = await openWindow()
+    first.createCampaign('Frost')
+    const { db } = first.getActiveCampaign()
+    const second = await openWindow()
+    second.openLentCampaign('main')
+    vi.stubGlobal('localStorage', new MemoryStorage())
+    for (const [window, database] of [[first, db] as const, [second, 'velto'] as const]) {
+      vi.stubGlobal('sessionStorage', new MemoryStorage())
+      window.takenAway.add(database)
+      window.followActiveCampaign()
+      expect(window.campaignDatabaseName()).toBe(database)
+      window.listActiveCampaign()
+    }
+    const { campaigns } = (await openWindow()).getCampaignRegistry()
+    expect(campaigns.map(({ name }) => name)).toEqual(['Frost', 'Party overview'])
+  })
+
   test('what a closed page left half copied is removed, unless another page is still filling it', async () => {
     const held = new Set(['coinreckon.unlisted.v1.velto-filling'])
     const request = (key: string, _: object, act: (lock: object | null) => unknown) => act(held.has(key) ? null : {})

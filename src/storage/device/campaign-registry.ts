@@ -121,7 +121,8 @@ function leadHere(): void {
 }
 
 function readRegistry(campaigns: readonly CampaignEntry[]): CampaignRegistry {
-  return { campaigns: campaigns.length > 0 ? campaigns : initial.campaigns, active: getActiveCampaign() }
+  const active = getActiveCampaign()
+  return { campaigns: campaigns.length > 0 ? campaigns : [active], active }
 }
 
 /** Takes up what other windows did to the campaigns, the one that is open here included. */

@@ -1,6 +1,6 @@
 import { refuse } from '#model/base/refusal.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
-import { type CampaignEntry, campaignName, mainCampaign, storedCampaigns } from './campaign-entries.ts'
+import { type CampaignEntry, campaignName, campaignsKey, mainCampaign, storedCampaigns } from './campaign-entries.ts'
 import { isGuestSession } from './guest-session.ts'
 
 const deviceKey = 'velto.campaign.v1'
@@ -23,10 +23,15 @@ let active: ActiveCampaign | undefined
 /** Whether the browser keeps with the window what it shows. */
 let isPinned = false
 
+/** Databases that the browser itself has closed: usually somebody, or a cleaner, removed all that it kept for this site. */
+export const takenAway = new Set<string>()
+
 /** From the first call on, the window stays with its campaign, whatever others open; a reload keeps it. */
 export function getActiveCampaign(): ActiveCampaign {
-  if (active && (!isPinned || active.id === readValue(windowKey, 'sessionStorage'))) return active
-  return openInWindow(findCampaign())
+  const pinned = isPinned ? readValue(windowKey, 'sessionStorage') : active?.id
+  if (active && active.id === pinned) return active
+  // Site data was cleared: the window still has what it shows.
+  return openInWindow(active && pinned === null ? active : findCampaign())
 }
 
 export function getActiveCampaignId(): string {
@@ -65,10 +70,17 @@ export function followActiveCampaign(): void {
 }
 
 /** A campaign may get another name or id, but it stays in its database. */
-function findIn(campaigns: readonly CampaignEntry[], { db }: CampaignEntry): CampaignEntry | undefined {
+function findIn(campaigns: readonly CampaignEntry[], open: ActiveCampaign): ActiveCampaign | undefined {
   // A new device has no list yet, and neither has one whose site data was cleared.
-  const known = campaigns.length > 0 ? campaigns : [mainCampaign]
-  return known.find((campaign) => campaign.db === db)
+  const isUnlisted = !open.isRemoved && (campaigns.length === 0 || takenAway.has(open.db))
+  return campaigns.find(({ db }) => db === open.db) ?? (isUnlisted ? open : undefined)
+}
+
+/** For a campaign that is written back where the browser had removed it. */
+export function listActiveCampaign(): void {
+  const campaigns = storedCampaigns()
+  const open = getActiveCampaign()
+  if (campaigns?.every(({ db }) => db !== open.db)) keepValue(campaignsKey, JSON.stringify([...campaigns, open]))
 }
 
 function openInWindow(campaign: CampaignEntry): ActiveCampaign {
