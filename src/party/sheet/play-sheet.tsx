@@ -247,9 +247,7 @@ function PartySheet({ id, gone, profileId, campaigns = [], device, ...rest }: Pl
         <p role="status">{gone && `${gone} isn’t here any more. Choose another character to go on.`}</p>
       </div>
     )
-  const assignment = profileId && (
-    <ProfileAssignment {...{ profileId, open, campaigns, device }} />
-  )
+  const assignment = profileId && <ProfileAssignment {...{ profileId, open, campaigns, device }} />
   if (!open.isLost) return <SheetView {...rest} open={open} assignment={assignment} />
   const { name } = open.sheet
   return (
