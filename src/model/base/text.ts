@@ -6,8 +6,11 @@ export function cutText(text: string, length: number): string {
   return text.slice(0, splitsPair ? length - 1 : length)
 }
 
-/** What people put before each line of a list: "- Rope", "• Rope", "1. Rope", "[x] Rope". */
-export const listMark = /^[^\S\n]*(?:(?:[-*•◦▪–—☐☑✓]|\[[ x]?\]|\d{1,2}[.)])[^\S\n]+)+(?=\S)/gimu
+/**
+ * What people put before each line of a list: "- Rope", "• Rope", "1. Rope", "[x] Rope". Word processors take theirs from
+ * fonts of signs, whose letters mean nothing elsewhere.
+ */
+export const listMark = /^[^\S\n]*(?:(?:[-*·•●○◦■▪‣–—☐☑✓\p{Co}]|\[[ x]?\]|\d{1,2}[.)])[^\S\n]+)+(?=\S)/gimu
 
 /** Whether nothing of a text can be seen, though something is there: what joins letters or turns their direction, alone. */
 export function isInvisible(text: string): boolean {

@@ -86,6 +86,23 @@ const equipmentPart = new RegExp(
   'gi',
 )
 
+const tableHead =
+  /^(?:items?|names?|equipment)\s+((?:(?:qty|quantity|amount|count|weight|wt|lbs?|value|cost|price)\b\.?\s*)+)$/im
+const figure = String.raw`\s+\d[\d.,]*(?:[^\S\n]*(?:lbs?|[csegp]p)\b\.?)?`
+
+/** A table of items, whose fields a PDF may have in lines of their own: "Dart × 10" for each of its rows. */
+function withoutTable(text: string): string {
+  const [head, names = ''] = tableHead.exec(text) ?? []
+  if (!head) return text
+  const columns = names.trim().split(/\s+/)
+  const quantity = columns.findIndex((name) => /^(?:q|am|co?u)/i.test(name))
+  const row = new RegExp(String.raw`^(.*\p{L}.*?)((?:${figure}){${columns.length}})[^\S\n]*$`, 'gimu')
+  return text.replace(head, '').replaceAll(row, (_, name: string, figures: string) => {
+    const count = figures.match(/\d[\d.,]*/g)?.[quantity]
+    return count ? `${name} × ${count}` : name
+  })
+}
+
 /** "Rope, Torch × 5; Ration (10)". Coins that the sheet counts are in the purse already. */
 function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[] {
   const isCounted = (part: string) => {
@@ -93,9 +110,9 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
     const isInPurse = [...counts].every(([coin, count]) => coins[coin] === readCoinCount(count, coin))
     return counts.size > 0 && others.length === 0 && isInPurse
   }
-  return (linesOf(equipment).join('\n').match(equipmentPart) ?? [])
+  return (withoutTable(linesOf(equipment).join('\n')).match(equipmentPart) ?? [])
     .map((part) => part.trim())
-    .filter((part) => part && !isFact(part) && !isCounted(part))
+    .filter((part) => /[^\d\s.,]/.test(part) && !isFact(part) && !isCounted(part))
     .map((part) => {
       const [, before, rest = part] = /^(\d+)\s*[×x]\s+(\S.*)$/i.exec(part) ?? []
       const [, name = rest, times, inBrackets] = /^(.*?\S)\s*(?:[×x]\s*(\d+)|\((\d+)\))$/i.exec(rest) ?? []

@@ -181,7 +181,7 @@ Inventory
 - 2 potions of healing
 1. Rope
 [x] Torch × 5
-* 12 gp
+\uF0B7 12 gp
 Passive Perception 11
 Senses: darkvision
 Spells
@@ -206,6 +206,13 @@ Languages: Elvish`)
     ])
     expect(spells.map(({ level, name }) => `${level} ${name}`)).toEqual(['0 Light', '1 Shield', '2 Web'])
     expect(reading).toMatchObject({ proficiencies: 'Thieves’ tools\nElvish', coins: { gp: 12 } })
+  })
+
+  test('may have a table of items, whose fields stand in lines of their own', () => {
+    const page =
+      'Name: Ana\nClass: Monk 3\nEquipment\nItem\nQty Weight\nShort bow 1\n2\nDart\n10\n2.5 lb.\nRope\n1\nCP 9'
+    const { equipment } = sheetFromLegacy(sheetFieldsFromText(page))
+    expect(equipment.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual(['1 Short bow', '10 Dart', '1 Rope'])
   })
 
   test.each([
