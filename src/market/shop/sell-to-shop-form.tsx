@@ -40,7 +40,9 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   // The first lot is offered only to begin with: after a sale, a hasty press must not sell what nobody chose.
   const [chosenId, setChosenId] = useState(findById(lots, initialHoldingId)?.id)
   const isChosen = (id: string) => id === chosenId
-  const lot = chosenId === undefined ? inOrder()[0] : findById(joinLikeLots(lots, isChosen), chosenId)
+  const chosen = chosenId === undefined ? undefined : findById(lots, chosenId)
+  const namesakes = chosen ? lots.filter(({ name }) => name === chosen.name) : []
+  const lot = chosenId === undefined ? inOrder()[0] : findById(joinLikeLots(namesakes, isChosen), chosenId)
   const [typed, setTyped] = useState('1')
   const quantity = readNumber(typed, { min: 1 }).number
   const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, seat }))

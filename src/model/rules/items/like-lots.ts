@@ -21,13 +21,15 @@ export function joinLikeLots(lots: readonly Holding[], isChosen: (id: string) =>
   const joined: Holding[] = []
   const places = new Map<string, number[]>()
   for (const lot of lots) {
-    const namesakes = places.get(lot.name) ?? []
+    // Compared with the few that can be like it, among thousands.
+    const key = `${lot.purseId} ${lot.unitCopper} ${lot.name}`
+    const namesakes = places.get(key) ?? []
     const place = namesakes.find((index) => {
       const other = joined[index]
       return other && isLike(other, lot) && !(isChosen(other.id) && isChosen(lot.id))
     })
     const other = place === undefined ? undefined : joined[place]
-    if (place === undefined || !other) places.set(lot.name, [...namesakes, joined.push(lot) - 1])
+    if (place === undefined || !other) places.set(key, [...namesakes, joined.push(lot) - 1])
     else joined[place] = { ...(isChosen(lot.id) ? lot : other), quantity: other.quantity + lot.quantity }
   }
   return joined
