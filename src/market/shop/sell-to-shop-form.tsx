@@ -11,7 +11,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { joinLikeLots } from '#model/rules/items/like-lots.ts'
+import { findJoinedLot, joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -40,9 +40,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   // The first lot is offered only to begin with: after a sale, a hasty press must not sell what nobody chose.
   const [chosenId, setChosenId] = useState(findById(lots, initialHoldingId)?.id)
   const isChosen = (id: string) => id === chosenId
-  const chosen = chosenId === undefined ? undefined : findById(lots, chosenId)
-  const namesakes = chosen ? lots.filter(({ name }) => name === chosen.name) : []
-  const lot = chosenId === undefined ? inOrder()[0] : findById(joinLikeLots(namesakes, isChosen), chosenId)
+  const lot = chosenId === undefined ? inOrder()[0] : findJoinedLot(lots, chosenId)
   const [typed, setTyped] = useState('1')
   const quantity = readNumber(typed, { min: 1 }).number
   const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, seat }))

@@ -55,7 +55,7 @@ export interface CommandDefinition<
    */
   joined?(waiting: readonly z.output<Fields>[], command: z.output<Fields>): z.output<Fields> | undefined
   /** The goods of which it takes some: of a lot and those like it, as `like-lots.ts` says. */
-  takes?(command: z.output<Fields>): readonly TakenLot[]
+  takes?(command: z.output<Fields>, table: CampaignTable): readonly TakenLot[]
   /** What its user saw and decided on: `terms.ts`. */
   terms?: TermsOf<z.output<Fields>, never>
   /** Changes the draft in the context, or refuses with a sentence and leaves no trace. What it came to is for `terms`. */
@@ -91,7 +91,7 @@ export function defineCommand<
       waiting: readonly NoInfer<Sent<Kind, Shape, Config>>[],
       command: NoInfer<Sent<Kind, Shape, Config>>,
     ): Sent<Kind, Shape, Config> | undefined
-    takes?(command: NoInfer<Sent<Kind, Shape, Config>>): readonly TakenLot[]
+    takes?(command: NoInfer<Sent<Kind, Shape, Config>>, table: CampaignTable): readonly TakenLot[]
     run(context: CommandContext, command: Sent<Kind, Shape, Config>): Outcome | typeof nothingChanged
     terms?: TermsOf<NoInfer<Sent<Kind, Shape, Config>>, NoInfer<Outcome>>
   },

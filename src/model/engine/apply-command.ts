@@ -52,7 +52,7 @@ export function runCommand(
   const before = inIdOrder(withReadJournal(table))
   const run: CommandRun = { command, actor: seatOf(before, actor), options, now: Date.now(), before }
 
-  const gathered = definition.takes ? gatherLikeLots(before, definition.takes(command)) : before
+  const gathered = definition.takes ? gatherLikeLots(before, definition.takes(command, before)) : before
   const draft = createDraft(gathered) as TableDraft
   const context = new CommandContext({ ...run, before: gathered }, draft)
   const outcome = definition.run(context, command)

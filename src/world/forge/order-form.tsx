@@ -5,7 +5,9 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { SmithDesign } from '#model/records/smithing/smith-order.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
+import { gatherLikeLots } from '#model/rules/items/like-lots.ts'
 import { approvedEnchantments } from '#model/rules/smithing/commission.ts'
+import { broughtLots } from '#model/rules/smithing/made-parts.ts'
 import { quoteSmithCommission, type SmithQuote } from '#model/rules/smithing/quote-commission.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -65,7 +67,8 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
     form.hush()
   }
   const look = () => {
-    const quote = attempt(() => quoteSmithCommission(table, shopId, purseId, draft))
+    const gathered = gatherLikeLots(table, broughtLots(table, shopId, draft))
+    const quote = attempt(() => quoteSmithCommission(gathered, shopId, purseId, draft))
     setReview(typeof quote === 'string' ? undefined : quote)
     setFault(typeof quote === 'string' ? quote : '')
     form.hush()

@@ -4,6 +4,7 @@ import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import type { ChosenPart } from '#model/records/smithing/smith-order.ts'
 import type { SmithMaterial, SmithPart } from '#model/records/smithing/smith-profile.ts'
@@ -29,7 +30,8 @@ export function PartChoice({ table, purseId, part, materials, choice, onChange }
   const fields = useId()
   const offered = materials.filter(({ materialKey }) => materialKeys.includes(materialKey))
   const material = offered.find(({ materialKey }) => materialKey === choice.materialKey)
-  const lots = table.holdings.filter((lot) => canOffer(lot, purseId) && isEnough(lot, part, choice))
+  const carried = table.holdings.filter((lot) => canOffer(lot, purseId))
+  const lots = joinLikeLots(carried, (id) => id === choice.holdingId).filter((lot) => isEnough(lot, part, choice))
   const style = options.find(({ key }) => key === choice.optionKey)
   const stock = material?.quantity === null ? 'unlimited' : formatCount(material?.quantity ?? 0)
   const summary = [style?.name, material?.name, choice.holdingId && 'your inventory'].filter(Boolean).join(' · ')

@@ -36,6 +36,7 @@ export const serviceOrder = defineCommand({
     before: z.string().max(2_000_000),
   }),
   describe: () => 'Order of a service · details kept in recovery export',
+  takes: ({ request }) => request.contributions,
   run(context, { id: orderId, providerId, offerKey, purseId, request }) {
     const services = draftServices(context)
     assertCustomer(context, purseId)

@@ -11,6 +11,7 @@ import { readServices } from '../../records/places/services-state.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
 import { buildReviewQueue } from '../../rules/review/review-queue.ts'
+import { gatherLikeLots } from '../../rules/items/like-lots.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
@@ -61,7 +62,8 @@ const requests: Partial<Record<Kind, Partial<ServiceOrderRequest>>> = {
 function order(table: CampaignTable, kind: Kind, { actor = ana as Actor, id = 'o' } = {}): CampaignTable {
   const request = orderRequest(requests[kind])
   const offerKey = offersByKind[kind].key
-  const { before } = quoteServiceOrder(table, kind, offerKey, 'ana', request)
+  const gathered = gatherLikeLots(table, request.contributions)
+  const { before } = quoteServiceOrder(gathered, kind, offerKey, 'ana', request)
   const command = {
     kind: 'service-order',
     id,
@@ -102,6 +104,12 @@ function pass(table: CampaignTable, days: number, id = `d${days}`): CampaignTabl
   const planned = applyCommand(table, dm, { kind: 'downtime-plan', id, days, name: 'Rest' })
   return applyCommand(planned, dm, { kind: 'downtime-apply', id: `${id}-ok`, downtimeId: id, endSession: false })
 }
+
+test('gems that were bought one by one are brought together', () => {
+  const table = town({ holdings: ['gems', 'h', 'i'].map((id) => holding({ id, name: 'Gem' })) })
+  const gems = (after: CampaignTable) => after.holdings.reduce((sum, { quantity }) => sum + quantity, 0)
+  expect([gems(table), gems(order(table, 'workshop'))]).toEqual([3, 1])
+})
 
 test('a service that needs no time is charged and done at once', () => {
   const after = order(town(), 'temple')

@@ -6,6 +6,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { smithDesignSchema, type SmithOrderTerms, smithOrderTermsSchema } from '../../records/smithing/smith-order.ts'
+import { broughtLots } from '../../rules/smithing/made-parts.ts'
 import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
 import { consumeLot } from '../consume-lot.ts'
 import { defineCommand } from '../define-command.ts'
@@ -27,6 +28,7 @@ export const smithOrder = defineCommand({
     before: z.string().max(6_000_000),
   }),
   describe: ({ design }) => `Commission ${design.name}`,
+  takes: ({ shopId, design }, table) => broughtLots(table, shopId, design),
   run(context, command) {
     const { id: orderId, shopId, purseId } = command
     const blacksmith = draftBlacksmith(context)

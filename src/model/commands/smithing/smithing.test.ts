@@ -6,6 +6,8 @@ import type { SmithDesign } from '../../records/smithing/smith-order.ts'
 import type { SmithProfile } from '../../records/smithing/smith-profile.ts'
 import { economyFingerprint } from '../../rules/finance/economy-fingerprint.ts'
 import { defaultSmithProfile } from '../../rules/smithing/default-forge.ts'
+import { gatherLikeLots } from '../../rules/items/like-lots.ts'
+import { broughtLots } from '../../rules/smithing/made-parts.ts'
 import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
 import { dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
 import { smith, village } from '../../testing/village.ts'
@@ -155,6 +157,20 @@ test.each<[string, CampaignTable]>([
 ])('a forge takes no commission: %s', (sentence, table) =>
   expect(() => quoteSmithCommission(forged({}, table), 'shop', 'ana', sword())).toThrow(sentence),
 )
+
+test('steel that was bought bar by bar is enough for as many parts', () => {
+  const bars = ['a', 'b', 'c', 'd'].map((id) => holding({ ...steel, id }))
+  const table = forged({}, { ...vale, holdings: bars })
+  const design = ownSteel('b', 'blade', 'pommel', 'hilt')
+  const { before } = quoteSmithCommission(
+    gatherLikeLots(table, broughtLots(table, 'shop', design)),
+    'shop',
+    'ana',
+    design,
+  )
+  const after = does(table, ana, { kind: 'smith-order', shopId: 'shop', purseId: 'ana', design, before })
+  expect(after.holdings.map(({ quantity }) => quantity)).toEqual([1])
+})
 
 test('a sword is paid, made on approved days and fetched where it was ordered, with its history', () => {
   const paid = ordered(forged(), ownSteel('steel', 'blade'))

@@ -35,6 +35,22 @@ export function joinLikeLots(lots: readonly Holding[], isChosen: (id: string) =>
   return joined
 }
 
+/** One of them as it is chosen, with all that is like it. */
+export function findJoinedLot(lots: readonly Holding[], id: string): Holding | undefined {
+  const lot = findById(lots, id)
+  const isChosen = (each: string) => each === id
+  return (
+    lot &&
+    findById(
+      joinLikeLots(
+        unfrozen(lots).filter(({ name }) => name === lot.name),
+        isChosen,
+      ),
+      id,
+    )
+  )
+}
+
 export interface TakenLot {
   holdingId: string
   quantity: number
@@ -46,9 +62,10 @@ export interface TakenLot {
  */
 export function gatherLikeLots(table: CampaignTable, wanted: readonly TakenLot[]): CampaignTable {
   const { holdings } = table
-  const named = new Set(wanted.map(({ holdingId }) => holdingId))
+  const named = new Map<string, number>()
+  for (const { holdingId, quantity } of wanted) named.set(holdingId, (named.get(holdingId) ?? 0) + quantity)
   const counts = new Map<string, number>()
-  for (const { holdingId, quantity } of wanted) {
+  for (const [holdingId, quantity] of named) {
     const lot = findById(holdings, holdingId)
     if (!lot || lot.quantity >= quantity) continue
     let gathered = 0

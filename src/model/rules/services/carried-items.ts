@@ -5,6 +5,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { ServiceComponent } from '../../records/places/service-offer.ts'
 import { assertItemMovable } from '../items/item-movable.ts'
+import { joinLikeLots } from '../items/like-lots.ts'
 import { toldHolding } from '../items/told-holding.ts'
 import { isServiceHolding } from '../market/merchant-buys.ts'
 import { partyFunds } from '../party/party-funds.ts'
@@ -72,9 +73,10 @@ export function componentCandidates(
   table: CampaignTable,
   payerId: string,
   { materialKey, minCopper }: Pick<ServiceComponent, 'materialKey' | 'minCopper'>,
+  chosenId?: string,
 ): CarriedItem[] {
-  return table.holdings
-    .filter((holding) => holding.purseId === payerId && isItem(holding))
+  const own = table.holdings.filter((holding) => holding.purseId === payerId && isItem(holding))
+  return joinLikeLots(own, (id) => id === chosenId)
     .map(toldHolding)
     .filter((holding) => matchesMaterial(holding, materialKey))
     .map((holding) => {

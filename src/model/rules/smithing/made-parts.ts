@@ -1,6 +1,7 @@
 import { must, refuse } from '../../base/refusal.ts'
 import { byId } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
 import type { SmithDesign } from '../../records/smithing/smith-order.ts'
 import type {
   SmithItem,
@@ -10,6 +11,7 @@ import type {
   SmithStyle,
 } from '../../records/smithing/smith-profile.ts'
 import { contributedLot } from '../items/contributed-lot.ts'
+import type { TakenLot } from '../items/like-lots.ts'
 
 /** A part as it will be made. */
 export interface MadePart {
@@ -55,6 +57,16 @@ export function madeParts(
       'The offered inventory lot cannot supply all selected components.',
     )
   return made
+}
+
+/** What the customer of a design hands over. */
+export function broughtLots({ journal }: CampaignTable, shopId: string, { itemKey, parts }: SmithDesign): TakenLot[] {
+  const profile = readBlacksmith(journal.blacksmith).profiles.find((forge) => forge.shopId === shopId)
+  const item = profile?.items.find(({ key }) => key === itemKey)
+  return parts.flatMap(({ partKey, holdingId }) => {
+    const part = item?.parts.find(({ key }) => key === partKey)
+    return part && holdingId ? { holdingId, quantity: part.quantity } : []
+  })
 }
 
 function unitsOf(parts: readonly MadePart[], isWanted: (part: MadePart) => boolean): number {

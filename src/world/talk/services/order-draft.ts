@@ -1,8 +1,8 @@
-import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceComponent, ServiceOffer } from '#model/records/places/service-offer.ts'
 import type { ComponentContribution, ServiceOrderRequest } from '#model/records/places/service-order-request.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
+import { findJoinedLot } from '#model/rules/items/like-lots.ts'
 import {
   type CarriedItem,
   componentCandidates,
@@ -90,7 +90,7 @@ export function broughtUnits(
 ): { count: number; most: number } {
   const { key, supply } = component
   const need = componentNeed(component, units)
-  const most = Math.min(need, findById(holdings, supplies[key] ?? '')?.quantity ?? need)
+  const most = Math.min(need, findJoinedLot(holdings, supplies[key] ?? '')?.quantity ?? need)
   return { count: supply === 'either' ? Math.max(1, Math.min(most, brought[key] ?? most)) : need, most }
 }
 

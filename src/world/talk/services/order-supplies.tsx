@@ -21,7 +21,7 @@ export function Component({ component, order, table, npc, payer }: ComponentProp
   const need = componentNeed(component, draft.units)
   const chosen = draft.supplies[key]
   const choose = (from: string) => change({ supplies: { ...draft.supplies, [key]: from }, brought: {} })
-  const own = supply === 'provider' ? [] : componentCandidates(table, payer.id, component)
+  const own = supply === 'provider' ? [] : componentCandidates(table, payer.id, component, chosen)
   const { count, most } = broughtUnits(table, component, draft)
   const saves = (holdingId: string, quantity: number) => {
     const quoted = typeof quote === 'string' ? undefined : quote.terms.components

@@ -10,6 +10,7 @@ import type { Npc } from '#model/records/npcs/npc.ts'
 import type { ServiceOffer } from '#model/records/places/service-offer.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
+import { gatherLikeLots } from '#model/rules/items/like-lots.ts'
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
 import { approvedOffers } from '#model/rules/services/service-offers.ts'
@@ -213,7 +214,9 @@ function useOpenOrder(
   const quote = useMemo(
     () =>
       provider && offer && payerId && request
-        ? attempt(() => quoteServiceOrder(table, provider.id, offer.key, payerId, request))
+        ? attempt(() =>
+            quoteServiceOrder(gatherLikeLots(table, request.contributions), provider.id, offer.key, payerId, request),
+          )
         : undefined,
     [table, provider, offer, payerId, request],
   )
