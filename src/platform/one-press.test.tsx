@@ -1,4 +1,5 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { hastyPause, onePress } from './one-press.ts'
 import { unhurried } from './testing/unhurried.ts'
@@ -53,6 +54,30 @@ test('what decides at once takes no second half of a press that was meant for wh
   await unhurried()
   tap('Approve', 200)
   expect(pressed).toEqual(['Close', 'More', 'More', 'Close', 'Approve', 'Approve'])
+})
+
+test('a button that means the contrary once it was pressed takes no second half, and one that counts takes each', async () => {
+  function Display() {
+    const [isShown, show] = useState(true)
+    const [wolves, count] = useState(1)
+    return (
+      <>
+        <button onClick={() => show(!isShown)}>{isShown ? 'Blank display' : 'Show display'}</button>
+        <button onClick={() => count(wolves + 1)}>Add {wolves} more</button>
+      </>
+    )
+  }
+  render(<Display />)
+  const [display, add] = screen.getAllByRole('button')
+  const press = (button = display) => button && fireEvent.click(button)
+  await unhurried()
+  for (let presses = 0; presses < 3; presses += 1) press()
+  expect(display?.textContent).toBe('Show display')
+  await unhurried()
+  press()
+  expect(display?.textContent).toBe('Blank display')
+  for (let presses = 0; presses < 3; presses += 1) press(add)
+  expect(add?.textContent).toBe('Add 4 more')
 })
 
 test('what comes to lie under a thumb by itself, or as the answer to its press, has to lie there for a moment', async () => {

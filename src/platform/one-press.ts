@@ -22,6 +22,8 @@ const presses = new Set<Press>()
 let inHand: Press | undefined
 /** The last press, whatever it did. */
 let last: MouseEvent | undefined
+/** The button that was pressed last, and what it said then. */
+let lastRead: { control: Element; words: string; at: number } | undefined
 /** When Enter went down, whether it is held since, and whether it followed another Enter in haste. */
 const enter = { downAt: -Infinity, isHeld: false, isSecond: false }
 
@@ -81,6 +83,24 @@ function isLate({ timeStamp, target, detail, clientX, clientY }: MouseEvent): bo
     Math.hypot(clientX - last.clientX, clientY - last.clientY) < reach &&
     target.closest('[data-first-tap], [data-every-tap]')?.matches('[data-first-tap]') === true
   )
+}
+
+/** What it says it does, without what it counts. */
+const wordsOf = (control: Element) =>
+  `${control.ariaLabel ?? control.textContent} ${control.getAttribute('title')}`.replaceAll(/[\d\s.,]+/g, ' ')
+
+/**
+ * Whether a button says something else since it was pressed a moment ago, such as "Show" instead of "Hide": the second half
+ * of a hasty press would take back what the first one did.
+ */
+function isTakenBack({ control, event: { timeStamp } }: Press): boolean {
+  if (!control) return false
+  const words = wordsOf(control)
+  const isSecond = lastRead?.control === control && timeStamp < lastRead.at + hastyPause
+  const isOther = isSecond && lastRead?.words !== words
+  // Whoever goes on tapping has still read nothing.
+  lastRead = { control, words: isOther && lastRead ? lastRead.words : words, at: timeStamp }
+  return isOther
 }
 
 interface Spot {
@@ -158,6 +178,11 @@ function forgetDone(): void {
   for (const press of presses) if (press.done) presses.delete(press)
 }
 
+function forgetHaste(): void {
+  forgetDone()
+  lastRead = undefined
+}
+
 function watchKey({ type, key, repeat, timeStamp }: KeyboardEvent): void {
   const isDown = type === 'keydown'
   if (key !== 'Enter') {
@@ -190,7 +215,7 @@ function watchPointer(event: PointerEvent): void {
 
 function watchClick(event: MouseEvent): void {
   const press = pressOf(event)
-  const isHalf = (event.detail > 0 && !isMeant) || firstHalf(press) !== undefined || isLate(event)
+  const isHalf = (event.detail > 0 && !isMeant) || firstHalf(press) !== undefined || isLate(event) || isTakenBack(press)
   if (event.detail > 0) last = event
   if (isHalf) {
     event.preventDefault()
@@ -213,7 +238,7 @@ if (typeof document !== 'undefined') {
   }).observe(document.body, { childList: true })
   for (const type of ['keydown', 'keyup'] as const) window.addEventListener(type, watchKey, capture)
   // Whoever writes or chooses something in between means another thing.
-  for (const type of ['input', 'change']) window.addEventListener(type, forgetDone, capture)
+  for (const type of ['input', 'change']) window.addEventListener(type, forgetHaste, capture)
   window.addEventListener('input', forgetEnter, capture)
 }
 

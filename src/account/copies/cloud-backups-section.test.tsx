@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AccountLibrary, LibraryBackup } from '#contract/accounts/account-operations.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import type { BackupSummary } from '#storage/backup/backup-summary.ts'
 import { getDialog } from '#platform/dialogs.ts'
 import type { Account } from '../use-account.ts'
@@ -99,15 +100,19 @@ test('a preview is read when it opens, and again only after it failed', async ()
   show([copy('room', 1)], true)
   expect(screen.getByRole('button', { name: 'Restore shared records' }).matches(':disabled')).toBe(true)
   const [open, close] = ['Preview contents & destination', 'Close contents preview']
-  await press(open)
+  const turn = async (name: string) => {
+    await unhurried()
+    await press(name)
+  }
+  await turn(open)
   expect((await screen.findByRole('alert')).textContent).toMatch(/^Coverage unavailable. This copy could not/)
-  await press(close)
-  await press(open)
+  await turn(close)
+  await turn(open)
   await screen.findByText(/Original time unknown/)
   expect(screen.queryByRole('alert')).toBeNull()
   expect(screen.getByText(/a separate DM-only view-only room/)).toBeTruthy()
   expect(screen.getByText('Preserved historical references (1)')).toBeTruthy()
-  await press(close)
-  await press(open)
+  await turn(close)
+  await turn(open)
   expect(transfers.summarizeCloudBackup).toHaveBeenCalledTimes(2)
 })

@@ -1,5 +1,6 @@
 import { act, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { accountRequest, clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
@@ -31,7 +32,10 @@ test('a feature joins the default pins, leaves them, and never overwrites anothe
   const told = vi.spyOn(toast, 'success')
   const refused = vi.spyOn(toast, 'error')
   render(<PinToDeskButton feature="bank" />)
-  const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+  const press = async (name: string) => {
+    await unhurried()
+    await userEvent.click(await screen.findByRole('button', { name }))
+  }
 
   await press('Pin to Desk')
   await screen.findByRole('button', { name: 'Pinned to Desk', pressed: true })

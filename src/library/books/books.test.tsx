@@ -11,6 +11,7 @@ import userEvent from '@testing-library/user-event'
 import { toast } from '#platform/toasts.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { PaneSideContext } from '#shell/panes/pane-side.ts'
 import { getBook, listBookArticles, removeBook, saveBook } from '#storage/db/library.ts'
@@ -103,6 +104,7 @@ test('an entry is read on from the one before, shared and taken back', async () 
     'Buy two.',
   ])
   await press('Share with players')
+  await unhurried()
   await press('Handout')
   await screen.findByRole('button', { name: 'Share with players', pressed: false })
 })
@@ -111,10 +113,12 @@ test('an entry that could not be saved isn’t marked as saved', async () => {
   const told = vi.spyOn(toast, 'error')
   open(`/read/${await idOf('Rope')}`)
   await press('Save')
+  await unhurried()
   await press('Saved')
   await screen.findByRole('button', { name: 'Save' })
   expect(told).not.toHaveBeenCalled()
   await removeBook('tolls')
+  await unhurried()
   await press('Save')
   await waitFor(() => expect(told).toHaveBeenCalledWith('That entry is gone.'))
   await screen.findByRole('button', { name: 'Save', pressed: false })
