@@ -86,6 +86,13 @@ test('a map to which the DM calls everybody is told until it is seen', () => {
   expect(texts(called('second'), mark)).toEqual(['The DM calls everybody to a map: Den'])
 })
 
+test('what the DM gives the players to read is told once', () => {
+  const letter = { id: 'letter', title: 'The abbot’s letter', text: 'Come at dawn.' }
+  const [before, now] = [campaign({}), campaign({ handouts: [letter] })]
+  expect(texts(now, buildAwayMark(before, mine))).toEqual(['New handout: The abbot’s letter'])
+  expect(texts(now, buildAwayMark(now, mine))).toEqual([])
+})
+
 test('a character that the player takes over brings no old news', () => {
   const now = table({ 'cleo-hat': 'approved' })
   expect(texts(now, buildAwayMark(now, mine), [...mine, 'cleo'])).toEqual([])

@@ -2,6 +2,7 @@ import { countOf, piecesText } from '#model/base/text.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readHandouts } from '#model/records/notes/handout.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { daysNews } from '#model/rules/answers/days-news.ts'
 import { toldAnswers } from '#model/rules/answers/told-answers.ts'
@@ -74,6 +75,13 @@ function restNews({ journal }: CampaignTable, mine: readonly string[]): PlayerNe
     })
 }
 
+/** What the DM gave everybody to read. */
+function handoutNews({ handouts }: CampaignTable): PlayerNews[] {
+  return readHandouts(handouts).map(({ id, title }) => {
+    return { kind: 'handout', id, status: 'shared', text: `New handout: ${title}`, href: '/library#handouts' }
+  })
+}
+
 /** What came into the treasure pool, each time in one. Home counts instead what still waits for a claim. */
 export function poolNews(table: CampaignTable): PlayerNews[] {
   const arrivals = groupBy(poolLots(table), ({ pool }) => pool?.at ?? 0)
@@ -101,6 +109,7 @@ export function playerNews(table: CampaignTable, mine: readonly string[]): Playe
     ...sessionNews(table),
     ...experienceNews(table, mine),
     ...restNews(table, mine),
+    ...handoutNews(table),
     ...answers,
     ...days,
   ]
