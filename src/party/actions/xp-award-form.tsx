@@ -123,7 +123,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
           />
         </FormField>
       )}
-      <FormField label="What for (optional)">
+      <FormField label="What for (optional)" hint="The whole party reads it, also when only some get the award.">
         <TextInput
           aria-label="What the award is for"
           maxLength={120}

@@ -88,7 +88,16 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
             disabled={isFixed}
             onChange={(chosen) => edit.change({ locationId: chosen })}
           />
-          <CheckboxRow label="Visible to players" checked={next.visible} onChange={tick('visible')} />
+          <CheckboxRow
+            label="Visible to players"
+            checked={next.visible}
+            onChange={tick('visible')}
+            hint={
+              next.visible || purse.control === 'npc'
+                ? undefined
+                : `While ${purse.name} is hidden, their own player can’t open or play them either.`
+            }
+          />
           {purse.control === 'npc' && (
             <CheckboxRow
               label="NPC sheet visible to players"
