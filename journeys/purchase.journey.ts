@@ -74,7 +74,7 @@ test.each([
   await press(page.getByRole('combobox', { name: 'Item to sell' }))
   await page.keyboard.type('rope')
   await page.keyboard.press('Enter')
-  await page.getByText('Lot value each 2 sp · merchant rate 50%. Preview payout 1 sp;').waitFor()
+  await page.getByText('Worth 2 sp each, and this shop pays 50%. You get 1 sp').waitFor()
   await press(page.getByRole('button', { name: 'Sell', exact: true }))
   await page.getByText('Sale recorded.').first().waitFor()
   expect(await payer(page).textContent()).toContain(isDm ? '46 gp, 6 sp' : '46 gp')

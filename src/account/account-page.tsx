@@ -1,6 +1,6 @@
 import { LogOut } from 'lucide-react'
 import { useState } from 'react'
-import { wayOutOfRoom } from '#desk/campaigns/tell-refusal.ts'
+import { wayOutOfRoom } from '#storage/state/room-link.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import { useStored } from '#platform/store.ts'

@@ -26,10 +26,6 @@ export function assertOpenShop(shopId: string): void {
   must(isUsable(shopId, 'shopIds'), 'That shop was not included in your link.')
 }
 
-export function assertMayReplaceCampaign(): void {
-  must(!roomLink().joined, 'Return to Local Mode before importing or replacing campaign data.')
-}
-
 export function assertTurn(): void {
   const { joined, mine, who } = roomLink()
   must(!joined || mine, `It is ${who}'s turn.`)

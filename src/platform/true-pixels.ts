@@ -17,6 +17,6 @@ export function assertTruePixels(): void {
     .data.every((value, place) => Math.abs(value - ([40, 90, 160, 255][place % 4] ?? 0)) < hardlyOff)
   must(
     isTrue,
-    'This browser guards against fingerprinting and gives back random colours instead of pictures. Press the picture sign in its address bar, allow this site to use canvas image data, then try again.',
+    'This browser guards against fingerprinting and gives back random colors instead of pictures. Press the picture sign in its address bar, allow this site to use canvas image data, then try again.',
   )
 }

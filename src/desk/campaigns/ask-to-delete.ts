@@ -4,7 +4,7 @@ import { deleteCampaign, getCampaignRegistry } from '#storage/device/campaign-re
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { askToLoseCampaign } from './ask-to-lose-campaign.ts'
-import { tellRefusal } from './tell-refusal.ts'
+import { failureText } from '#platform/failure-text.ts'
 
 const consequences =
   'Delete this campaign’s shops, money, catalog and PDFs from this device? Device backups and other campaigns remain. This does not delete a hosted room or another player’s data. Deleting the last campaign opens a new campaign.'
@@ -25,7 +25,7 @@ export async function askToDelete(campaign: CampaignEntry, isOpen: boolean): Pro
     toast.success(`“${name}” was deleted.${isOpen ? ` ${next ? `“${next.name}”` : 'A new one'} is open now.` : ''}`)
     return true
   } catch (error) {
-    tellRefusal(error, 'That campaign could not be removed.')
+    toast.error(failureText(error, 'That campaign could not be removed.'))
     return false
   }
 }

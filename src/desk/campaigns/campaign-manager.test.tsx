@@ -64,9 +64,7 @@ test('a DM in a room hears how to leave it before another campaign can open', as
   const refused = vi.spyOn(toast, 'error')
   act(() => setRoomLink({ joined: true, mine: true, live: true, who: '' }))
   await user.type(screen.getByLabelText('Campaign name'), 'Frost{Enter}')
-  expect(refused).toHaveBeenCalledWith('Return to Local Mode before changing campaigns.', {
-    description: expect.stringContaining('“Leave room online”'),
-  })
+  expect(refused).toHaveBeenCalledWith(expect.stringContaining('“Leave room online”'))
 })
 
 test('players manage nothing', () => {

@@ -17,7 +17,7 @@ import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { askToDelete } from './ask-to-delete.ts'
 import { OtherCampaigns } from './other-campaigns.tsx'
-import { tellRefusal } from './tell-refusal.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { useCampaigns } from './use-campaigns.ts'
 
 interface CampaignManagerProps {
@@ -86,7 +86,7 @@ function attempt(action: () => void): boolean {
     action()
     return true
   } catch (error) {
-    tellRefusal(error, 'That change could not be saved.')
+    toast.error(failureText(error, 'That change could not be saved.'))
     return false
   }
 }

@@ -6,7 +6,8 @@ import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { ownerOf, whoseCampaign } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { askToDelete } from './ask-to-delete.ts'
-import { tellRefusal } from './tell-refusal.ts'
+import { failureText } from '#platform/failure-text.ts'
+import { toast } from '#platform/toasts.ts'
 
 interface OtherCampaignsProps {
   campaigns: readonly CampaignEntry[]
@@ -55,7 +56,7 @@ function open({ id }: CampaignEntry, action: (id: string) => void): void {
     try {
       action(id)
     } catch (error) {
-      tellRefusal(error, 'That campaign could not be opened.')
+      toast.error(failureText(error, 'That campaign could not be opened.'))
     }
   })
 }

@@ -28,6 +28,7 @@ import { onlyForTheirDm } from '#storage/backup/device-backups.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
+import { wayOutOfRoom } from '#storage/state/room-link.ts'
 import type { RoomState } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -114,8 +115,7 @@ function DeviceBackups() {
     <>
       {isPlayer && (
         <p className="small hint">
-          Device backups keep a copy of the campaign data available on this device; full campaign restoration is a DM
-          action in Local Mode.
+          Device backups keep a copy of what this device has of the campaign. Only the DM can bring back all of it.
         </p>
       )}
       <form className="grid grid-cols-[minmax(0,1fr)_auto] items-end gap-x-2 gap-y-1" onSubmit={submit}>
@@ -163,8 +163,7 @@ function DeviceBackups() {
       {room.joined && (
         <div className="banner">
           <p>
-            Disconnect or return to Local Mode before loading a backup. Loading a file does not restore a room
-            connection or overwrite the shared campaign.
+            No backup can be loaded while this device is in a shared room. {wayOutOfRoom} The room keeps its campaign.
           </p>
         </div>
       )}

@@ -7,7 +7,8 @@ import { readJsonFile } from '#platform/read-json-file.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { defaultSeat, getSeat, setSeat } from '#storage/device/seat.ts'
 import { showReportSummary } from '#storage/player-link/report-summary.ts'
-import { assertDmSeat, assertMayReplaceCampaign } from '../guards.ts'
+import { assertOutsideRoom } from '#storage/state/room-link.ts'
+import { assertDmSeat } from '../guards.ts'
 import { publishTable } from '../snapshot.ts'
 
 /** What messengers still pass on in one piece. */
@@ -16,7 +17,7 @@ const longestLink = 48_000
 const load = () => import('../player-link-parts.ts')
 
 async function readFile(file: File) {
-  assertMayReplaceCampaign()
+  assertOutsideRoom()
   const parts = await load()
   return { parts, content: parts.parsePlayerFile(await readJsonFile(file, parts.notAPlayerFile)) }
 }

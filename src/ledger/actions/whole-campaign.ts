@@ -2,7 +2,8 @@ import { toast } from '#platform/toasts.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { loadEngine } from '../engine.ts'
-import { assertDmSeat, assertMayReplaceCampaign } from '../guards.ts'
+import { assertOutsideRoom } from '#storage/state/room-link.ts'
+import { assertDmSeat } from '../guards.ts'
 import { publishTable } from '../snapshot.ts'
 
 export const wholeCampaignActions = {
@@ -20,7 +21,7 @@ export const wholeCampaignActions = {
 
   /** Empties the campaign and begins anew with the starter content. */
   resetAll: async (): Promise<void> => {
-    assertMayReplaceCampaign()
+    assertOutsideRoom()
     assertDmSeat()
     const { resetDeviceCampaign } = await loadEngine()
     await resetDeviceCampaign()

@@ -10,7 +10,8 @@ import { isLockedSave, unlockSave } from '#storage/lock/locked-save.ts'
 import { mayUseSaves, readSeatLock } from '#storage/lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { assertDmSeat, assertMayReplaceCampaign } from '../guards.ts'
+import { assertOutsideRoom } from '#storage/state/room-link.ts'
+import { assertDmSeat } from '../guards.ts'
 import { publishTable } from '../snapshot.ts'
 
 /** Puts a backup file in the place of the open campaign; false when its user gave up on the file's password. */
@@ -45,7 +46,7 @@ async function unlocked(file: unknown, fault?: string): Promise<unknown> {
 }
 
 export async function replaceCampaign(backup: unknown): Promise<void> {
-  assertMayReplaceCampaign()
+  assertOutsideRoom()
   assertDmSeat()
   await restoreCampaignBackup(backup)
   takeOverName(backup)

@@ -73,9 +73,9 @@ function termsOf(shop: Shop, holding: Holding, quote: PriceBreakdown | undefined
   const offList = merchantBuysCategory(holding, shop) ? 0 : offListPercent(shop)
   const isLimited = quote?.factors.some(({ key }) => key === 'purchase-limit')
   return [
-    `Lot value each ${formatCopper(toldValue(holding) ?? 0)} · merchant rate ${Math.round(shop.buyRate * 100)}%`,
+    `Worth ${formatCopper(toldValue(holding) ?? 0)} each, and this shop pays ${Math.round(shop.buyRate * 100)}%`,
     quote && offList > 0 && ` × ${offList}% (not on its buy list)`,
-    isLimited && ` · pays at most ${formatCopper(shop.purchaseLimit ?? 0)} for one item`,
+    isLimited && `, at most ${formatCopper(shop.purchaseLimit ?? 0)} for one item`,
     '.',
   ]
     .filter(Boolean)

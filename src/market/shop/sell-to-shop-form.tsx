@@ -99,7 +99,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
           {quantity === undefined
             ? 'Choose a whole quantity of at least one.'
             : quote &&
-              `Preview payout ${formatCopper(quote.total)}; quantity remaining ${lot.quantity - quantity}.`}{' '}
+              `You get ${formatCopper(quote.total)}${lot.quantity > quantity ? ` and keep ${lot.quantity - quantity}` : ''}.`}{' '}
           <PriceWhy breakdown={quote} dm={isDm} label="Why this payout?" />
         </div>
       )}

@@ -174,7 +174,7 @@ test('a campaign that is on its way home stays open until it is there', async ()
       refused.push(await act().catch((error: Error) => error.message))
   })
   await dm.run(({ setRoomMode }) => setRoomMode('local'))
-  expect(refused).toEqual([expect.stringMatching('Return to Local'), expect.stringMatching('Return to Local')])
+  expect(refused).toEqual([expect.stringMatching('in a shared room'), expect.stringMatching('in a shared room')])
   expect(money(await tableOf(dm), 'ana')).toBe(2000)
 })
 

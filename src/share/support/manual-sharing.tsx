@@ -23,7 +23,7 @@ export function ManualSharing() {
     <FoldSection title="Manual sharing & files" hint="An alternative for playing without an online room.">
       <div className="grid gap-4">
         <p className="small hint">
-          Online rooms sync automatically. Use these tools for exchanging campaign files in Local Mode.
+          Online rooms sync automatically. Use these tools for exchanging campaign files without a room.
         </p>
         {isDm && <SessionInvitations />}
         {!joined && (
@@ -95,8 +95,7 @@ function ManualSharingPanel() {
   if (joined)
     return (
       <p className="small hint">
-        Shared modes synchronize player activity directly. Return to Local Mode before importing or exporting player
-        reports.
+        Shared modes synchronize player activity directly. Leave the room before importing or exporting player reports.
       </p>
     )
   if (!isDm)

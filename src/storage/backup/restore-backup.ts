@@ -9,20 +9,20 @@ import { markSafe } from '../device/backup-keys.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { catalogRevision } from '../rules/starter-catalog.ts'
 import { assertActionContext, captureActionContext } from '../state/action-context.ts'
-import { assertMayImport } from '../state/room-link.ts'
+import { assertOutsideRoom } from '../state/room-link.ts'
 import { mapAssetRecords } from '../map-assets/kept-map-assets.ts'
 import { readMapAssets } from './read-map-assets.ts'
 import { readBackup, type ReadBackup } from './parse-backup.ts'
 
 /** Puts a backup in the place of the open campaign: all of it, or nothing. */
 export async function restoreCampaignBackup(value: unknown): Promise<void> {
-  assertMayImport()
+  assertOutsideRoom()
   const begun = captureActionContext()
   const write = await backupWriter(value)
   await writeTransaction(storeNames, (transaction) => {
     // A large file takes a while to read: the campaign may be a room by now, or another one may be open.
     assertActionContext(begun)
-    assertMayImport()
+    assertOutsideRoom()
     return write(transaction)
   })
   markSafe(begun.campaignId)

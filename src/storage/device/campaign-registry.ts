@@ -28,7 +28,7 @@ import {
 } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { sameValue } from '../state/room-state.ts'
-import { roomLink } from '../state/room-link.ts'
+import { assertOutsideRoom } from '../state/room-link.ts'
 import { ownerKey, ownerOf, verifiedAccountId, whoseCampaign } from './whose.ts'
 import { markSafe } from './backup-keys.ts'
 import { forgetDrafts } from './kept-drafts.ts'
@@ -181,7 +181,7 @@ function guard({ strict = false, leaving = true } = {}): void {
   follow()
   if (!leaving) return
   // Without a campaign there is no way out of its room either.
-  must(!roomLink().joined || registry.active.isRemoved, 'Return to Local Mode before changing campaigns.')
+  if (!registry.active.isRemoved) assertOutsideRoom()
   must(
     getSeat().role === 'dm' || isBeforeForeignCampaign(),
     'A player link cannot create, change, or delete campaigns.',

@@ -128,7 +128,7 @@ test('what is refused hands out nothing and leaves the encounter in review', asy
   await ask('encounters/save', { id, revision: 1, encounter: loot })
   await expect(award(1)).rejects.toThrow('Encounter changed in another tab.')
   setRoomLink({ joined: true, mine: true, live: true, who: '' })
-  await expect(award(2)).rejects.toThrow('return to Local Mode to award this device campaign.')
+  await expect(award(2)).rejects.toThrow('leave the room to award it')
   setRoomLink()
   expect(await readCampaign()).toBe(before)
   expect((await ask('encounters/detail', { id })).status).toBe('review')

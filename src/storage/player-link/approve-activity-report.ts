@@ -11,7 +11,7 @@ import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { idbRequest } from '../db/idb.ts'
 import { readStoredSeat } from '../device/seat.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
-import { assertMayImport } from '../state/room-link.ts'
+import { assertOutsideRoom } from '../state/room-link.ts'
 import type { ActivityReport } from './activity-report.ts'
 import { mergeActivityReport } from './merge-activity-report.ts'
 import { checkReportBaseline, readBaseline } from './report-baseline.ts'
@@ -54,7 +54,7 @@ export async function approveActivityReport(report: ActivityReport): Promise<num
 }
 
 function assertMayApprove(): void {
-  assertMayImport()
+  assertOutsideRoom()
   must(readStoredSeat().role === 'dm', 'Only the DM can approve a player activity report.')
 }
 

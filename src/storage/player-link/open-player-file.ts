@@ -9,12 +9,12 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { normalizeShop, normalizeStockLine } from '#model/records/shops/read-defaults.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { changeCampaign } from '../db/change-table.ts'
-import { assertMayImport } from '../state/room-link.ts'
+import { assertOutsideRoom } from '../state/room-link.ts'
 import type { PlayerFile } from './player-file.ts'
 
 /** Takes a player's part of a campaign over onto the player's own device. */
 export async function openPlayerFile(file: PlayerFile): Promise<CampaignTable> {
-  assertMayImport()
+  assertOutsideRoom()
   return changeCampaign((table, transaction) => {
     const after = inIdOrder(deepFreeze(structuredClone(withPlayerFile(table, file))), table)
     assertCampaign(after, { relaxed: true })

@@ -28,9 +28,12 @@ export function roomLink(): RoomLink {
   return link
 }
 
+/** For a DM who needs another campaign than the room's. */
+export const wayOutOfRoom = 'To leave the room, end play in Multiplayer, then press “Leave room online” there.'
+
 /** In a room, this device shows the room's campaign, which would soon overwrite what a file brings. */
-export function assertMayImport(): void {
-  must(!link.joined, 'Return to Local Mode before importing or restoring campaign data.')
+export function assertOutsideRoom(): void {
+  must(!link.joined, `This device is in a shared room, and shows its campaign. ${wayOutOfRoom}`)
 }
 
 /** Without `notify`, those who follow the room hear of it only when the link itself is another one. */

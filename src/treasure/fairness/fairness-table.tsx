@@ -100,7 +100,7 @@ function Row({ row, href, scale }: RowProps) {
           <AppLink
             href={href}
             className="fairness-open"
-            aria-label={`${name}: total ${formatCopper(total)}${gap ? `, ${gapText(gap, true)}` : ''}`}
+            aria-label={`${name}: total ${formatCopper(total)}${gap ? `; ${gapText(gap, true)}` : ''}`}
           >
             {name}
           </AppLink>{' '}

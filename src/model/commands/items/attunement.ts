@@ -99,7 +99,9 @@ export const itemAttune = defineCommand({
     const wayOut = isDm ? 'choose Attune past the limit' : 'ask the DM to attune past the limit'
     must(
       count < limit || override,
-      `${purse.name} is already attuned to ${count} of ${countOf(limit, 'item')}. End an attunement first, or ${wayOut}.`,
+      limit === 0
+        ? `${purse.name} may not attune to anything. To do it all the same, ${wayOut}.`
+        : `${purse.name} is already attuned to ${count} of ${countOf(limit, 'item')}. End an attunement first, or ${wayOut}.`,
     )
     holding.attuned = true
     const isPast = count >= limit

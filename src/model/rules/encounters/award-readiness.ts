@@ -39,7 +39,7 @@ export interface MissingForTransfer {
 
 /** Why an encounter of this device gives nothing to a campaign that is shared. */
 export const awardsInRoomOnly = (what: 'loot' | 'XP') =>
-  `Import this encounter into the saved DM campaign to award multiplayer ${what}, or return to Local Mode to award this device campaign.`
+  `Import this encounter into the saved DM campaign to award multiplayer ${what}, or leave the room to award it in this device’s campaign.`
 
 export const saveFirst = 'Save the encounter changes first.'
 

@@ -6,7 +6,7 @@ export function toldSummary(summary: string): string {
   const [, area = '', deed = ''] = namedDeed.exec(summary) ?? []
   const voyage = plannedVoyage.exec(summary)
   if (voyage) return `Voyage ${voyage[1] === 'active' ? 'approved' : 'proposed'}: ${roundFigures(voyage[2] ?? '')}.`
-  return deeds[area]?.[deed] ?? summary
+  return deeds[area]?.[deed] ?? inWords[summary] ?? summary
 }
 
 const plannedVoyage = /^Voyage (active|proposed); (.+) proposed\.$/
@@ -54,4 +54,17 @@ const deeds: Readonly<Record<string, Readonly<Record<string, string>>>> = {
     'trade-season-plan': 'The next trade season was prepared.',
     'trade-season-cancel': 'The prepared trade season was cancelled.',
   },
+}
+
+const inWords: Readonly<Record<string, string>> = {
+  'Online tabletop session controls updated': 'What players see of the maps changed',
+  'Map tabletop configuration updated': 'The settings of a map changed',
+  'Map exploration updated': 'The fog of a map changed',
+  'Map area template updated': 'An area on a map changed',
+  'Combat map tokens updated': 'Tokens on a map changed',
+  'Combat map tokens moved': 'Tokens on a map moved',
+  'Map tokens updated': 'Tokens on a map changed',
+  'Party travel position updated': 'The party moved on a map',
+  'NPC configuration updated.': 'The settings of an NPC changed.',
+  'Vendor availability rules updated.': 'The rules of a black-market vendor changed.',
 }
