@@ -57,6 +57,13 @@ export function copyRecentCampaign(from: string, to: string): void {
   if (recent) keepValue(key, JSON.stringify({ last, campaigns: { ...campaigns, [to]: recent } }))
 }
 
+/** A campaign that was deleted is nothing to continue. */
+export function forgetRecentCampaign(id: string): void {
+  const { last, campaigns } = readRecents()
+  const { [id]: _, ...others } = campaigns
+  keepValue(key, JSON.stringify({ last, campaigns: others }))
+}
+
 /** What the opening screen offers to continue; none before the first campaign. */
 export function continuePrompt({ last, campaigns }: CampaignRecents): string | undefined {
   const recent = last === undefined ? undefined : campaigns[last]

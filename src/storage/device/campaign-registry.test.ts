@@ -98,8 +98,12 @@ describe('the campaigns of a device', () => {
   })
 
   test('the last one deleted makes room for a new one that its owner can open', async () => {
+    const recents = 'coinreckon.campaign-recents.v1'
+    localStorage.setItem(recents, JSON.stringify({ last: 'main', campaigns: { main: { name: 'Frost', openedAt: 1 } } }))
     const window = await openWindow()
     await window.deleteCampaign('main')
+    // Nothing offers to continue it.
+    expect(localStorage.getItem(recents)).not.toContain('Frost')
     const { campaigns, active } = window.getCampaignRegistry()
     expect(campaigns).toMatchObject([{ id: active.id, name: 'New campaign', blank: true }])
     expect(localStorage.getItem(`velto.owner.${active.id}`)).toBe('u1')

@@ -1,7 +1,7 @@
 import { must, refuse } from '#model/base/refusal.ts'
 import { cutText } from '#model/base/text.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { copyRecentCampaign } from '#platform/campaign-recents.ts'
+import { copyRecentCampaign, forgetRecentCampaign } from '#platform/campaign-recents.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { askToKeepStorage } from '#platform/kept-storage.ts'
 import { createListeners } from '#platform/listeners.ts'
@@ -370,6 +370,7 @@ function finishDeletion({ target, next }: Deletion): void {
   adopt(campaigns, isOpen ? undefined : (campaigns.find(({ id }) => id === next.activeId) ?? campaigns[0])?.id)
   for (const key of rememberedOf(target.id).flatMap((start) => valueKeys(start))) keepValue(key, null)
   forgetDrafts(`${target.db}/`)
+  forgetRecentCampaign(target.id)
   keepValue(deletionKey, null)
   deleting = false
   // Whoever removed another campaign goes on with what they were doing.
