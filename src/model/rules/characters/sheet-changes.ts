@@ -55,9 +55,7 @@ export function sheetChanges(
   const label = partName(field)
   const [before, after]: unknown[] = [current[field], next[field]]
   if (field === 'portrait')
-    return before === after
-      ? []
-      : [{ label, before: before ? 'A picture' : '—', after: after ? 'Another picture' : '—' }]
+    return before === after ? [] : [{ label, before: before ? 'A picture' : '—', after: after ? 'A new picture' : '—' }]
   if (Array.isArray(before) && Array.isArray(after)) return listChanges(label, before, after)
   if (!isRecord(before) || !isRecord(after)) return change(label, before, after)
   return Object.keys({ ...before, ...after }).flatMap((key) =>
