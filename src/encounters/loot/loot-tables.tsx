@@ -9,6 +9,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { lootFromCatalog, useLootNaming } from './catalog-loot.ts'
 import { FormEntry } from '../form-entry.tsx'
 
@@ -31,7 +32,12 @@ export function LootTables({ open, tables }: { open: OpenEncounter; tables: read
       {tables.map((table) => (
         <LootTableEditor key={table.id} open={open} table={table} />
       ))}
-      <Button variant="secondary" className="justify-self-start" disabled={tables.length >= 20} onClick={attach}>
+      <Button
+        variant="secondary"
+        className="justify-self-start"
+        disabled={tables.length >= 20}
+        onClick={intoNewRow(attach)}
+      >
         Attach loot table
       </Button>
     </section>
@@ -91,7 +97,7 @@ function LootTableEditor({ open, table }: { open: OpenEncounter; table: Encounte
         </div>
       ))}
       <div className="actions">
-        <Button variant="ghost" disabled={entries.length >= 100} onClick={() => add()}>
+        <Button variant="ghost" disabled={entries.length >= 100} onClick={intoNewRow(() => add())}>
           Add result
         </Button>
         <Select

@@ -1,6 +1,5 @@
 import { EyeOff, Plus } from 'lucide-react'
 import { clsx } from 'clsx'
-import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
 import { derivedId } from '#model/base/derived-id.ts'
@@ -12,6 +11,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { PinSelect, PlaceSelect } from './quest-choices.tsx'
 import { PartHead, QuestMark, settledLabel } from './quest-views.tsx'
 
@@ -30,17 +30,17 @@ export function QuestObjectives({ table, quest, draft, isDirty, change }: QuestO
   const { objectives, areas } = draft
   const storedOf = (id: string) => quest && findById(quest.objectives, id)
   const isStored = objectives.some(({ id }) => storedOf(id))
-  const [newId, setNewId] = useState('')
-  const add = () => {
-    const id = randomId()
-    setNewId(id)
-    change({ objectives: [...objectives, { id, text: '' }] })
-  }
+  const add = () => change({ objectives: [...objectives, { id: randomId(), text: '' }] })
   return (
     <section aria-label="Objectives">
       <PartHead
         aside={
-          <button type="button" className="link" disabled={objectives.length >= mostObjectives} onClick={add}>
+          <button
+            type="button"
+            className="link"
+            disabled={objectives.length >= mostObjectives}
+            onClick={intoNewRow(add)}
+          >
             <Plus className="ico" aria-hidden />
             Add objective
           </button>
@@ -60,7 +60,6 @@ export function QuestObjectives({ table, quest, draft, isDirty, change }: QuestO
             quest={quest}
             stored={storedOf(objective.id)}
             isDirty={isDirty}
-            isNew={objective.id === newId}
             onChange={(part) =>
               change({ objectives: objectives.map((other) => (other === objective ? changed(other, part) : other)) })
             }
@@ -91,13 +90,12 @@ interface RowProps {
   stored: QuestObjective | undefined
   isDirty: boolean
   /** It was just added, and is written next. */
-  isNew: boolean
   onChange: (part: Partial<DraftObjective>) => void
   onRemove: () => void
 }
 
 function QuestObjectiveEditRow(props: RowProps) {
-  const { table, number, objective, quest, stored, isDirty, isNew, onChange, onRemove } = props
+  const { table, number, objective, quest, stored, isDirty, onChange, onRemove } = props
   const { state = 'open' } = stored ?? {}
   const isKnown = quest && isQuestShared(quest) && stored && !stored.hidden
   return (
@@ -109,8 +107,6 @@ function QuestObjectiveEditRow(props: RowProps) {
           className="input--blank"
           aria-label={`Objective ${number}`}
           placeholder="What has to be done"
-          // oxlint-disable-next-line jsx-a11y/no-autofocus -- it was asked for a moment ago
-          autoFocus={isNew}
           rows={1}
           maxLength={200}
           value={objective.text}

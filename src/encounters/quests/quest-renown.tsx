@@ -18,6 +18,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { PartHead } from './quest-views.tsx'
 import { renownRewardText } from './renown-reward-text.ts'
 
@@ -188,7 +189,7 @@ function RewardRows({ table, rows, onChange, giverId }: RewardRowsProps) {
         <button
           type="button"
           className="link justify-self-start"
-          onClick={() => onChange([...rows, { factionId, change: '10', who: 'party' }])}
+          onClick={intoNewRow(() => onChange([...rows, { factionId, change: '10', who: 'party' }]))}
         >
           <Plus className="ico" aria-hidden />
           Add a renown reward

@@ -12,6 +12,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { parseShopListRows, shopListEditorRow, type ShopListRow } from './shop-list-rows.ts'
 
 interface ShopListEditorProps {
@@ -23,8 +24,6 @@ interface ShopListEditorProps {
 }
 
 const newRow = (): ShopListRow => ({ key: randomId(), name: '', price: '', quantity: '' })
-
-const takeFocus = (field: HTMLElement | null) => field?.focus()
 
 interface WrittenList {
   name: string
@@ -63,13 +62,7 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
   const nameField = useRef<HTMLInputElement>(null)
   useEffect(() => nameField.current?.focus(), [])
 
-  /** The row that was added last: it is the one to fill in. */
-  const [added, setAdded] = useState<string>()
-  const addRow = () => {
-    const row = newRow()
-    change({ rows: [...rows, row] })
-    setAdded(row.key)
-  }
+  const addRow = () => change({ rows: [...rows, newRow()] })
   const changeRow = (key: string, fields: Partial<ShopListRow>) =>
     change({ rows: rows.map((row) => (row.key === key ? { ...row, ...fields } : row)) })
   const save = async (event: SubmitEvent) => {
@@ -117,7 +110,6 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
             <div key={row.key} className="shop-list-row">
               <FormField label="Item">
                 <TextInput
-                  ref={row.key === added ? takeFocus : undefined}
                   aria-label={`${place} name`}
                   maxLength={200}
                   value={row.name}
@@ -156,7 +148,12 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
           )
         })}
       </div>
-      <Button variant="ghost" className="justify-self-start" disabled={rows.length >= mostListItems} onClick={addRow}>
+      <Button
+        variant="ghost"
+        className="justify-self-start"
+        disabled={rows.length >= mostListItems}
+        onClick={intoNewRow(addRow)}
+      >
         Add item
       </Button>
       <DraftNotice of={edit} />

@@ -29,8 +29,8 @@ export function beginInside(event: Event): void {
   if (!begun) dialog.focus()
 }
 
-/** Whoever pressed Enter twice to open the dialog hasn't read yet what that would answer. Their next key counts. */
-function refuseSecondEnter(this: HTMLElement, event: KeyboardEvent): void {
+/** Whoever pressed Enter twice to get here hasn't read yet what that would answer. Their next key counts. */
+export function refuseSecondEnter(this: HTMLElement, event: KeyboardEvent): void {
   if (event.key === 'Enter' && isSecondEnter()) {
     event.preventDefault()
     event.stopPropagation()

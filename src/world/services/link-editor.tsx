@@ -19,6 +19,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { CopperField, TextField, WholeField } from './fields.tsx'
 
 interface ProviderLinkEditorProps {
@@ -183,9 +184,9 @@ function HireRoles({ table, roles, onChange }: HireRolesProps) {
         variant="secondary"
         className="justify-self-start"
         disabled={roles.length >= 20}
-        onClick={() =>
-          onChange([...roles, { key: freeKey('role', roles), name: 'Hireling', wageCopper: 20, periodDays: 1 }])
-        }
+        onClick={intoNewRow(() =>
+          onChange([...roles, { key: freeKey('role', roles), name: 'Hireling', wageCopper: 20, periodDays: 1 }]),
+        )}
       >
         Add role
       </Button>

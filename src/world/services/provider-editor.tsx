@@ -17,6 +17,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { CoachRoutesEditor, CourierDestinationsEditor } from './destination-editors.tsx'
 import { TextField } from './fields.tsx'
 import { ProviderLinkEditor } from './link-editor.tsx'
@@ -209,7 +210,7 @@ function Offers({ draft: { kind, offers }, onChange }: PartProps) {
       <Button
         variant="secondary"
         className="justify-self-start"
-        onClick={() => onChange({ offers: [...offers, newServiceOffer(kind, offers)] })}
+        onClick={intoNewRow(() => onChange({ offers: [...offers, newServiceOffer(kind, offers)] }))}
       >
         Add offer
       </Button>

@@ -1,3 +1,4 @@
+import { randomId } from '#contract/cryptography.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { ServiceRumour } from '#model/records/places/service-rumour.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -5,6 +6,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { CopperField, TextField } from './fields.tsx'
 
 interface RumourEditorProps {
@@ -18,7 +20,7 @@ export function RumourEditor({ rumours, onChange }: RumourEditorProps) {
     onChange(rumours.map((each) => (each === rumour ? { ...each, ...changes } : each)))
   const add = () => {
     const rumour: ServiceRumour = {
-      id: `rumour-${Date.now().toString(36)}`,
+      id: randomId(),
       teaser: 'A new rumour',
       text: 'What the innkeeper says.',
       priceCopper: 50,
@@ -44,7 +46,7 @@ export function RumourEditor({ rumours, onChange }: RumourEditorProps) {
           />
         ))}
       </div>
-      <Button variant="secondary" className="justify-self-start" onClick={add}>
+      <Button variant="secondary" className="justify-self-start" onClick={intoNewRow(add)}>
         Add rumour
       </Button>
     </section>

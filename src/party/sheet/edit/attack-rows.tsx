@@ -1,5 +1,6 @@
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { LongTextField, NumberField, TextField } from './sheet-fields.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
@@ -57,7 +58,7 @@ export function AttackRows({ open }: { open: OpenSheet }) {
       {!disabled && (
         <Button
           variant="secondary"
-          onClick={() => rows.add({ name: 'New attack', bonus: 0, damage: '1d6', notes: '' })}
+          onClick={intoNewRow(() => rows.add({ name: 'New attack', bonus: 0, damage: '1d6', notes: '' }))}
         >
           Add attack
         </Button>

@@ -9,6 +9,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { LedgerArt } from '../../ledger-art.tsx'
 import { MissingValues } from './missing-values.tsx'
 import { FieldLabel, LongTextField, NumberField, TextField } from './sheet-fields.tsx'
@@ -54,7 +55,9 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
         <div className="flex flex-wrap items-center gap-3">
           <Button
             variant="secondary"
-            onClick={() => rows.add({ name: 'New item', quantity: 1, weight: 0, equipped: false, notes: '' })}
+            onClick={intoNewRow(() =>
+              rows.add({ name: 'New item', quantity: 1, weight: 0, equipped: false, notes: '' }),
+            )}
           >
             Add equipment
           </Button>

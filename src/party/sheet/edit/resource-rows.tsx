@@ -7,6 +7,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { NumberField, TextField } from './sheet-fields.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
 
@@ -95,7 +96,7 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
       {!disabled && (
         <Button
           variant="secondary"
-          onClick={() => rows.add({ name: 'New resource', current: 1, max: 1, recovery: 'long' })}
+          onClick={intoNewRow(() => rows.add({ name: 'New resource', current: 1, max: 1, recovery: 'long' }))}
         >
           Add resource
         </Button>

@@ -4,6 +4,7 @@ import { abilityKeys, abilityModifier, signedNumber } from '#model/records/chara
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { intoNewRow } from '#ui/into-new-row.ts'
 import { Notches } from '../notches.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { EditGroup } from './edit-group.tsx'
@@ -73,7 +74,7 @@ function SlotRows({ open }: { open: OpenSheet }) {
         ))}
       </ul>
       {!disabled && missing !== undefined && (
-        <Button variant="secondary" onClick={() => rows.add({ level: missing, max: 0, used: 0 })}>
+        <Button variant="secondary" onClick={intoNewRow(() => rows.add({ level: missing, max: 0, used: 0 }))}>
           Add spell slot level
         </Button>
       )}
@@ -146,7 +147,7 @@ function Spells({ open }: { open: OpenSheet }) {
         <>
           <Button
             variant="secondary"
-            onClick={() =>
+            onClick={intoNewRow(() =>
               rows.add({
                 name: 'New spell',
                 level: 0,
@@ -154,8 +155,8 @@ function Spells({ open }: { open: OpenSheet }) {
                 description: '',
                 formula: '',
                 source: 'Custom content',
-              })
-            }
+              }),
+            )}
           >
             Add custom spell
           </Button>
