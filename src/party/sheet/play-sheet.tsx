@@ -137,7 +137,8 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
           onTools={openTools}
         />
         <p role="status" className="read-aloud">
-          {isAsking ? unsavedText : savedText}
+          {/* What is told of the save below is heard once. */}
+          {isAsking ? unsavedText : !(told === 'saved' && notice) && savedText}
         </p>
         {isAsking && !open.isLost && (
           <SaveBar
