@@ -10,6 +10,7 @@ import {
   listChatRecoveries,
   subscribeChatOutbox,
 } from '#rooms/chat/chat-outbox.ts'
+import { isPreviewing } from '#storage/state/preview.ts'
 import { Button } from '#ui/controls/button.tsx'
 import './chat.css'
 import { exportChat } from './export-chat.ts'
@@ -38,7 +39,8 @@ export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
           </Button>
         </div>
       )}
-      <Recoveries accountId={scope.accountId} current={joined ? scope : undefined} />
+      {/* What the DM wrote is no part of what a player sees. */}
+      {!isPreviewing() && <Recoveries accountId={scope.accountId} current={joined ? scope : undefined} />}
     </>
   )
 }
