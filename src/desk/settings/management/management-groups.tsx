@@ -51,7 +51,7 @@ export const dmGroups: readonly ManagementGroup[] = [
     icon: 'Campaign',
     ways: [
       ['Desk & sessions', '/?view=home#sessions'],
-      ['Manage saved campaigns', '/settings#campaign'],
+      ['Manage saved campaigns', '/account'],
       ['Local, live & turn-based play', '/share'],
     ],
   },
