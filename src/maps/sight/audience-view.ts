@@ -10,6 +10,8 @@ interface AudienceView {
   /** All that is in the picture: while it is the same, so is the picture. */
   inputs: readonly unknown[]
   draw: () => Promise<MapAssetBundle>
+  /** Soon, and small. */
+  drawHastily: () => Promise<MapAssetBundle>
 }
 
 /** What the party sees is drawn for the room and for the display at the table: whoever asks later gets the same. */
@@ -35,5 +37,6 @@ export function audienceView(table: CampaignTable, map: MapRecord, audience: str
     })
     return drawing.bundle
   }
-  return { inputs, draw: isParty ? drawOnce : draw }
+  const drawHastily = () => renderPlayerView(picture, map, sources, true)
+  return { inputs, draw: isParty ? drawOnce : draw, drawHastily }
 }

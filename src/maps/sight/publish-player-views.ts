@@ -57,8 +57,11 @@ export async function publishPlayerViews(signal: AbortSignal): Promise<void> {
 }
 
 async function publishView(table: CampaignTable, { map, audience }: MissingView): Promise<boolean> {
-  const { revision, drawing = 0, frames } = mapTabletopSettings(map)
+  const settings = mapTabletopSettings(map)
+  const { revision, drawing = 0, frames } = settings
   const old = frames.find((frame) => frame.audience === audience)
+  // Where something was covered, players see nothing until the next one is there: a slow device sends a small one first.
+  const isHasty = old !== undefined && !isStillOpen(settings, old) && drawing > 0 && lastDrawingMs > longestInDark
   const whereabouts = () => `${getActiveCampaignId()} ${getRoomState().code}`
   const begun = whereabouts()
   // A picture that is a little behind is better than none, as long as nothing in it was covered.
@@ -68,9 +71,9 @@ async function publishView(table: CampaignTable, { map, audience }: MissingView)
       begun !== whereabouts() || !now || !isShownInFrames(now) || !isStillOpen(mapTabletopSettings(now), { revision })
     )
   }
-  const media = await drawView(table, { map, audience }, old?.media, isOvertaken)
+  const media = await drawView(table, { map, audience }, old?.media, isHasty, isOvertaken)
   if (!media || isOvertaken()) return false
-  const frame = { id: randomId(), audience, revision, drawing, media }
+  const frame = { id: randomId(), audience, revision, drawing: isHasty ? drawing - 1 : drawing, media }
   try {
     const command = { kind: 'map-render', mapId: map.id, revision, beforeFrameId: old?.id ?? null, frame } as const
     return (await runForCampaign(command)).status === 'committed'
@@ -80,6 +83,10 @@ async function publishView(table: CampaignTable, { map, audience }: MissingView)
   }
 }
 
+/** How long this device took for the last whole picture, and from when on that is long for somebody who waits in the dark. */
+let lastDrawingMs = 0
+const longestInDark = 1500
+
 /** The pictures that this window drew, each with everything that is in it. */
 const drawn = new Map<string, { inputs: readonly unknown[]; media: MapMediaRef }[]>()
 
@@ -88,15 +95,18 @@ async function drawView(
   table: CampaignTable,
   { map, audience }: MissingView,
   old: MapMediaRef | undefined,
+  isHasty: boolean,
   isOvertaken: () => boolean,
 ): Promise<MapMediaRef | undefined> {
-  const { inputs, draw } = audienceView(table, map, audience)
+  const { inputs, draw, drawHastily } = audienceView(table, map, audience)
   const named = new Set(mediaOfMap(map).map(({ id }) => id))
   const known = drawn.get(map.id)?.filter(({ media }) => named.has(media.id)) ?? []
   const same = known.find((each) => sameParts(each.inputs, inputs))
   if (same) return same.media
 
-  const bundle = await draw()
+  const begun = Date.now()
+  const bundle = await (isHasty ? drawHastily() : draw())
+  if (!isHasty) lastDrawingMs = Date.now() - begun
   if (isOvertaken()) return undefined
   const isSame = old?.sha256 === bundle.manifest.sha256
   const media = isSame ? old : mapMediaRef(bundle.manifest)
@@ -104,6 +114,6 @@ async function drawView(
     await cacheMapAsset(bundle)
     await uploadMapAsset(bundle)
   }
-  drawn.set(map.id, [...known, { inputs, media }])
+  if (!isHasty) drawn.set(map.id, [...known, { inputs, media }])
   return media
 }

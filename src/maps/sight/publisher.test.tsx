@@ -24,14 +24,18 @@ import { MapVisibilityPublisher } from './map-visibility-publisher.tsx'
 /** Only browsers draw. */
 vi.mock('./render-player-view.ts', () => ({
   mapPicture: () => ({ name: 'hall' }),
-  renderPlayerView: () =>
-    createMapAssetBundle(new Blob([randomId()], { type: 'image/webp' }), {
-      width: 10,
-      height: 10,
+  renderPlayerView: async (_picture: unknown, _map: unknown, _eyes: unknown, isHasty = false) => {
+    if (!isHasty) await new Promise((done) => setTimeout(done, drawingMs))
+    const side = isHasty ? 5 : 10
+    return createMapAssetBundle(new Blob([randomId()], { type: 'image/webp' }), {
+      width: side,
+      height: side,
       preview: 'data:image/webp;base64,AAAA',
       purpose: 'render',
-    }),
+    })
+  },
 }))
+let drawingMs = 0
 
 let takesFiles = true
 vi.mock('#rooms/map-assets.ts', async (original) => ({
@@ -41,6 +45,7 @@ vi.mock('#rooms/map-assets.ts', async (original) => ({
 
 beforeEach(async () => {
   takesFiles = true
+  drawingMs = 0
   await emptyDevice()
 })
 afterEach(() => {
@@ -102,6 +107,20 @@ test('the maps that are played on come first', async () => {
   onTestFinished(subscribeSnapshot(() => void steps.add(drawn().join())))
   render(<MapVisibilityPublisher />)
   await waitFor(() => expect([...steps]).toEqual(['hall', 'cellar,hall']))
+})
+
+test('after something was covered, a slow device sends a small picture first', async () => {
+  drawingMs = 1600
+  await openHall()
+  const sizes = new Set<number | undefined>()
+  onTestFinished(subscribeSnapshot(() => void sizes.add(shown()?.tabletop?.frames[0]?.media.width)))
+  render(<MapVisibilityPublisher />)
+  await waitFor(() => expect([...sizes]).toContain(10))
+  sizes.clear()
+  const cover = { ...paint(false)(), id: 'c', mapId: 'hall', before: hall.tabletop?.fog }
+  await changeCampaign((table) => applyCommand(table, dm, unchecked(cover)))
+  await showNewest()
+  await waitFor(() => expect([...sizes]).toEqual([undefined, 5, 10]))
 })
 
 function Phone() {

@@ -29,12 +29,17 @@ export function renderPlayerView(
   picture: MapPicture,
   map: Pick<MapRecord, 'grid' | 'tabletop'>,
   sources: readonly VisionSource[],
+  isHasty = false,
 ): Promise<MapAssetBundle> {
   const { fog, vision, ambientLight, lights, walls } = mapTabletopSettings(map)
   const { grid } = map
   const eyes = grid ? ({ ambientLight, lights, walls, grid, sources } as const) : 'nothing'
   return inTurn(async () => {
-    const { file, preview, width, height } = await ask(picture, { fog, sight: vision === 'off' ? 'everything' : eyes })
+    const { file, preview, width, height } = await ask(picture, {
+      fog,
+      sight: vision === 'off' ? 'everything' : eyes,
+      isHasty,
+    })
     try {
       const small = await mapPreview(preview, preview.width, preview.height)
       const whole = new Blob([file], { type: 'image/webp' })
@@ -61,7 +66,7 @@ let painter: { worker: Worker; picture: string } | undefined
 const restMs = 5 * 60_000
 let rest: ReturnType<typeof setTimeout> | undefined
 
-async function ask({ name, read }: MapPicture, task: Pick<SightTask, 'fog' | 'sight'>) {
+async function ask({ name, read }: MapPicture, task: Omit<SightTask, 'picture' | 'file'>) {
   clearTimeout(rest)
   try {
     painter ??= await hirePainter()

@@ -18,11 +18,14 @@ export interface SightTask {
   fog: FogState
   /** What eyes see of what is explored. */
   sight: 'everything' | 'nothing' | SightScene
+  /** Somebody sees nothing until it is there: a small picture takes a tenth of the time. */
+  isHasty: boolean
 }
 
 export type SightAnswer = { file: ArrayBuffer; preview: ImageBitmap; width: number; height: number } | { fault: string }
 
 const longestSide = 4096
+const hastySide = 1400
 const previewSide = 640
 
 /** A small file can unpack to gigabytes. */
@@ -51,21 +54,34 @@ addEventListener('message', ({ data }: MessageEvent<SightTask>) => {
 
 async function draw(task: SightTask) {
   const { pixels: whole, size } = await openPicture(task)
-  const pixels = new ImageData(size.width, size.height)
+  const drawn = new ImageData(size.width, size.height)
   const { sight } = task
   const all = { x: 0, y: 0, ...size }
   const area = sight === 'everything' || sight === 'nothing' ? all : areaInSight(sight, size)
   if (sight !== 'nothing' && area.width > 0 && area.height > 0) {
     const mask = sight === 'everything' ? exploredPart(task.fog, size) : seenPart(task.fog, size, area, sight)
-    uncover(pixels, whole, mask, area)
+    uncover(drawn, whole, mask, area)
   }
-  const scale = Math.min(1, previewSide / Math.max(size.width, size.height))
+  const pixels = task.isHasty ? thinned(drawn) : drawn
+  const { width, height } = pixels
+  const scale = Math.min(1, previewSide / Math.max(width, height))
   const preview = await createImageBitmap(pixels, {
-    resizeWidth: Math.max(1, Math.round(size.width * scale)),
-    resizeHeight: Math.max(1, Math.round(size.height * scale)),
+    resizeWidth: Math.max(1, Math.round(width * scale)),
+    resizeHeight: Math.max(1, Math.round(height * scale)),
     resizeQuality: 'high',
   })
-  return { file: await encode(pixels, { quality: 90, method: 1 }), preview, ...size }
+  return { file: await encode(pixels, { quality: 90, method: 1 }), preview, width, height }
+}
+
+/** A picture of every second pixel, or fewer. None is mixed with its neighbours: what is hidden stays so. */
+function thinned(whole: ImageData): ImageData {
+  const step = Math.ceil(Math.max(whole.width, whole.height) / hastySide)
+  const small = new ImageData(Math.ceil(whole.width / step), Math.ceil(whole.height / step))
+  const [from, to] = [new Uint32Array(whole.data.buffer), new Uint32Array(small.data.buffer)]
+  for (let row = 0; row < small.height; row += 1)
+    for (let column = 0; column < small.width; column += 1)
+      to[row * small.width + column] = from[(row * whole.width + column) * step] ?? 0
+  return small
 }
 
 async function openPicture({ picture: name, file }: SightTask): Promise<HeldPicture> {
