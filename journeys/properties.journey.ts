@@ -101,7 +101,7 @@ test('an inn is posted, compared, bought once at the price that was reviewed, an
   await dm.getByRole('button', { name: 'Preview downtime' }).waitFor()
 
   await goTo(player, '/features/properties')
-  await inn(player).getByText('Due next on campaign day 60').waitFor()
+  await inn(player).getByText('Next full period at campaign day 60').waitFor()
   await inn(player).getByRole('tab', { name: 'Deed' }).click()
   await inn(player)
     .getByRole('button', { name: /^Linked original property records · 2/ })

@@ -83,8 +83,8 @@ export function PropertyImport() {
       <div className="work-body">
         <div className="work-records">
           <p>
-            A JSON file adds properties, which are switched off at first, and listings for sale. It costs no money, and
-            nobody gets goods, staff or a deed by it. Look at each owner and place before you save.
+            UTF-8 JSON creates inactive holding configurations and sale listings. It does not spend money, grant goods,
+            hire staff or invent purchase deeds. Review every owner and location before committing.
           </p>
           <p>
             <a href="/download/property-operations.sample.json" download className="link">

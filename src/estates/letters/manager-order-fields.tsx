@@ -162,8 +162,8 @@ function MarketFields({ economy, value, set }: MarketFieldsProps) {
         onChange={(limitCopper) => set({ ...value, limitCopper })}
       />
       <p className="small hint work-wide">
-        The exchange has to be at the property’s place. The manager needs the duty “supplies”, paid wages and enough
-        budget when the day comes, and sells only what the owner stores there and no project needs.
+        The exchange must serve this property’s location. The supplies duty, staff wages, manager budget, treasury,
+        stock and storage are rechecked at execution. Sales use the owner’s stored, unreserved goods.
       </p>
     </>
   )

@@ -70,8 +70,8 @@ export function PostalRulesForm({ state: { postal } }: { state: PropertyOperatio
           })}
         </ul>
         <p className="small hint work-wide">
-          A post office is a shop in a city or one of its areas. Letters leave while it is open and the party is known
-          to be there.
+          Assign the shop to the existing city or area location. Closed offices and unknown party locations cannot
+          dispatch letters.
         </p>
       </PropertyCommandForm>
     </FoldSection>

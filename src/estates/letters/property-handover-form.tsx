@@ -37,9 +37,9 @@ export function PropertyHandoverForm({ holding }: { holding: Holding }) {
           />
         </FormField>
         <p className="small hint work-wide">
-          The new owner gets the property with its deed, its agreements and debts, and all that the old owner stored
-          there. What others stored stays theirs. Standing orders pause until the new owner has looked at them. “Give”
-          does the same for a property where nothing is owed or under way.
+          This keeps the parcel, deed, goods and financial obligations. The old owner’s stored goods transfer; other
+          owners’ goods retain their ownership. Orders pause for review. Use ordinary Give only once operational
+          obligations are resolved.
         </p>
       </PropertyCommandForm>
     </div>

@@ -70,8 +70,8 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
       <div className="work-records">
         <p className="work-meta">
           Send from a city post office. Postage {formatCopper(feeCopper)} · delivery after{' '}
-          {countOf(deliveryDays, 'campaign day')}. The manager acts once the DM has let those days pass, if the order is
-          among their duties, their wages are paid and the budget is enough.
+          {countOf(deliveryDays, 'campaign day')}. Orders execute only after approved downtime and recheck ownership,
+          delegated duties, wages, resources and spending caps.
         </p>
         <PagedList label="Letters" className="work-records" items={byArrival(letters)}>
           {(letter) => (

@@ -40,7 +40,9 @@ function ArrearsForm({ rule: { id, name, arrears } }: { rule: FinanceRule }) {
       edit={edit}
       onRecorded={edit.discard}
     >
-      <p className="say">Still owed: {formatCopper(arrears)}. It stays owed when a contract is paused or ended.</p>
+      <p className="say">
+        Recorded unpaid expense: {formatCopper(arrears)}. Pausing or dismissing a contract does not forgive it.
+      </p>
       <CoinAmountField
         label="Amount to pay (copper)"
         min={1}

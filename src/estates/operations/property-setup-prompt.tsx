@@ -35,8 +35,8 @@ export function PropertySetupPrompt({ need, state: { templates } }: PropertySetu
       command={setUp}
     >
       <p className="say">
-        This property was bought, but nothing runs there yet. Choose what kind it is, and it can store goods, be worked
-        on and earn rent. That costs nothing, and the deed stays as it is. Only the DM sees this.
+        This property was bought from a market listing, but no operating record was created. Choose its template to
+        create the record a purchase creates now. No coins are charged and the deed is unchanged. Only the DM sees this.
         {templates.length === 0 && ' Create or import a property template in the DM estate workshop first.'}
       </p>
       <FormField label="Operations template for this property">

@@ -15,7 +15,8 @@ export function LinkedPropertyRecords({ records }: { records: readonly PropertyR
     >
       {records.length === 0 ? (
         <p className="small hint">
-          No line of the ledger is known to belong to this property. All of them are in Review Reports.
+          No original transaction link is stored for this property. The full history is in financial reports; names are
+          not used to invent a link.
         </p>
       ) : (
         <LongList items={records} keyOf={({ id }) => id} rowHeight={56} label="Original property records">

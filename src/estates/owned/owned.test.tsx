@@ -54,7 +54,7 @@ test('an owner reads what the house brings, and when', async () => {
   const house = await open(campaign({ purses, holdings: [inn], journal: { finance } }), ['ana'])
   const plan = house.getByRole('region', { name: 'Financial plan for The Lantern' })
   expect(plan.textContent).toContain(
-    'Revenue: 2 sp every 7 in-game days · Active · 3 days carried. Due next on campaign day 14.',
+    'Revenue: 2 sp every 7 in-game days · Active · 3 days carried. Next full period at campaign day 14, conditional on approved in-game days.',
   )
 })
 

@@ -33,9 +33,9 @@ export function OwnerPlanSummary({ holding, finance: { day, rules }, isRented }:
         (isRented ? (
           <p>What its tenant pays stands under “Rent & operating finances”.</p>
         ) : (
-          <p>Its owner has agreed on no revenue or upkeep for this property.</p>
+          <p>No current-owner financial plan is recorded for this property.</p>
         ))}
-      <p>Revenue can be spent once it was paid. The DM sets these agreements.</p>
+      <p>Scheduled revenue is not available cash. The DM controls these agreements.</p>
     </section>
   )
 }
@@ -49,7 +49,9 @@ function PlanLine({ rule, day }: { rule: FinanceRule; day: number }) {
       {what}: <strong>{formatCopper(copper)}</strong> every {countOf(periodDays, 'in-game day')} ·{' '}
       {active ? 'Active' : 'Paused'} · {countOf(carryDays, 'day')} carried
       {arrears > 0 && ` · Unpaid ${formatCopper(arrears)}`}.{' '}
-      {active ? `Due next on campaign day ${nextPeriodDay(day, rule)}.` : 'What is owed stays owed meanwhile.'}
+      {active
+        ? `Next full period at campaign day ${nextPeriodDay(day, rule)}, conditional on approved in-game days.`
+        : 'Pausing preserves carried days and unpaid amounts.'}
     </>
   )
 }

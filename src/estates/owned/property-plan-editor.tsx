@@ -73,12 +73,12 @@ export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePendin
       }}
     >
       <p className="small hint">
-        Owner: {ownerName}. Saving changes the revenue and upkeep that this property has already.
+        Owner: {ownerName}. Saving updates existing linked revenue/upkeep rather than adding another set.
       </p>
       {rules.some((rule) => rule.purseId !== purseId) && (
         <ErrorLine>
-          Agreements of the former owner still belong to this property. Pay or write off what they owe first: nobody
-          else takes that over.
+          This property has a former owner’s agreements. Settle/review those rules before transferring its plan;
+          obligations are not forgiven or reassigned.
         </ErrorLine>
       )}
       <fieldset disabled={form.isBusy} className="plan-fields">
@@ -105,7 +105,7 @@ export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePendin
       </fieldset>
       <p className="small">
         Planned net per period: <strong>{formatCopper(income - upkeep)}</strong>. Upkeep owed: {formatCopper(owed)}.
-        What is owed stays owed while the plan is paused, and days that have passed still count.
+        Pausing preserves unpaid upkeep and partial periods.
       </p>
       <DraftNotice of={edit} />
       <FormMessages error={form.error} notice={form.notice} />

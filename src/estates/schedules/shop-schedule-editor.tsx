@@ -137,8 +137,8 @@ export function ShopScheduleEditor({ shop, stock, day, disabled }: ShopScheduleE
         </ul>
       </Disclosure>
       <p className="small hint">
-        The days until the next restock count from today. It fills each item up to the number above. Opening or closing
-        the shop by hand switches this schedule off.
+        Saving starts a new restocking interval today. Scheduled restock tops up to a target; Market Restock adds units.
+        Manual Open/Close disables this schedule.
       </p>
       <DraftNotice of={edit} />
       <FormMessages error={form.error} notice={form.notice} />
@@ -163,11 +163,13 @@ function figuresText({ schedule }: Shop, draft: ScheduleDraft, day: number): str
   const cycle = readCycle(draft.cycle)
   const opening = nextOpening(draft, day)
   return [
-    cycle > 0 && `Today is day ${(day % cycle) + 1} of the cycle.`,
-    opening === undefined ? 'No opening day is chosen.' : `Open next on campaign day ${opening}.`,
+    cycle > 0 && `Cycle position Day ${(day % cycle) + 1}.`,
+    opening === undefined
+      ? 'No opening day selected.'
+      : `Next open at campaign day ${opening}, conditional on approved in-game time.`,
     schedule && schedule.restockEveryDays > 0
-      ? `Restocks next on campaign day ${schedule.lastRestockDay + schedule.restockEveryDays}.`
-      : 'It doesn’t restock by itself.',
+      ? `Stored next top-up eligible at campaign day ${schedule.lastRestockDay + schedule.restockEveryDays}.`
+      : 'Stored automatic restock is disabled.',
   ]
     .filter(Boolean)
     .join(' ')

@@ -36,7 +36,7 @@ const setCycle = async (days: string) => {
 const save = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Save The Full Sack schedule' })
 
 test('a schedule closes the shop at once on a day on which it isn’t open', async () => {
-  screen.getByText(/^Today is day 6 of the cycle\. Open next on campaign day 14\./)
+  screen.getByText(/^Cycle position Day 6\. Next open at campaign day 14,/)
   await userEvent.click(save())
   await screen.findByRole('button', { name: 'The Full Sack · Scheduled · Closed' })
   expect((await readCampaign()).shops[0]?.schedule).toMatchObject({ openDays: [0, 1, 2, 3, 4], lastRestockDay: 12 })

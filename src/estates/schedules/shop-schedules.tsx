@@ -59,8 +59,8 @@ export function ShopSchedulesScreen() {
         </p>
       )}
       <p className="small hint">
-        Shops open, close and restock as campaign days pass. Restocking fills items up to a number that you choose. What
-        is above it, or unlimited, stays as it is.
+        Time advances only when the DM approves downtime. Opening days repeat from day 0. Scheduled restocking tops up
+        finite stock without reducing surplus or changing unlimited stock.
       </p>
     </div>
   )

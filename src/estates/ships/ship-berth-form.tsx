@@ -61,8 +61,7 @@ export function ShipBerthForm({ holding, vessel }: ShipProps) {
           <Select options={modeLabels} value={plan.draft.mode} onChange={(mode) => plan.change({ mode })} />
         </FormField>
         <p className="small hint work-wide">
-          Dry storage and shipyard work need a dock or shipyard here. A ship has to be afloat before it can sail, and
-          work on it pauses when it leaves the yard.
+          Dry/yard storage requires a facility. Launch afloat before proposing travel. Leaving pauses linked yard work.
         </p>
       </PropertyCommandForm>
     </div>

@@ -45,7 +45,7 @@ export function ShipCrewPanel(props: ShipProps) {
             ))}
           </ul>
         )}
-        <p className="small hint">Whoever is aboard travels with the ship. Everybody else stays where they are.</p>
+        <p className="small hint">Characters left aboard travel with the ship; characters ashore remain in place.</p>
         {isDm ? <AskedAtProperty kind="boarding" propertyId={holding.id} /> : <OwnRequests holding={holding} />}
       </div>
       <div className={clsx(isDm && 'ship-slips work-wide')}>
@@ -109,7 +109,7 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
         set={(purseId) => plan.change({ purseId })}
       />
       {vessel.mode === 'sailing' && <p className="small hint">Nobody boards or leaves a ship at sea.</p>}
-      <p className="small hint">The DM decides who comes aboard.</p>
+      <p className="small hint">Only the DM approves placement. Boarding gives no control over another character.</p>
     </PropertyCommandForm>
   )
 }

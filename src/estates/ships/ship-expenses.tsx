@@ -15,14 +15,13 @@ export function ShipExpenses(props: ShipProps) {
       <div className="work-records">
         <p>
           Sailing: {formatCopper(sailingCopper)}/day · docked: {formatCopper(dockedCopper)}/day · dry/yard storage:{' '}
-          {formatCopper(storedCopper)}/day.{' '}
-          <span className="hint">Fees of docks and the wages of the crew come on top.</span>
+          {formatCopper(storedCopper)}/day. <span className="hint">Facility fees and staff wages are separate.</span>
         </p>
         <p>
           <strong className={arrearsCopper > 0 ? 'ship-owes' : undefined}>
             Unpaid ship expenses: {formatCopper(arrearsCopper)}.
           </strong>{' '}
-          <span className="hint">This is paid as campaign days pass.</span>
+          <span className="hint">Rates settle only through approved campaign time.</span>
         </p>
       </div>
       {arrearsCopper > 0 && <ShipArrearsForm {...props} />}

@@ -98,8 +98,9 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
           />
         </FormField>
         <p className="small hint">
-          The ship is there at once, with its cargo and everybody aboard. It takes no time and no money, whatever its
-          crew and its damage. Its voyage ends, and work in its old yard pauses. The berth has to have room for it.
+          Instantly moves all cargo and aboard characters. No downtime or travel expense. Bypasses crew and damage
+          restrictions, closes the active voyage as DM overridden, and pauses former yard work. Destination berth
+          capacity still applies.
         </p>
       </PropertyCommandForm>
     </div>

@@ -50,7 +50,9 @@ export function ShipStatBlock({ vessel: { propertyId, stats } }: { vessel: Vesse
           ))}
         </tbody>
       </table>
-      <p className="say">Damage below a part’s threshold does nothing. From the threshold on, all of it counts.</p>
+      <p className="say">
+        Damage below a component’s threshold causes no HP loss. Damage meeting the threshold applies in full.
+      </p>
     </div>
   )
 }

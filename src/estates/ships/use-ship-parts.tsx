@@ -78,8 +78,8 @@ export function useShipParts(holding: Holding): PropertyPart[] {
           <ShipStatBlock vessel={vessel} />
           <div className="ship-intro work-wide">
             <p className="small hint">
-              Load cargo under “Storage”, and hire sailors or a captain under “Staff & managers”. Cargo still belongs to
-              whoever brought it.
+              Use property Storage to load trade goods, Staff & managers to hire sailors or an authorized captain, and
+              property details to rename the ship. Cargo retains its owner.
             </p>
             <ShipNameForm holding={holding} />
           </div>
@@ -185,7 +185,7 @@ function OwnShipyard({ facility, vessels }: { facility: ShipFacility; vessels: r
       </p>
       <p>
         Dock {formatCopper(dockCopper)}, dry storage {formatCopper(dryCopper)}, yard {formatCopper(yardCopper)} per day.
-        The shipyard’s owner pays none of these for their own ships, only upkeep, wages and work.
+        Own ships avoid rental fees; maintenance, wages, materials and labor still apply.
       </p>
     </div>
   )

@@ -35,7 +35,9 @@ export function PropertyStaff({ holding, site, state }: PropertyStaffProps) {
       <div className="work-records">
         <p>
           <strong>{needed.join(' · ') || 'No required operating staff.'}</strong>{' '}
-          <span className="small hint">An empty property, or one that only stores goods, needs none.</span>
+          <span className="small hint">
+            Owning an empty property or using basic storage does not create a worker requirement.
+          </span>
         </p>
         {staff.map((contract) => (
           <StaffRecord key={contract.id} contract={contract} />

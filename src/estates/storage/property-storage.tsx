@@ -70,7 +70,7 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
           {site.capacityWeight === null && ' · unlimited capacity'}
           {load.unknown && ' · some weights need DM review'}.{' '}
           <span className="hint">
-            Whoever takes something out owns it from then on. What is put in stays its owner’s.
+            Withdrawal assigns the retrieved lot to the selected character. Deposits retain ownership until withdrawal.
           </span>
         </p>
         <WeighedStore
@@ -100,8 +100,8 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
         )}
         {site.withdrawalApproval && (
           <p className="small hint">
-            Players ask the DM before they take something out. It lies here until the one who gets it comes to collect
-            it.
+            Player withdrawals require DM approval. Approval leaves goods stored until the assigned recipient collects
+            them at this location.
           </p>
         )}
         <WithdrawalRecords state={state} propertyId={holding.id} />

@@ -28,8 +28,8 @@ export function MaterialsAndDeliveries({ holding, state }: MaterialsProps) {
     <>
       <div className="work-records">
         <p className="work-meta">
-          Materials are ordinary goods of a shop. Ordered here, they are paid at once and brought to the property. It
-          needs room for them then, and the party or a manager to take them in.
+          Materials are ordinary shop goods. Delivery buys one real item lot and records its destination. Arrivals
+          require storage capacity and a receiving party or authorized manager.
         </p>
         <PagedList label="Deliveries" className="work-records" items={byArrival(shipments)}>
           {(shipment) => <ShipmentRecord shipment={shipment} day={day} state={state} />}
@@ -54,7 +54,7 @@ export function MaterialsAndDeliveries({ holding, state }: MaterialsProps) {
           <AppLink href="/market" className="link">
             Market stock
           </AppLink>
-          , bring them here and store them. The DM says which material they are, and what they weigh.
+          , bring them here and deposit them. The DM reviews their material definition and weight.
         </p>
       </div>
     </>

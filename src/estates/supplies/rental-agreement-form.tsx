@@ -104,8 +104,8 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
           </p>
         )}
         <p className="small hint work-wide">
-          What the tenant owns stays theirs. No rent comes in while nobody lives there, the property needs repairs or
-          staff is missing. What is owed by then stays owed.
+          Tenant goods are not added to party inventory. Rent pauses when occupancy, condition or required operating
+          staff prevent it; arrears remain recorded.
         </p>
       </PropertyCommandForm>
     </div>

@@ -27,7 +27,8 @@ export function SupplierEditor({ supplier, materials }: SupplierEditorProps) {
       >
         <SupplierFields value={draft.draft} change={draft.change} materials={materials} />
         <p className="small hint work-wide">
-          What was ordered already comes as it was paid. Later orders follow these terms.
+          Existing shipments retain their paid terms. Pending manager instructions recheck the current terms before
+          spending.
         </p>
       </PropertyCommandForm>
     </SmallFold>

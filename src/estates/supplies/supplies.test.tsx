@@ -94,7 +94,7 @@ test('a delivery is paid by the owner, and terms that somebody else changed are 
   }))
   await userEvent.click(terms.getByRole('button', { name: 'Save' }))
   await terms.findByText('Supplier terms changed. Reload before saving.')
-  expect(fee).toHaveProperty('value', '2 gp 55 cp')
+  expect(fee).toHaveProperty('value', '2 gp, 5 sp, 5 cp')
 })
 
 test('what a property owes can be paid in part', async () => {

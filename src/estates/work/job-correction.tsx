@@ -81,8 +81,8 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
         />
       </FormField>
       <p className="small hint">
-        What was paid stays paid. Completing the work uses up the materials that are set aside for it. If some were
-        missing, say so in the reason.
+        Paid receipts remain unchanged. Forced completion consumes held reservations and records any waived inputs in
+        this reason.
       </p>
     </PropertyCommandForm>
   )

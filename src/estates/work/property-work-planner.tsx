@@ -24,9 +24,10 @@ export function PropertyWorkPlanner({ holding, site, state }: PropertyWorkPlanne
         ))}
         <Disclosure variant="inline" summary="How hours become work">
           <p className="small hint">
-            The DM says what can be done at a property, and what it takes. A character has 16 hours for work each day,
-            unless the DM changes that: at 50%, half of them go into this work. Materials are set aside for it, and used
-            up as each stage is done.
+            Building work, repairs, gathering and production use DM-reviewed recipes. Assignments share a character's
+            usable hours per approved downtime day (16 by default). A 50% assignment uses half that allowance. Training
+            days use a separate conversion (8 hours by default). Materials are reserved and consumed at each completed
+            stage.
           </p>
         </Disclosure>
       </div>

@@ -179,8 +179,8 @@ function TemplateJson({ edit }: { edit: TemplateDraft }) {
       <FoldSection look="plain" title="Advanced template, staged recipes and operating defaults">
         <div className="grid gap-2">
           <p className="small hint">
-            Here you can change all of a template, such as more staff, work in several stages or its storage. It counts
-            for new plans. Work that was approved goes on as agreed.
+            Edit the complete template when you need additional roles, stage prerequisites, storage defaults or custom
+            output. Changes apply to future plans; approved jobs keep their quoted recipe.
           </p>
           <FormField label="Advanced property template JSON">
             <TextArea

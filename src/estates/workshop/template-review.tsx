@@ -14,7 +14,7 @@ import './workshop.css'
 const waiting = {
   listing: {
     question: 'You return to your listing draft, which is retained.',
-    hint: 'Your listing is kept as you left it. Look at this preset and save it as a template: the listing has it then. Nothing is bought by that.',
+    hint: 'Your listing draft is retained. Review this preset and save the template to select it for the listing. Creating a template does not buy a property or configure an owned ship.',
     back: 'Return to listing without saving template',
     next: 'Review and save the property listing next.',
   },

@@ -55,8 +55,8 @@ export function WorkshopTools() {
     <>
       {!inHand && (
         <p className="small hint pb-3">
-          Say here what kinds of property there are. A preset knows what such a place is good for and whom it needs.
-          What work costs and yields is up to you.
+          Set campaign rules before activating properties. Presets provide capabilities and staff roles; costs, yields
+          and work remain your decisions.
         </p>
       )}
       {templates.length === 0 && !inHand ? (

@@ -101,7 +101,7 @@ describe('purses', () => {
     const without: CampaignEdit = (context) => context.remove('purses', 'ben')
     const { sites, jobs } = readPropertyOperations(applyEdit(start, dm, without).table.journal.propertyOperations)
     expect([sites[0]?.accessPurseIds, ...jobs.map(({ assignments }) => assignments)]).toEqual([[], [], []])
-    expect(() => applyEdit(start, dm, removePurse('ben'))).toThrow('This character works at a property')
+    expect(() => applyEdit(start, dm, removePurse('ben'))).toThrow("Resolve this character's property projects")
     expect(() => applyEdit(workingMill, dm, without)).toThrow('Cancel pending storage withdrawals')
   })
 
@@ -111,23 +111,19 @@ describe('purses', () => {
   const study = { id: 's', name: 'Study', startedMinute: 0, finishMinute: 9, returnInParty: true }
   const guide = { id: 'npc', name: 'Guide', description: '', locationId: 'coast', visible: true, barterAllowed: true }
   test.each([
-    ['owes money', { finance: { loans: [loan] } }, 'a loan that isn’t paid back'],
-    [
-      'is owed money',
-      { finance: { loans: [{ ...loan, purseId: 'ben', lenderId: 'ana' }] } },
-      'a loan that isn’t paid back',
-    ],
+    ['owes money', { finance: { loans: [loan] } }, "Settle this account's loans"],
+    ['is owed money', { finance: { loans: [{ ...loan, purseId: 'ben', lenderId: 'ana' }] } }, 'Settle this account'],
     [
       'pays rent',
       { finance: { rules: [{ ...rent, holdingId: '', active: true, carryDays: 0, arrears: 0 }] } },
-      'payments that repeat',
+      'pause',
     ],
     [
       'is away',
       { world: { characterPositions: [{ ...away, downtime: { ...study, returnLocationId: null } }] } },
-      'away on downtime',
+      'Cancel this character’s downtime',
     ],
-    ['speaks for an NPC', { world: { npcs: [{ ...guide, controllerPurseId: 'ana' }] } }, 'speaks for an NPC'],
+    ['speaks for an NPC', { world: { npcs: [{ ...guide, controllerPurseId: 'ana' }] } }, 'Unassign this character'],
   ])('one that %s stays', (_, { finance, world }: { finance?: object; world?: object }, sentence) => {
     const journal = { finance: { ...parseFinance(undefined), ...finance }, world: { ...emptyWorld(), ...world } }
     expect(() => applyEdit(campaign({ journal }), dm, removePurse('ana'))).toThrow(sentence)

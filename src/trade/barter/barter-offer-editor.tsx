@@ -243,7 +243,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
         <div className="barter-terms">
           <FormField
             label="Barter note"
-            hint="Look at both sides. Nothing moves until the other side accepts this very offer. If they answer with a counteroffer, it is up to you again."
+            hint="Review both offer trays. Nothing moves until the recipient accepts. The other side must accept this exact offer. Submitting a counteroffer makes them the recipient again. Saved item values and coins; participants agree the terms."
           >
             <TextArea
               rows={2}

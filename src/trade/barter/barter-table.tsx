@@ -87,8 +87,8 @@ export function BarterTable({ dm }: FeatureProps) {
           {(dm || decided.length > 0) && <TradeHistory table={table} offers={decided} />}
           <FoldSection look="line" title="What can be traded?">
             <p className="small hint">
-              Not what is stored at a property, on its way or set aside for a project, and no services. A property where
-              something is owed or under way is handed over by the DM. All is checked again when somebody accepts.
+              Stored, in-transit, reserved and service items cannot be bartered. Properties with active obligations
+              require the existing DM handover process. Offered lots are checked again at acceptance.
             </p>
           </FoldSection>
         </section>

@@ -60,12 +60,12 @@ export function DowntimeScreen({ dm }: FeatureProps) {
         >
           <div className="desk-read small hint">
             <p>
-              Wages, rents and interest fall due when their period is full. Days that are left over count for the next
-              one. Each day is settled by itself, so a month at once comes to the same as its weeks: first income, then
-              the installments of loans, the oldest first, then expenses, and with what is left, work at properties and
-              ships. Nobody pays more than they have. Interest is added before the installment of its period, and a
-              repayment pays interest first. You can approve the days now, at the end of this session, or when you start
-              the next one. Session Time lets hours pass without a new season.
+              Only complete periods accrue; unused days carry forward. Each day settles by itself, so a month at once
+              comes to the same as its weeks: first income, then loan installments in creation order, then expenses, and
+              with what is left, work at properties and ships. Payments never overdraw a purse. Interest is charged per
+              completed period before its installment; repayments pay interest first. Fractional copper interest carries
+              forward. Approve after review at the end of this recorded session, now, or when starting the next session.
+              Session Time advances the clock without settling a season.
             </p>
             <p>{campaignRecordsOnly}</p>
           </div>

@@ -152,9 +152,9 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
           />
         </fieldset>
         <p className="small hint">
-          Simple interest is reckoned from what is left of the loan itself. Without an installment, the borrower repays
-          by hand. A new loan is paid out at once, an existing debt that you record isn’t. Nobody’s things are ever sold
-          for it.
+          Simple interest uses remaining principal. A zero installment requires manual repayment. Creating a new loan
+          transfers its principal immediately; recording an earlier approved loan does not credit coins again. Inventory
+          is never sold or seized automatically.
         </p>
         <div className="rows-foot">
           <DeskFault edited={edited} form={form} clash="These terms changed elsewhere, too. Nothing was saved." />

@@ -53,7 +53,10 @@ export function QuotedEstates({ table, quote }: QuotedEstatesProps) {
           </ul>
         </Fragment>
       ))}
-      <p className="small hint">This happens when you approve the days. Look at what is blocked first.</p>
+      <p className="small hint">
+        These property results are applied together with the approved campaign days. Review blocked results before
+        starting the next session.
+      </p>
     </Disclosure>
   )
 }

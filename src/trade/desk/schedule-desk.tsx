@@ -329,8 +329,8 @@ function ScheduleSheet(props: ScheduleSheetProps) {
           <SwitchRow label="Active" checked={rule.active} onChange={(active) => change({ active })} />
         </fieldset>
         <p className="small hint">
-          With an inventory source, it is paid only while that purse still has the thing. The thing itself stays. While
-          a schedule is paused, nothing new falls due, and what is owed stays owed.
+          An inventory link requires that holding to remain in the selected account; it does not consume or sell items.
+          Pausing stops new accrual and payment attempts while retaining unpaid amounts.
         </p>
         <div className="rows-foot">
           <DeskFault edited={edited} form={form} clash="This schedule changed elsewhere, too. Nothing was saved." />

@@ -87,12 +87,13 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
           </p>
         </div>
         <p className="small">
-          Goods and coins go back together, if both sides still have them. That counts for this season’s trade. Seasons
-          that are over stay as they were.
+          Reverse the recorded goods and related payments together. The campaign checks current funds, stock and custody
+          before committing. A correction affects the current season; earlier settlements and rolls stay recorded.
         </p>
         {original.origin === 'manager' && (
           <p className="small">
-            What the manager spent, and when the order runs again, stays as it is: look at both in Property Management.
+            Review manager budget usage and order timing separately in Property Management. The campaign day stays as
+            recorded.
           </p>
         )}
         {blocker && <p className="small hint">{blocker}</p>}

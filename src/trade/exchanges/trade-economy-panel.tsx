@@ -60,8 +60,8 @@ export function TradeEconomyPanel() {
           {dm && <FeatureLink feature="downtime">Review end-of-session downtime</FeatureLink>}
         </div>
         <p className="small hint">
-          Prices stay the same for a season. What is bought and sold changes those of the next one, which comes when the
-          DM lets it.
+          Prices stay fixed during a season. Purchases and sales feed the next season when the DM approves
+          end-of-session downtime or a manual settlement.
         </p>
         {dm && (
           <Suspense fallback={<p role="status">Loading…</p>}>

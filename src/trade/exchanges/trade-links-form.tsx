@@ -26,12 +26,14 @@ export function TradeLinksForm({ economy: { commodities, exchanges } }: { econom
     <div className="grid gap-4">
       <div className="grid gap-1">
         <p>
-          Linked goods count as a commodity, so look first whether both are counted by the same unit. What a shop sells
-          of them counts for the season, and its own prices stay.
+          Review the physical unit before linking existing goods. Shop links record seasonal activity and preserve
+          custom shop prices.
         </p>
         <p className="small hint">
-          Deliveries to a property count, too, once for each purchase. They cost what the shop asks, and the delivery on
-          top.
+          For supplier deliveries, review the material and physical unit against any linked commodity. Purchases use the
+          shop’s configured asking price and any applicable Charisma adjustment. A reviewed commodity and exchange link
+          records goods demand once, when purchased. Delivery fees stay separate, and arrival does not record another
+          trade.
         </p>
       </div>
       <div className="trade-link-forms">

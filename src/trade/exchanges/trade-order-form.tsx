@@ -169,7 +169,7 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
           <FormMessages {...form} />
         </div>
         <div className="say hint">
-          It goes through only if both sides still have the goods, the coins and the room. {why.toggle}
+          Stock, storage, ownership and funds are checked together when committed. {why.toggle}
           {why.panel && (
             <div ref={showWhole} className="quote-why">
               {why.panel}

@@ -177,7 +177,7 @@ function termsText(loan: FinanceLoan, day: number): string {
     `${rateBps / 100}% ${compound ? 'compound' : 'simple'} interest per ${countOf(periodDays, 'day')}`,
     payment > 0 && `Scheduled payment ${formatCopper(payment)}`,
     carryDays > 0 && `${countOf(carryDays, 'day')} carried`,
-    `Due next on campaign day ${nextPeriodDay(day, loan)}`,
+    `Next full period at campaign day ${nextPeriodDay(day, loan)}, if those in-game days are approved`,
   ]
     .filter(Boolean)
     .join(' · ')
@@ -210,7 +210,9 @@ function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable })
     >
       <p className="small hint">
         Every {periodText(periodDays)} · {countOf(carryDays, 'day')} carried ·{' '}
-        {active ? `Due next on campaign day ${next}` : 'What is owed stays owed meanwhile'}
+        {active
+          ? `Next full period at campaign day ${next}, conditional on approved in-game days`
+          : 'Pausing keeps carried days and unpaid amounts'}
         {isOwn && (
           <>
             {' · '}

@@ -72,7 +72,8 @@ function BuiltInGoods({ economy, goods }: BuiltInGoodsProps) {
     <section aria-label="Built-in commodity catalogue" className="goods">
       <p className="small hint">
         Original Coinreckoner trade goods, including grain, metals, textiles, herbs and rare fantasy materials. Prices
-        and weights are suggestions. Nobody gets any of these goods by adding them.
+        and weights are editable homebrew references. These definitions do not create inventory, exchange stock, funds
+        or magical effects.
       </p>
       <FilterLine
         search={

@@ -92,8 +92,8 @@ export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
         </FormField>
       </div>
       <p className="small hint">
-        The key tells goods apart, whatever they are called, and the unit stays once they were traded. With a property
-        material, they can be used for work at properties.
+        Keys and units identify goods, regardless of their names. Traded units stay fixed. Reviewed material links let
+        produced goods and purchased supplies use existing property recipes.
       </p>
       <LongTextField
         label="Commodity description"

@@ -35,8 +35,8 @@ export function CommodityImportDialog({ goods }: { goods: CommodityImport }) {
           <>
             <ImportPreview plan={review.plan} />
             <p className="small hint">
-              This adds kinds of goods, and nobody has any of them yet. Choose under “Exchange workshop” who trades how
-              much of them. A material that is named here has to be there already, with the same unit.
+              Only commodity definitions are added. Configure actual stock, prices and treasury in the exchange
+              workshop. Material links must match an existing reviewed material and its exact unit.
             </p>
             <FormField label="Reason for commodity import">
               <TextInput

@@ -44,7 +44,7 @@ export function EconomyRulesForm({ economy: { settings: stored } }: { economy: T
       />
       <FormField
         label="Market mode"
-        hint="Classic keeps stock and prices as you set them. Automatic works out new ones for each season, and you approve them."
+        hint="Classic retains the DM's stock, indices and prices. Automatic proposes seasonal values using the campaign's existing economic settings. Every proposal requires DM approval."
       >
         <Select
           options={{

@@ -41,8 +41,8 @@ export function SeasonPlanPanel({ table }: { table: CampaignTable }) {
   return (
     <div ref={panel} tabIndex={-1} className="season">
       <p className="small hint season-about">
-        This brings the next season now, without any days passing. Usually it comes with downtime. Cancel downtime that
-        waits for approval first.
+        Manual settlement changes the season once and preserves campaign time, original rolls and transaction receipts.
+        Cancel pending downtime first. For normal session ends, use Downtime.
       </p>
       {pending ? <PendingSeason key={pending.id} table={table} quote={pending} /> : <NextSeasonForm table={table} />}
     </div>

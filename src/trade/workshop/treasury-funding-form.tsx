@@ -27,8 +27,8 @@ export function TreasuryFundingForm({ exchange: { id, purseId } }: { exchange: T
       submit={() => ({ kind: 'trade-funding', exchangeId: id, beforeCopper: edit.base.copper, copper, reason })}
     >
       <p className="small hint">
-        Current treasury {formatCopper(balance)}. Trade only moves coins. Here you give the exchange coins or take some
-        away, and the ledger says so.
+        Current treasury {formatCopper(balance)}. Player trades conserve money; this explicit DM adjustment is recorded
+        in the ledger.
       </p>
       <div className="workshop-fields">
         <CoinAmountField

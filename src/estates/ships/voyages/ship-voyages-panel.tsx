@@ -27,8 +27,8 @@ export function ShipVoyagesPanel({ holding, vessel }: ShipProps) {
   return (
     <div ref={panel} tabIndex={-1} className="voyages work-wide">
       <p className="small hint">
-        A ship sails while days pass between two evenings, not during one. Each day it needs enough crew, money for the
-        way and sound sails, hull and helm.
+        Voyages progress only when the DM approves between-session downtime. Session hours do not advance a voyage.
+        Cargo, minimum crew, damage, money and destination berths are rechecked.
       </p>
       {(vessel.mode === 'dry-storage' || vessel.mode === 'shipyard') && (
         <p>

@@ -205,8 +205,9 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
         </div>
         <VoyageShortages sentences={voyageShortages(table, vessel, { ...plan, budgetCopper })} />
         <p className="small hint">
-          The DM decides how long it takes and what happens on the way. Cargo isn’t sold by itself on arrival: trade it
-          at the port’s exchange, or write an order to the captain.
+          The DM reviews duration and outcomes. Use existing port exchanges or reviewed captain manager orders for
+          actual trading; arrival does not create profit. Combat map tiles use separate tactical placement and do not
+          advance this voyage.
         </p>
       </PropertyCommandForm>
     </div>

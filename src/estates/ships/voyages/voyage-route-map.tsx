@@ -78,8 +78,8 @@ export function VoyageRouteMap({ maps, originId, destinationId, route, set, chil
         children
       )}
       <p className="small hint work-wide">
-        Optional: choose a map with a grid on which both ports have their place. To follow a river or a coast, enter
-        squares on the way. Columns and rows start at 1.
+        Optional: choose a gridded map with anchors for both ports. Enter intermediate tiles to follow a river,
+        coastline or sea route. Columns and rows start at 1.
       </p>
     </>
   )

@@ -23,8 +23,8 @@ export function DocksAndShipyardsPanel() {
     >
       <div className="yard-docks">
         <p className="small hint">
-          Add a dock or shipyard that anybody can pay to use. One that belongs to somebody is bought from a listing with
-          the template “Private shipyard”.
+          Add reviewed commercial docks, dry storage or shipyards at existing locations. Purchase private shipyards
+          through estate listings using the Private shipyard template.
         </p>
         <Button variant="secondary" className="justify-self-start" onClick={() => setAdding(!isAdding)}>
           {isAdding ? 'Close new facility' : 'Add dock / shipyard'}

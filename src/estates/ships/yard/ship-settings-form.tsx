@@ -58,7 +58,8 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
         command={() => ({ kind: 'ship-configure', before: edit.before, vessel: edit.read() })}
       >
         <p className="small hint work-wide">
-          These figures are an example: change them as your game has it. The property needs a location first.
+          These editable starting values are examples. Review your campaign’s vehicle rules and prices before use. Set
+          the property’s location first.
         </p>
         {names.map(([field, label]) => (
           <FormField key={field} label={label}>

@@ -138,8 +138,9 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
           />
         )}
         <p className="small hint work-wide">
-          Installed upgrades: {installedNames.join(', ') || 'None'}. The DM approves the work in the Review Inbox. Paid
-          workers need somebody of the party there, or a manager.
+          Installed upgrades: {installedNames.join(', ') || 'None'}. The DM approves the draft in existing Construction,
+          upgrades & downtime work or Review Inbox. Reserved materials and labor share the existing project limits.
+          Remote contractors require an authorized property manager.
         </p>
       </PropertyCommandForm>
     </div>

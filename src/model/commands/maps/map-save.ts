@@ -114,17 +114,14 @@ function assertRemovable(table: CampaignTable, mapId: string): void {
     must(connected?.parentMapId !== mapId, `This is the parent map of ${name}. Choose another one there first.`)
   }
   must(combat?.mapId !== mapId && combat?.returnMapId !== mapId, mapOfFight)
-  must(
-    partyPosition?.mapId !== mapId,
-    'The party stands on this map. Move it elsewhere first, or choose “Clear free party position”.',
-  )
+  must(partyPosition?.mapId !== mapId, 'Move or clear the free party position before removing this map.')
   must(
     activeGroups(table).every(({ position }) => position?.mapId !== mapId),
-    'A group of the party stands on this map. Move it elsewhere first.',
+    "Move or clear the group's free position before removing this map.",
   )
   must(
     !readFleet(table.journal.fleet).voyages.some((voyage) => voyage.mapRoute?.mapId === mapId && isOpenVoyage(voyage)),
-    'A ship sails over this map. Wait until it arrives, or end its voyage.',
+    "Resolve this map's ongoing ship routes before removing it.",
   )
   must(
     !journeys.some((journey) => journey.mapId === mapId && ['planned', 'active', 'arrived'].includes(journey.status)),

@@ -141,7 +141,7 @@ describe('saving a map', () => {
   const road = { mapId: 'field', x: 0, y: 0, environment: 'Roads', description: '' } as const
   const door = { id: 'd', x: 0, y: 0, targetMapId: 'field', label: 'Door', visibility: 'dm' } as const
   test.each<[string, Partial<WorldState>, string]>([
-    ['the party is on it', { partyPosition: road }, 'The party stands on this map.'],
+    ['the party is on it', { partyPosition: road }, 'Move or clear the free party position'],
     [
       'another map leads there',
       { maps: [mapIn(table()), { ...mapIn(table(), 'den'), connected: { links: [door], placements: [] } }] },

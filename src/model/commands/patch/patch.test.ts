@@ -70,7 +70,7 @@ describe('a change by hand', () => {
   })
 
   test.each([
-    ['leaves the record out', undefined, 'There is a loan that isn’t paid back.'],
+    ['leaves the record out', undefined, "Settle this account's loans before removing it."],
     ['sends a text for it', 'Ana', 'Only a record can be saved here.'],
   ])('that %s removes no purse in debt', (_, after, sentence) => {
     const debt = debtFromLoanRequest({ id: 'l', purseId: 'ana', copper: 100, note: 'Boat' })

@@ -21,7 +21,7 @@ export function assertPurseRemovable(table: CampaignTable, purseId: string): voi
   assertNoServices(table, purseId)
   must(
     !isExchangeTreasury(table, purseId),
-    'This is the treasury of an exchange. Close the exchange in Trade Exchanges instead.',
+    'An exchange treasury must remain with its recorded exchange. Close the exchange instead of removing its account.',
   )
   assertNotTravelling(table, purseId)
   for (const holding of table.holdings) {
@@ -36,23 +36,23 @@ export function assertPurseRemovable(table: CampaignTable, purseId: string): voi
         openJobs.includes(job.status) &&
         (job.purseId === purseId || job.assignments.some((worker) => worker.purseId === purseId)),
     ),
-    'This character works at a property, or pays for work there. Complete or cancel that in Property Management first.',
+    "Resolve this character's property projects before removing its account.",
   )
 }
 
 /** Money that is still owed, or about to be settled, holds a purse. */
 export function checkAccountRemoval({ journal }: Pick<CampaignTable, 'journal'>, purseId: string): void {
   const { loans, rules } = parseFinance(journal.finance)
-  must(!hasPendingDowntime({ journal }), 'Approve or cancel the pending downtime first.')
+  must(!hasPendingDowntime({ journal }), 'Cancel the pending downtime before removing a campaign account.')
   must(
     !loans.some(
       (loan) => loan.principal + loan.interest > 0 && (loan.purseId === purseId || loan.lenderId === purseId),
     ),
-    'There is a loan that isn’t paid back. Repay it or write it off in Bank first.',
+    "Settle this account's loans before removing it. They can be paid back or written off in Bank.",
   )
   must(
     !rules.some((rule) => rule.purseId === purseId && (rule.active || rule.arrears > 0)),
-    'There are payments that repeat, or that are still owed. Pause and pay them in Financial Settings first.',
+    "Settle unpaid expenses and pause this account's finance schedules before removing it. All of them stand in Financial Settings.",
   )
 }
 
@@ -60,11 +60,11 @@ function assertNoSmithing({ journal }: CampaignTable, purseId: string): void {
   const { profiles, orders } = readBlacksmith(journal.blacksmith)
   must(
     !profiles.some(({ npcId }) => npcId === purseId),
-    'This NPC is the smith of a shop. Use “Remove forge configuration” there first.',
+    "Remove this maker's forge configuration before deleting the NPC account.",
   )
   must(
     !orders.some((order) => order.purseId === purseId && isOpenCommission(order)),
-    'A smith is making something for this character. Collect or cancel it first.',
+    "Resolve this customer's outstanding blacksmith commissions before deleting the account.",
   )
 }
 
@@ -73,19 +73,19 @@ function assertNoServices({ journal }: CampaignTable, purseId: string): void {
   const open = orders.filter(isOpenServiceOrder)
   must(
     !providers.some((provider) => provider.npcId === purseId),
-    'This NPC offers services at a shop. Remove those first.',
+    'Remove the services this NPC provides before deleting the NPC account.',
   )
   must(
     !open.some(({ request }) => request.letter?.recipientNpcId === purseId),
-    'A letter to this NPC is on its way. Wait until it arrives, or cancel it first.',
+    'Resolve letters in transit to this NPC before deleting the NPC account.',
   )
   must(
     !providers.some(({ link }) => link?.roles?.some((role) => role.npcId === purseId)),
-    'This NPC can be hired at a shop. Take them off its list first.',
+    'Remove this NPC from the hire roles that name them before deleting the NPC account.',
   )
   must(
     !open.some((order) => order.purseId === purseId),
-    'This character has ordered a service. Collect or cancel it first.',
+    "Resolve this character's open service orders before deleting the account.",
   )
 }
 
@@ -96,15 +96,15 @@ function assertNotTravelling({ journal }: CampaignTable, purseId: string): void 
       !voyages.some(
         (voyage) => isOpenVoyage(voyage) && (voyage.payerId === purseId || voyage.crewPurseIds.includes(purseId)),
       ),
-    'This character is aboard a ship, or pays for its voyage. End that in Property Management first.',
+    'Resolve this character’s ship placement and voyages before removing its account.',
   )
   const { characterPositions, npcs } = readWorld(journal.world)
   must(
     !characterPositions.some((position) => position.purseId === purseId && position.downtime),
-    'This character is away on downtime. End it first, with “Manage placement & downtime” in their menu.',
+    'Cancel this character’s downtime before removing the account.',
   )
   must(
     !npcs.some((npc) => npc.controllerPurseId === purseId),
-    'This character speaks for an NPC. Choose another “NPC controller” in People & NPCs first.',
+    'Unassign this character as an NPC controller before removing its account.',
   )
 }
