@@ -9,7 +9,7 @@ import { answerKinds } from '#model/rules/answers/told-answers.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
-import { isToldAfter, type PlayerNews, playerNews } from './player-news.ts'
+import { isToldAfter, passedDays, type PlayerNews, playerNews } from './player-news.ts'
 
 type Statuses = Readonly<Record<string, string>>
 
@@ -74,10 +74,15 @@ export function sinceAwayItems(
     })
   if (!mark) return items
 
-  for (const news of playerNews(table, mine)) {
-    const { kind, id, text, href, lines } = news
+  const news = playerNews(table, mine).filter((each) => each.stays || !isTold(mark, each))
+  const isOfDays = ({ kind }: PlayerNews) => kind === 'days'
+  const missed = new Set(news.filter(isOfDays).map(({ id }) => id))
+  for (const { kind, id, text, href, lines } of [
+    ...news.filter((each) => !isOfDays(each)),
+    ...passedDays(table, missed),
+  ]) {
     const prefix = kind === 'journey' || kind === 'days' ? kind : 'request'
-    if (news.stays || !isTold(mark, news)) items.push({ id: `${prefix}-${id}`, text, href, ...(lines && { lines }) })
+    items.push({ id: `${prefix}-${id}`, text, href, ...(lines && { lines }) })
   }
   const quests = campaignQuests(table).filter(({ archived, updatedAt }) => !archived && updatedAt > mark.at).length
   if (quests > 0) items.push({ id: 'quests', text: `${countOf(quests, 'quest')} updated`, href: '/features/quests' })

@@ -92,16 +92,20 @@ export function poolNews(table: CampaignTable): PlayerNews[] {
   })
 }
 
-/** What the DM answered, the days that passed, and where the DM wants everybody. */
-export function playerNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {
-  const days = daysNews(table).map(({ id, days: count, fromDay, lines }) => ({
+/** The days that passed. */
+export function passedDays(table: CampaignTable, missed?: ReadonlySet<string>): PlayerNews[] {
+  return daysNews(table, missed).map(({ id, days, fromDay, lines }) => ({
     kind: 'days',
     id,
     status: 'passed',
-    text: `${countOf(count, 'day')} passed (day ${fromDay} to ${fromDay + count})`,
+    text: `${countOf(days, 'day')} passed (day ${fromDay} to ${fromDay + days})`,
     href: '/features/finances',
     lines,
   }))
+}
+
+/** What the DM answered, the days that passed, and where the DM wants everybody. */
+export function playerNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {
   // A token that moves tells it itself.
   const answers = toldAnswers(table, mine).filter(({ kind, status }) => kind !== 'move' || status !== 'approved')
   return [
@@ -111,6 +115,6 @@ export function playerNews(table: CampaignTable, mine: readonly string[]): Playe
     ...restNews(table, mine),
     ...handoutNews(table),
     ...answers,
-    ...days,
+    ...passedDays(table),
   ]
 }

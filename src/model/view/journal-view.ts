@@ -39,7 +39,9 @@ const shownDays = viewPart(
       const ledger = brought.ledger.filter(({ purseId }) => own.has(purseId)).map((entry) => line(entry))
       const events = brought.events.flatMap((entry) => event(entry) ?? [])
       const quote = { loans: [], rules: [], lines: [], balances: [] }
-      return [{ ...receipt, name: 'Downtime', quote, brought: { ledger, events } }]
+      const { fromDay = receipt.fromDay } = brought
+      const days = receipt.fromDay + receipt.days - fromDay
+      return [{ ...receipt, fromDay, days, name: 'Downtime', quote, brought: { ledger, events } }]
     }),
 )
 

@@ -3,7 +3,7 @@ import { refuse } from '../../base/refusal.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { dayTerms } from '../../rules/finance/day-terms.ts'
 import { decidedQuote } from '../../rules/finance/decided-quote.ts'
-import { broughtByDays, daysToForget } from '../../rules/finance/passed-days.ts'
+import { broughtByDays, earlierDays } from '../../rules/finance/passed-days.ts'
 import { quotedJourneys } from '../../rules/finance/pending-downtime.ts'
 import { workOutDays } from '../../rules/finance/quote-downtime.ts'
 import { assertJourneyPayable } from '../../rules/travel/quote-journey.ts'
@@ -31,9 +31,10 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
   const receipt = finance.downtime.find((candidate) => candidate.id === downtimeId)
   const applied = { status: 'applied', appliedAt: now, sessionId, quote: decidedQuote(quote), brought } as const
   if (receipt) Object.assign(receipt, applied)
-  for (const { id } of daysToForget(before.journal)) {
-    const forgotten = finance.downtime.find((candidate) => candidate.id === id)
-    if (forgotten) delete forgotten.brought
+  for (const [id, told] of earlierDays(before.journal)) {
+    const earlier = finance.downtime.find((candidate) => candidate.id === id)
+    if (earlier && told) earlier.brought = told
+    else delete earlier?.brought
   }
   finishDueDowntimes(context, finance)
   return { [changedSince]: [dayTerms(quote), dayTerms(stored.quote)] }

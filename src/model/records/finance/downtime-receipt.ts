@@ -7,7 +7,12 @@ import { downtimeQuoteSchema } from './downtime-quote.ts'
 import { agreementName } from './finance-fields.ts'
 
 /** What days brought, each kind of movement once. The ledger and the history forget it when a session ends. */
-const broughtSchema = z.object({ ledger: z.array(ledgerLineSchema), events: z.array(activityEventSchema) })
+const broughtSchema = z.object({
+  /** Where it begins, if it also tells of the days before these. */
+  fromDay: dmOnly(day.optional()),
+  ledger: z.array(ledgerLineSchema),
+  events: z.array(activityEventSchema),
+})
 
 export type BroughtByDays = z.infer<typeof broughtSchema>
 

@@ -1,5 +1,6 @@
 import { formatCopper } from '../../base/money/money-text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { asOnePeriod, type ToldPeriod, toldPeriods } from '../finance/passed-days.ts'
 
 /** Days that passed, as a player reads of them. */
 interface DaysNews {
@@ -10,17 +11,30 @@ interface DaysNews {
   lines: string[]
 }
 
-/** What the latest days brought a player, out of the player's own copy. */
-export function daysNews({ journal }: Pick<CampaignTable, 'journal'>): DaysNews[] {
-  return (journal.finance?.downtime ?? []).flatMap(({ id, appliedAt, days, fromDay, brought }) => {
-    if (appliedAt === undefined || !brought) return []
-    const money = brought.ledger
-      .filter(({ copper }) => copper !== 0)
-      .map(
-        ({ summary, copper }) =>
-          `${summary.replace(/\.$/, '')}: ${copper < 0 ? '−' : '+'}${formatCopper(Math.abs(copper))}`,
+/** What the latest days brought a player, out of the player's own copy. Those that they `missed` are told as one. */
+export function daysNews({ journal }: Pick<CampaignTable, 'journal'>, missed?: ReadonlySet<string>): DaysNews[] {
+  const periods = toldPeriods(journal.finance)
+  return (missed ? joined(periods.filter(({ id }) => missed.has(id))) : periods).map(
+    ({ id, days, fromDay, brought }) => {
+      const money = brought.ledger
+        .filter(({ copper }) => copper !== 0)
+        .map(
+          ({ summary, copper }) =>
+            `${summary.replace(/\.$/, '')}: ${copper < 0 ? '−' : '+'}${formatCopper(Math.abs(copper))}`,
+        )
+      const happened = brought.events.map(({ summary }) =>
+        summary.replace('; aboard characters and cargo retained', ''),
       )
-    const happened = brought.events.map(({ summary }) => summary.replace('; aboard characters and cargo retained', ''))
-    return [{ id, days, fromDay, lines: [...happened, ...money] }]
-  })
+      return { id, days, fromDay, lines: [...money, ...happened] }
+    },
+  )
+}
+
+/** Only an evening keeps them apart: its own days were played. */
+function joined(periods: readonly ToldPeriod[]): ToldPeriod[] {
+  return periods.reduce<ToldPeriod[]>((told, period) => {
+    const last = told.at(-1)
+    const isNext = last && last.fromDay + last.days === period.fromDay
+    return isNext ? [...told.slice(0, -1), asOnePeriod(last, period)] : [...told, period]
+  }, [])
 }

@@ -1,3 +1,4 @@
+import { periodDays } from '../../records/fields.ts'
 import type { BroughtByDays, DowntimeReceipt } from '../../records/finance/downtime-receipt.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { Journal } from '../../records/journal/journal.ts'
@@ -26,16 +27,68 @@ export function daysOfSession(
   return { before: between(lastEnd, startedAt), during: between(startedAt, endedAt) }
 }
 
-/** Of how many periods of days it is kept what they brought: players may miss an evening or two. */
+/** So many of the latest periods tell by themselves what they brought: players may miss an evening or two. */
 const keptPeriods = 5
-
-/** The earlier ones of those that still tell what they brought, once another one joins them. */
-export function daysToForget({ finance }: Pick<Journal, 'finance'>): DowntimeReceipt[] {
-  return (finance?.downtime ?? []).filter(({ brought }) => brought).slice(0, 1 - keptPeriods)
-}
 
 /** Years at a large estate are told in part. */
 const mostBrought = 200
+
+/** A period that tells what it brought. */
+export type ToldPeriod = Pick<DowntimeReceipt, 'id' | 'fromDay' | 'days'> & {
+  brought: BroughtByDays
+  appliedAt: number
+}
+
+export function toldPeriods({ downtime = [] }: { downtime?: readonly DowntimeReceipt[] } = {}): ToldPeriod[] {
+  return downtime.flatMap(({ id, fromDay, days, appliedAt, brought }) => {
+    if (!brought || appliedAt === undefined) return []
+    const { fromDay: begin = fromDay } = brought
+    return [{ id, fromDay: begin, days: fromDay + days - begin, appliedAt, brought }]
+  })
+}
+
+/** Two periods, one right after the other: all coins of both, and what happened last. */
+export function asOnePeriod({ fromDay, brought }: ToldPeriod, later: ToldPeriod): ToldPeriod {
+  const { ledger, events } = later.brought
+  return {
+    ...later,
+    fromDay,
+    days: later.fromDay + later.days - fromDay,
+    brought: {
+      fromDay,
+      ledger: summed([...ledger, ...brought.ledger]),
+      events: [...events, ...brought.events].slice(0, mostBrought),
+    },
+  }
+}
+
+/**
+ * What earlier periods tell from now on, once another one joins them: nothing once an evening after them is over. Until
+ * then its record and whoever was away need all of them, and a DM who lets single days pass has dozens. So of two
+ * neighbours, the earlier one joins a later one that is as long: few are left, and they tell hardly more than was missed.
+ */
+export function earlierDays({
+  finance,
+  sessions,
+}: Pick<Journal, 'finance' | 'sessions'>): ReadonlyMap<string, BroughtByDays | undefined> {
+  const told = toldPeriods(finance)
+  const changed = new Map<string, BroughtByDays | undefined>()
+  while (told.length >= keptPeriods) {
+    const [earlier, later] = told
+    told.shift()
+    if (!earlier || !later) break
+    const isOver = sessions.some(({ endedAt = -1 }) => endedAt >= earlier.appliedAt)
+    const isApart = sessions.some(({ startedAt }) => startedAt > earlier.appliedAt && startedAt <= later.appliedAt)
+    if (!isOver) {
+      const joined = asOnePeriod(earlier, later)
+      if (isApart || earlier.days > later.days || !periodDays.safeParse(joined.days).success) continue
+      told[0] = joined
+      changed.set(joined.id, joined.brought)
+    }
+    changed.set(earlier.id, undefined)
+  }
+  return changed
+}
 
 /** What some days wrote for players to read, without what only an undoing needs. */
 export function broughtByDays(
@@ -43,19 +96,20 @@ export function broughtByDays(
   lines: readonly LedgerLine[],
   events: readonly ActivityEvent[],
 ): BroughtByDays {
-  const sums = new Map<string, LedgerLine>()
-  for (const { id, at, purseId, shopId, copper, transactionType, hiddenShop, ...line } of lines) {
+  const told = lines.map(({ id, at, purseId, shopId, copper, transactionType, hiddenShop, ...line }) => {
     const summary = dailySummary(line.summary.replace(/^Finance: /, '').replace(`${name}: `, ''))
-    const key = JSON.stringify([purseId, shopId, summary])
-    const sum = sums.get(key)
-    if (sum) sum.copper += copper
-    else {
-      const known = { ...(transactionType && { transactionType }), ...(hiddenShop && { hiddenShop }) }
-      sums.set(key, { id, at, purseId, shopId, copper, summary, ...known })
-    }
+    const known = { ...(transactionType && { transactionType }), ...(hiddenShop && { hiddenShop }) }
+    return { id, at, purseId, shopId, copper, summary, ...known }
+  })
+  return { ledger: summed(told), events: events.filter(({ dmOnly }) => !dmOnly).slice(0, mostBrought) }
+}
+
+/** Each kind of movement once. */
+function summed(lines: readonly LedgerLine[]): LedgerLine[] {
+  const sums = new Map<string, LedgerLine>()
+  for (const line of lines) {
+    const key = JSON.stringify([line.purseId, line.shopId, line.summary])
+    sums.set(key, { ...line, copper: line.copper + (sums.get(key)?.copper ?? 0) })
   }
-  return {
-    ledger: [...sums.values()].slice(0, mostBrought),
-    events: events.filter(({ dmOnly }) => !dmOnly).slice(0, mostBrought),
-  }
+  return [...sums.values()].slice(0, mostBrought)
 }

@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readJournal } from '../../records/journal/journal.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
+import { daysNews } from '../../rules/answers/days-news.ts'
 import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
 import { playerView } from '../player-view.ts'
 import type { RecapViewer } from './recap-source.ts'
@@ -211,6 +212,43 @@ test('the days before an evening are counted, with what they brought', () => {
     'Downtime finances: paid 3 gp.',
   ])
   expect(linesFor(told, { kind: 'party' })).toEqual([passed, during])
+})
+
+const singleDays = (count: number) => Array.from({ length: count }, () => 1)
+
+test.each([
+  ['all at once', [66]],
+  ['one by one', singleDays(66)],
+  ['in any steps', [1, 3, 10, 30, 10, ...singleDays(12)]],
+])('days before an evening bring players and its record the same news when they pass %s', (_, steps) => {
+  vi.useFakeTimers({ now: 1000 })
+  onTestFinished(() => void vi.useRealTimers())
+  let count = 0
+  const run = (table: CampaignTable, command: object) => {
+    vi.advanceTimersByTime(1000)
+    return applyCommand(table, dm, unchecked({ id: `c${(count += 1)}`, ...command }))
+  }
+  const pass = (table: CampaignTable, days: number) => {
+    const downtimeId = `days-${(count += 1)}`
+    const planned = run(table, { kind: 'downtime-plan', id: downtimeId, name: 'Rest', days })
+    return run(planned, { kind: 'downtime-apply', downtimeId, endSession: false })
+  }
+  const room = { id: 'room', name: 'A room', purseId: 'ana', kind: 'expense', copper: 5, periodDays: 1 }
+  const start = run(campaign(), { kind: 'finance-rule', rule: { ...room, holdingId: '', active: true } })
+  const rested = steps.reduce(pass, start)
+  const copy = playerView(rested, player('ana'))
+  const missed = new Set(copy.journal.finance?.downtime.map(({ id }) => id))
+  expect(daysNews(copy, missed)).toMatchObject([{ fromDay: 0, days: 66, lines: ['A room: −3 gp, 3 sp'] }])
+
+  // What passes in the evening takes nothing away from what passed before.
+  const begun = run(rested, { kind: 'session', name: 'One', end: false })
+  const played = singleDays(7).reduce(pass, begun)
+  const [evening = session] = played.journal.sessions
+  expect(buildSessionRecap(played, evening, { kind: 'dm' }).sections.flatMap(({ lines }) => lines)).toEqual(
+    expect.arrayContaining(['66 days passed before the session.', 'Downtime finances: paid 3 gp, 6 sp, 5 cp.']),
+  )
+  const later = singleDays(9).reduce(pass, run(played, { kind: 'session', name: 'One', end: true }))
+  expect(later.journal.finance?.downtime.filter(({ brought }) => brought).length).toBeLessThan(8)
 })
 
 test('an evening without news says so, and one with too much is cut', () => {
