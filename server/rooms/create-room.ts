@@ -9,6 +9,7 @@ import { refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { deviceEncounterSchema } from '#model/records/encounters/kept-encounter.ts'
+import { withoutReaders } from '#model/rules/journal/keep-talk.ts'
 import { type RoomEncounter, withEncounterIds } from '#model/rules/encounters/room-encounter.ts'
 import { validateTable } from '../campaign-work.ts'
 import type { Schema } from '../database/schema.ts'
@@ -119,7 +120,8 @@ export function newCode(): string {
 
 /** Play begins by turns, with the DM's. */
 export function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignName' | 'origin'> {
-  const { journal, purses } = table
+  const { journal, purses, notes } = table
+  const { lastTalk } = journal
   const reports = journal.reports && broughtAlong(journal.reports, dm.id)
   return {
     code: dm.code,
@@ -141,7 +143,14 @@ export function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignNam
     table: deepFreeze({
       ...table,
       purses: purses.map(({ rolls: _, ...purse }) => purse),
-      journal: { ...journal, ...(reports && { reports }) },
+      notes: notes.map((note) => withoutReaders(note, dm.id)),
+      journal: {
+        ...journal,
+        ...(reports && { reports }),
+        ...(lastTalk && {
+          lastTalk: { ...lastTalk, notes: lastTalk.notes.map((note) => withoutReaders(note, dm.id)) },
+        }),
+      },
     }),
   }
 }

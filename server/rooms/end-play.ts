@@ -3,13 +3,14 @@ import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { archivePlay } from '#model/commands/finance/archive-play.ts'
+import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
 import { runCommand } from '../campaign-work.ts'
 import { findSeat, seatIn } from './admit-seat.ts'
 import { archivedFor, withoutAwaited } from './archives.ts'
 import { assertNoDrafts } from './drafts.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
-import { actorOf, assertDm } from './seats.ts'
+import { actorOf, assertDm, seated } from './seats.ts'
 import { hasRoomForSessions } from './store/ended-sessions.ts'
 
 /**
@@ -51,5 +52,8 @@ export function closedRoom(room: Room, dm: Seat): Room {
     return { ...seat, status, invited: 0 }
   })
   const last = archived(room, dm)
-  return { ...last, table: withoutAwaited(last.table), closed: 1, seats }
+  // The room may open again, with others as these characters.
+  const players = seated(room).filter(({ role }) => role === 'player')
+  const table = players.reduce((earlier, player) => withTalkOf(earlier, player), withoutAwaited(last.table))
+  return { ...last, table, closed: 1, seats }
 }

@@ -9,11 +9,12 @@ import { OpenRooms } from './store/open-rooms.ts'
 
 const running = runTestServer()
 
-/** What a seat reads of private messages and notes. */
+/** What a seat reads of private messages and notes; of an ended session's messages it knows only that there were some. */
 async function privately(seat: TestSeat): Promise<string[]> {
   const { notes, journal } = (await read(running.server, seat)).table as CampaignTable
   const entries = journal.entries?.filter(({ visibility }) => visibility === 'player') ?? []
-  return [...inTalkOrder(notes.filter(({ to }) => to !== 'party')), ...entries].map(({ text }) => text)
+  const talk = [...(journal.lastTalk?.notes ?? []), ...inTalkOrder(notes)].filter(({ to }) => to !== 'party')
+  return [...talk, ...entries].map((written) => ('text' in written ? written.text : 'Said in an ended session'))
 }
 
 const say = (seat: TestSeat, text: string, to: object = { to: 'dm', purseId: 'ana' }) =>
@@ -98,4 +99,31 @@ test('what a player wrote who left before seats kept it stays private, too', asy
     },
   }))
   expect(await privately(await join(server, dm, 'ana'))).toEqual([])
+})
+
+type Beginning = (dm: TestSeat, token: string) => Promise<TestSeat>
+const openAgain: Beginning = async (dm, token) => {
+  const { server } = running
+  await server.call('closeCloudRoom', dm)
+  const [room] = (await server.ask('library', { token })).answer.members
+  await server.ask('resume', { token, body: { code: dm.code, reopen: true, revision: room?.room_revision } })
+  const { sessionId = '' } = await server.call('setCloudRoomMode', { ...dm, live: true })
+  return { ...dm, sessionId }
+}
+const beginAnew: Beginning = async (dm, token) => host(running.server, await readWhole(running.server, dm), { token })
+
+test.each([
+  ['closed and opened again', openAgain],
+  ['made anew from the DM’s copy', beginAnew],
+])('in a room that was %s, only the DM reads what was private before', async (_, begin) => {
+  const { server } = running
+  const token = await signUp(server)
+  const dm = await host(server, randomCampaign(), { token })
+  await join(server, dm, 'ana')
+  const ben = await join(server, dm, 'ben')
+  await say(dm, 'Ana is the traitor.')
+  await say(ben, 'Trust nobody.', { to: 'player', purseId: 'ben', recipientId: 'ana' })
+  const dmAgain = await begin(dm, token)
+  for (const character of ['ana', 'ben']) expect(await privately(await join(server, dmAgain, character))).toEqual([])
+  expect(await privately(dmAgain)).toHaveLength(2)
 })

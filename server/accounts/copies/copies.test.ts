@@ -265,6 +265,7 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
       journal: {
         ...journal,
         reports: journal.reports?.map(({ seatIds: _, ...report }) => report),
+        lastTalk: journal.lastTalk?.notes.map(({ seatId: _, ...note }) => note),
         world: { ...journal.world, maps: journal.world?.maps.map(({ image: __, ...map }) => map) },
       },
     })

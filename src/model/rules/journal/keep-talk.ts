@@ -28,3 +28,12 @@ export function withTalkOf(table: CampaignTable, { id, purseId }: { id: string; 
   }
   return deepFreeze({ ...table, notes: [...ownNotes], journal: { ...journal, ...kept } })
 }
+
+/**
+ * A message in a new room. Whoever plays its characters there may be somebody else than in the room that it comes from,
+ * and only its DM reads on.
+ */
+export function withoutReaders<Note extends NoteHead>(note: Note, dmSeatId: string): Note {
+  if (note.to === 'party') return note
+  return { seatId: dmSeatId, ...(note.recipientId && { recipientSeatId: dmSeatId }), ...note }
+}
