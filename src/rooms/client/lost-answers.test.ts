@@ -128,8 +128,11 @@ test('whoever waits long for an answer may go on, and hears of a refusal all the
     return 'up'
   }
   expect(await buy(ana)).toMatchObject({ status: 'pending' })
-  const title = expect.stringMatching(/^The room refused an action.*This is sold out/)
-  await expect.poll(() => toast.getToasts()).toMatchObject([{ title }])
+  await expect
+    .poll(() => toast.getToasts())
+    .toMatchObject([
+      { title: expect.stringMatching(/^The room refused/), description: expect.stringMatching(/sold out/) },
+    ])
   toast.dismiss()
   expect([state(ana).pending, await spent(dm)]).toEqual([0, 1])
 })

@@ -53,7 +53,8 @@ const buy = (window: TestWindow, stockId: string, purseId: string, id?: string) 
 
 /** What the user has read since the last time. */
 function toldOnce() {
-  const told = toast.getToasts().map((message) => 'title' in message && message.title)
+  const isText = (part: unknown) => typeof part === 'string'
+  const told = toast.getToasts().map(({ title, description }) => [title, description].filter(isText).join(' '))
   toast.dismiss()
   return told
 }

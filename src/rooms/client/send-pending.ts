@@ -1,6 +1,6 @@
 import { countOf } from '#model/base/text.ts'
-import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
+import { groupBy } from '#model/base/group-by.ts'
 import { must } from '#model/base/refusal.ts'
 import { isForAnyTurn } from '#model/commands/define-command.ts'
 import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
@@ -133,9 +133,13 @@ export async function tellRefused(command: Command, reason: Error): Promise<void
   tellTakenBack([{ command, reason, line: describeRecoveryCommand(command, [await readCampaign()]) }])
 }
 
-/** What somebody wrote is nowhere else any more, so it is handed back. */
+/**
+ * What somebody wrote is nowhere else any more, so it is handed back; and so is what was refused: after days without a
+ * connection, it may be a long list, and nobody may be looking when the line is back.
+ */
 function tellTakenBack(refused: readonly RefusedAction[]): void {
-  if (!handBackWritten(refused, takenBackText(refused))) toast.warning(takenBackText(refused), { duration: 20_000 })
+  const { told, lines } = takenBack(refused)
+  if (!handBackWritten(refused, `${told} ${lines.join(' ')}`)) handBack(told, lines.join('\n'))
 }
 
 function handBackWritten(refused: readonly RefusedAction[], why: string): boolean {
@@ -159,13 +163,16 @@ function writtenIn(command: Command): string[] {
   return [...written].filter((text) => !seen.has(text) && /\S\s+\S+\s+\S/.test(text))
 }
 
-function takenBackText(refused: readonly RefusedAction[]): string {
+function takenBack(refused: readonly RefusedAction[]): { told: string; lines: string[] } {
   const [what, were] = refused.length === 1 ? ['an action', 'was'] : [countOf(refused.length, 'action'), 'were']
   // What is taken back is in no recovery export.
-  const lines = refused.map(
+  const all = refused.map(
     ({ line = '', reason }) => `${line.replace(/ · \w+ kept in recovery export/, '')}: ${reason.message}`,
   )
-  return `The room refused ${what}, which ${were} taken back. ${lines.join(' ')}`
+  const lines = [...groupBy(all, (line) => line)].map(([line, { length }]) =>
+    length > 1 ? `${length} × ${line}` : line,
+  )
+  return { told: `The room refused ${what}, which ${were} taken back.`, lines }
 }
 
 /** Ends the turn with all that is pending. If the room refuses some of it, the turn goes on: there may be another way. */
@@ -175,7 +182,8 @@ export function endTurn(): Promise<void> {
     publishRoomState({ status: 'saving', error: '' })
     const refused = await tellingFailure(() => sendAll({ endTurn: true }))
     handBackWritten(refused, 'The room refused this. Copy it to keep it.')
-    must(refused.length === 0, `${takenBackText(refused)} It is still your turn.`)
+    const { told, lines } = takenBack(refused)
+    must(refused.length === 0, `${told} ${lines.join(' ')} It is still your turn.`)
   })
 }
 

@@ -66,7 +66,8 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const { commandId } = useCommandId([running?.id, name, approvedId, ...declined].join('|'))
 
   const record = (end: boolean): Promise<CommandOutcome> => {
-    const session = { kind: 'session', name: end && running ? running.name : name.trim(), end } as const
+    const seen = { end, before: running?.id ?? null }
+    const session = { kind: 'session', name: end && running ? running.name : name.trim(), ...seen } as const
     const downtime = !end && isApproved ? { downtimeId: pending.id } : {}
     const id = end ? `${commandId}-end` : commandId
     if (splits.length === 0) return command({ ...session, ...downtime, id })

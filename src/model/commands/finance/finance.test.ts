@@ -321,6 +321,15 @@ describe('an evening of play', () => {
     expect(kept.journal.editReports).toMatchObject([{ purseId: 'ana' }])
   })
 
+  test.each([true, false])('is ended (%s) or followed only by who has seen it', (end) => {
+    const playing = applyCommand(campaign(), dm, { ...begin, before: null })
+    const send = (table: CampaignTable, before: string | null) =>
+      applyCommand(table, dm, { ...begin, id: 's2', name: 'Late', end, before }).journal.sessions
+    expect(() => send(playing, null)).toThrow('begun meanwhile. “The first evening” goes on.')
+    expect(send(playing, 's1')[0]?.endedAt).toBeDefined()
+    expect(send(campaign(), 's1')).toHaveLength(end ? 0 : 1)
+  })
+
   test('can end without having begun', () => {
     const ended = applyCommand(campaign(), dm, { ...begin, end: true })
     expect(ended.journal.events).toMatchObject([{ summary: 'Ended session: The first evening' }])

@@ -11,7 +11,13 @@ import { endSession } from './end-session.ts'
 export const session = defineCommand({
   kind: 'session',
   batchable: true,
-  schema: z.object({ name: agreementName, end: z.boolean(), downtimeId: id.optional() }),
+  schema: z.object({
+    name: agreementName,
+    end: z.boolean(),
+    downtimeId: id.optional(),
+    /** The session that went on for its user. */
+    before: id.nullable().optional(),
+  }),
   describe: () => 'Start or end a session',
   run(context, { id: sessionId, name, end, downtimeId }) {
     context.assertDm()
@@ -32,5 +38,11 @@ export const session = defineCommand({
     context.writeEvent({ kind: 'session', summary: `Started session: ${name}` })
     return terms
   },
-  terms: (_, __, reviewed) => reviewed,
+  // What waited on a device for days must not end the evening that is played by now.
+  terms({ journal }, { before }, reviewed) {
+    const running = journal.sessions.find((each) => each.endedAt === undefined)
+    if (!running || before === undefined) return reviewed
+    const told = `“${running.name}” goes on.`
+    return { ...reviewed, 'Another session has begun meanwhile.': [running.id, before, { told }] }
+  },
 })

@@ -11,7 +11,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { diffToPatch } from '../../rules/patch/diff-to-patch.ts'
-import { campaign, dm, holding, player, position, purse, stockLine } from '../../testing/campaign.ts'
+import { campaign, dm, holding, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
 import { byOtherClock } from '../../testing/other-clock.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomCampaign } from '../../testing/random/random-campaign.ts'
@@ -125,10 +125,29 @@ describe('a change by hand', () => {
   test.each([
     [stockLine({ quantity: 1 }), 'Lantern changed while you were editing: quantity is now 1. Nothing was saved'],
     [stockLine({ copper: 700 }), 'price is now 7 gp'],
+    [stockLine({ notes: 'Tin' }), 'Conflict in stock.'],
     [undefined, 'This item was removed from the shop elsewhere. Nothing was saved.'],
   ])('of stock that changed meanwhile says what did', (now, sentence) => {
-    const change = { store: 'stock', id: 'lantern', before: stockLine(), after: stockLine({ notes: 'Brass' }) }
+    const after = stockLine({ quantity: 90, copper: 90, notes: 'Brass' })
+    const change = { store: 'stock', id: 'lantern', before: stockLine(), after }
     expect(() => send(campaign({ stock: now ? [now] : [] }), [change])).toThrow(sentence)
+  })
+
+  test('of a shop, its stock and a purse keeps what was traded meanwhile', () => {
+    const before = campaign({ shops: [shop({ merchantPurse: 60 })], purses: [purse({ copper: 900 })] })
+    const after = {
+      ...before,
+      shops: [shop({ merchantPurse: 60, notes: 'Run by two sisters' })],
+      stock: [stockLine({ copper: 700 })],
+      purses: [purse({ copper: 900, name: 'Anna' })],
+    }
+    const bought = applyCommand(before, dm, { id: 'b', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 })
+    const { shops, stock, purses } = send(bought, diffToPatch(before, after).changes)
+    expect([shops, stock, purses]).toEqual([
+      [{ ...bought.shops[0], notes: 'Run by two sisters' }],
+      [{ ...bought.stock[0], copper: 700 }],
+      [{ ...bought.purses[0], name: 'Anna' }],
+    ])
   })
 
   test.each([

@@ -1,5 +1,6 @@
 import { isAsSeen } from '../../base/as-seen.ts'
 import { sameCanonical } from '../../base/canonical-json.ts'
+import { isRecord } from '../../base/is-record.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { listContains } from '../../base/text.ts'
 import type { CampaignTable, FrozenLists, TableRecords } from '../../records/campaign-table.ts'
@@ -33,8 +34,10 @@ export class PatchedStore {
     const name = this.#name
     const current = this.#records.get(id) ?? null
     if (name === 'shops' || name === 'stock') tell(change, name, writeEvent)
-    const { before, after } = name === 'purses' ? withExperience(change, current as Purse | null) : change
-    if (!isAsSeen(current, before)) refuse(conflictText(name, change, current))
+    const { before, after: wanted } = name === 'purses' ? withExperience(change, current as Purse | null) : change
+    const after = isAsSeen(current, before)
+      ? wanted
+      : (withEditedFields(name, current, before, wanted) ?? refuse(conflictText(name, change, current)))
 
     this.#records.delete(id)
     const record = after === null ? null : kept(name, current, read(name, after))
@@ -46,6 +49,18 @@ export class PatchedStore {
   list(): Entry[] {
     return [...this.#records.values()]
   }
+}
+
+/** Trade goes on in these while the DM edits them: each purchase changes a shop's money, its stock and a purse. */
+const tradedIn: ReadonlySet<PatchedList> = new Set(['purses', 'shops', 'stock'])
+
+/** The record as it is by now, with the fields that were edited; nothing if somebody else changed one of them, too. */
+function withEditedFields(name: PatchedList, current: unknown, before: unknown, after: unknown): object | undefined {
+  if (!tradedIn.has(name) || !isRecord(current) || !isRecord(before) || !isRecord(after)) return undefined
+  const edited = Object.keys({ ...before, ...after }).filter((field) => !sameCanonical(before[field], after[field]))
+  if (!edited.every((field) => isAsSeen(current[field], before[field]))) return undefined
+  const next = { ...current, ...Object.fromEntries(edited.map((field) => [field, after[field]])) }
+  return Object.fromEntries(Object.entries(next).filter(([, value]) => value !== undefined))
 }
 
 /** What stored campaigns hold of these is mended as it is read; what is sent is taken in the same way. */
@@ -138,9 +153,8 @@ function conflictText(name: PatchedList, { before, after }: PatchChange, current
   const [was, is] = [before as StockLine, after as StockLine]
   const now = current as StockLine | null
   if (!now) return stockLineGone
-  const edited = (Object.keys(is) as (keyof StockLine)[]).filter((field) => !sameCanonical(was[field], is[field]))
-  const moved = [...edited, 'quantity', 'copper', 'name']
+  const moved = Object.keys(is)
     .filter(isEditedStockField)
-    .find((field) => !sameCanonical(was[field], now[field]))
+    .find((field) => !sameCanonical(was[field], is[field]) && !sameCanonical(was[field], now[field]))
   return moved ? stockConflictText(was.name, moved, now) : conflict
 }
