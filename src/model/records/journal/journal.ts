@@ -42,7 +42,7 @@ import { playSessionSchema } from './play-session.ts'
 const downtimePromptSchema = z.object({
   enabled: z.boolean(),
   days: z.int().min(0).max(3650),
-  /** Whether days bring a new market season, where the DM decided otherwise than the calendar would. */
+  /** Whether the next market season comes now, where the DM decided otherwise than the calendar would. */
   advanceSeason: z.boolean().optional(),
 })
 

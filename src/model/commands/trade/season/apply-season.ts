@@ -36,6 +36,8 @@ export function applyTradeSeason(
   economy.exchanges = exchanges
   economy.epoch += 1
   draft.realm = realm
+  // That it came early, or was put off, says nothing of the next one.
+  delete draft.journal.downtimePrompt?.advanceSeason
 
   const draws = readNextSeason(before.journal.nextSeason).draws.filter(({ epoch }) => epoch > economy.epoch)
   if (draws.length > 0) draft.journal.nextSeason = { draws }

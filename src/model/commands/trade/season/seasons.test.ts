@@ -7,6 +7,7 @@ import { emptyTradeEconomy } from '../../../records/trade/trade-economy.ts'
 import type { TradeEconomySettings } from '../../../records/trade/trade-economy-settings.ts'
 import type { ExchangeOffer } from '../../../records/trade/trade-exchange.ts'
 import type { TradeReceipt } from '../../../records/trade/trade-receipt.ts'
+import { bringsSeason } from '../../../rules/trade/season/season-due.ts'
 import { readPastSeason } from '../../../rules/trade/season/read-past-season.ts'
 import { tradeEconomyFingerprint } from '../../../rules/trade/trade-fingerprints.ts'
 import { campaign, dm, player, purse } from '../../../testing/campaign.ts'
@@ -221,7 +222,7 @@ test('an evening’s archive holds no seasons', () => {
   expect(journal).toMatchObject({ pastSeasons: planned.journal.pastSeasons, nextSeason: planned.journal.nextSeason })
 })
 
-test('prepared days bring the season that was reviewed', () => {
+test('prepared days bring the season that was reviewed, and the next ones none of their own', () => {
   const days = {
     id: 'days',
     kind: 'downtime-plan',
@@ -237,6 +238,7 @@ test('prepared days bring the season that was reviewed', () => {
   expect(after.journal.pastSeasons).toMatchObject([
     { id: 'days', day: 9, source: 'downtime', reason: 'Approved downtime: A long rain' },
   ])
+  expect([planned, after].map((table) => bringsSeason(table, 1))).toEqual([true, false])
   expect(() => applyCommand(plan(market()), dm, days, rolling())).toThrow('Cancel the manual seasonal preview before')
 })
 
