@@ -6,6 +6,7 @@ import { askConfirm, type ConfirmOptions, type SaveCopy } from '#platform/dialog
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { useTakesLong } from '#platform/use-takes-long.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 
 type RoomChange = (room: RoomTools) => unknown
@@ -60,7 +61,11 @@ export function RoomActionProvider({ children }: { children: ReactNode }) {
       await room.askIfLost(() => change(room))
     }, doneText)
   const changeWhenSure: RoomActions['changeWhenSure'] = async (question, change, doneText) => {
-    if (await askConfirm({ tone: 'danger', copy: null, ...question })) await changeRoom(change, doneText)
+    const { code, seatId } = getRoomState()
+    if (!(await askConfirm({ tone: 'danger', copy: null, ...question }))) return
+    // The seat may have ended under the question, or gone on in another tab. The screen says so by now.
+    const now = getRoomState()
+    if (now.code === code && now.seatId === seatId) await changeRoom(change, doneText)
   }
   // Nobody waits for a room that has refused: there are ways out of it, and into others.
   const isLocked = isBusy || !isOnline || (joined && lastSync === 0 && !error)
