@@ -25,14 +25,15 @@ export async function setNoticesEnabled(on: boolean): Promise<boolean> {
 }
 
 /**
- * Tells of something new: on the page while it is looked at, else through the system. What somebody must know is told on
- * the page without notices too.
+ * Tells of something new: on the page while it is looked at, else through the system. What somebody must know stays on the
+ * page until it is closed, whatever else tells it.
  */
 export function showNotice(title: string, body: string, tag: string, isNeeded = false): void {
   const isOn = noticesEnabled()
   if (isOn && document.visibilityState !== 'visible')
     void showSystemNotice(title, { body, tag, icon, data: { url: placeOf(tag) } })
-  else if (isOn || isNeeded) toast(title, { description: body, ...(isNeeded && { duration: 20_000 }) })
+  else if (isOn && !isNeeded) toast(title, { description: body })
+  if (isNeeded) toast(title, { description: body, duration: Infinity })
 }
 
 /** Where somebody goes on who presses a notice: messages are read in the chat, all else is told by the room. */

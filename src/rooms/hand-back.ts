@@ -1,7 +1,8 @@
 import { copyText } from '#platform/copy-text.ts'
 import { toast } from '#platform/toasts.ts'
-import { claimDraft, keepWithoutForm } from '#storage/device/kept-drafts.ts'
-import { campaignDraftPlace } from '#storage/device/whose.ts'
+import { claimDraft, forgetDrafts, keepWithoutForm, keptDrafts, windowPlace } from '#storage/device/kept-drafts.ts'
+import { campaignDraftPlace, isOthersDraft } from '#storage/device/whose.ts'
+import { roomLink } from '#storage/state/room-link.ts'
 
 interface KeptText {
   /** Its key on the device. */
@@ -10,13 +11,12 @@ interface KeptText {
 }
 
 /** Keeps what is handed back until somebody has taken it: phones end a page in the background without a question. */
-function keepText(why: string, text: string): KeptText | undefined {
-  const place = campaignDraftPlace()
+function keepText(why: string, text: string, place = campaignDraftPlace()): KeptText | undefined {
   if (place === undefined) return undefined
   const id = keepWithoutForm(place, why, text)
   const draft = claimDraft(id)
   // Whoever gets the device takes the message away, and not the text.
-  return { id, done: () => void draft.then((kept) => kept?.end(campaignDraftPlace() !== place)) }
+  return { id, done: () => void draft.then((kept) => kept?.end(isOthersDraft(place))) }
 }
 
 /** Gives somebody a text that has no other place any more. It stays in sight until it is copied or closed: then it is `done`. */
@@ -55,7 +55,43 @@ export function noteHalfWritten(writing: HalfWritten): () => void {
 
 /** For when a room begins or ends here: screens start afresh then, and often nobody could be asked first. */
 export function handBackHalfWritten(): void {
-  for (const { subject, text } of halfWritten)
-    handBack(`What you were writing (${subject}) isn’t saved. Copy it to keep it.`, text)
+  for (const { subject, text } of halfWritten) handBackForGood(unsavedText(subject), text)
   halfWritten.clear()
+}
+
+const unsavedText = (subject?: string) =>
+  `What you were writing ${subject ? `(${subject}) ` : ''}isn’t saved. Copy it to keep it.`
+
+/** Where a player's seat ends, nobody writes with it again. */
+function handBackForGood(why: string, text: string): void {
+  const place = campaignDraftPlace()
+  const { code, seatId } = roomLink()
+  handBack(why, text, keepText(why, text, place === `${code}/${seatId}` ? windowPlace : place))
+}
+
+/** All that somebody wrote with a seat that is gone, also on an earlier page, and what the room had refused before. */
+export function handBackFromSeat({ code, seatId }: { code: string; seatId: string }): void {
+  const open = Array.from(halfWritten, ({ text }) => text)
+  handBackHalfWritten()
+  for (const { key, topic, fields } of keptDrafts(`${code}/${seatId}`)) {
+    const text = topic?.why ? String(fields.is['text']) : newText(fields.was, fields.is)
+    if (!text || open.some((shown) => shown.includes(text))) continue
+    toast.dismiss(key)
+    const why = topic?.why ?? unsavedText(topic?.subject)
+    handBack(why, text, keepText(why, text, windowPlace))
+  }
+  forgetDrafts(`${code}/${seatId}/`)
+}
+
+/** All that was written as a text, and not chosen. */
+export function newText(base: object, draft: object): string {
+  const before = new Set(textsIn(base))
+  return textsIn(draft)
+    .filter((text) => !before.has(text))
+    .join('\n\n')
+}
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return /\s/.test(value.trim()) ? [value] : []
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
 }

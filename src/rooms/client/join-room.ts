@@ -11,6 +11,7 @@ import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { ownsOpenCampaign } from '#storage/device/whose.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
+import { handBackFromSeat } from '../hand-back.ts'
 import { hasPendingCommands, markAttention, publishNoRoom, publishRoomState, publishSeat } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
 import { guardedRoomJoin, sectionedRoomRead } from './ask-room.ts'
@@ -60,6 +61,7 @@ export function goOnInRoom(lastSeat: LastSeat): Promise<void> {
       if (isAccessEnded(error)) {
         await keepLast(last)
         forgetLastSeat(last)
+        handBackFromSeat(last)
         if (inviteSession) publishRoomState({ lostRoom: `${code}.${inviteSession}` })
       }
       throw error

@@ -4,6 +4,7 @@ import { noteUnsentChange } from '#storage/db/room-copy.ts'
 import { forgetLastSeat } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
+import { handBackFromSeat } from '../hand-back.ts'
 import { getRoomState, hasPendingCommands } from '../room-state-store.ts'
 import { sectionedSeatAction } from './ask-room.ts'
 import { ensureFullHistory } from './full-history.ts'
@@ -50,6 +51,7 @@ export function leaveRoom(): Promise<void> {
       if (!isLostRoom(error.message)) throw error
     })
     forgetLastSeat(seat)
+    handBackFromSeat(seat)
     await resetToLocal(true)
   })
 }

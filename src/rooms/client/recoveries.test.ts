@@ -32,12 +32,21 @@ test('copies from before accounts come to the account that ran their rooms', () 
 test.each<[string, RoomSeat, boolean, string[]]>([
   ['an account’s seat leaves it on the device', { ...seat, userId: 'ann' }, false, ['account-ann-ABCD.s.b.']],
   ['a guest leaves nothing there', { ...seat, role: 'player' }, true, []],
-])('%s', (_, left, isGuest, keys) => {
+  ['a player leaves nothing there either', { ...seat, role: 'player', userId: 'ann' }, true, []],
+])('%s, and outlives its page', async (_, left, isGuest, keys) => {
   vi.stubGlobal('localStorage', new MemoryStorage())
   vi.stubGlobal('sessionStorage', new MemoryStorage())
   sessionStorage.setItem('coinreckon.verified-account', 'ann')
   const id = createRecoveryCopy(left, isGuest)
   expect(recoveryState().recoveries).toContainEqual({ id, code: 'ABCD', pending: 1 })
   expect(Object.keys(localStorage)).toEqual(keys.map((key) => `velto.account-recovery.v1.${key}${id}`))
+  // As after a reload, or when a phone has dropped the page.
+  vi.resetModules()
+  const next = await import('#storage/device/room/recovery-copies.ts')
+  expect(next.recoveryState().recoveries).toContainEqual(expect.objectContaining({ id, code: 'ABCD', pending: 1 }))
+  next.removeRecoveryCopy(id)
+  vi.resetModules()
+  const last = await import('#storage/device/room/recovery-copies.ts')
+  expect(last.recoveryState().recoveries).toEqual([])
   discardRecoveryCopy(id)
 })

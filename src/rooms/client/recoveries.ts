@@ -7,6 +7,7 @@ import { downloadJson } from '#platform/save-file.ts'
 import {
   accountRecoveryPrefix,
   countUnverifiedRecoveries,
+  keepInWindow,
   legacyRecoveryKeys,
   legacyRecoveryPrefix,
   markLegacyRecoveryChecked,
@@ -38,8 +39,9 @@ export function createRecoveryCopy(seat: RoomSeat, guestSession: boolean, table?
     userId === undefined
       ? `${legacyRecoveryPrefix}${code}:${id}`
       : `${accountRecoveryPrefix}account-${userId}-${code}.${seatId}.${batchId}.${id}`
-  // A guest leaves nothing on the device; without a key, the copy lives as long as the window.
+  // A player leaves nothing on the device; without a key, the copy lives as long as the window.
   const isKept = !guestSession && keepValue(key, JSON.stringify(value))
+  if (!isKept) keepInWindow(value)
   registerRecovery({ ...(isKept && { key }), guest: guestSession && userId === undefined, value })
   return id
 }

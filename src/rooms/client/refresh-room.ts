@@ -13,12 +13,11 @@ import {
   saveRoomSeat,
 } from '#storage/device/room/room-seat.ts'
 import { verifiedAccountId } from '#storage/device/whose.ts'
-import { forgetDrafts } from '#storage/device/kept-drafts.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { accountTokenKey } from '../account-service/account-markers.ts'
 import { accountRequest } from '../account-service/account-request.ts'
-import { handBackHalfWritten } from '../hand-back.ts'
+import { handBackFromSeat, handBackHalfWritten } from '../hand-back.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { getRoomState, publishNoRoom, publishRoomState } from '../room-state-store.ts'
 import { applyRoomResponse, syncStatus } from './apply-answer.ts'
@@ -124,7 +123,10 @@ async function endAccess(error: unknown): Promise<void> {
   // Something may have been done here while the room was asked.
   const seat = expectRoomSeat()
   const isPlayer = seat.role === 'player'
-  if (isPlayer) forgetLastSeat(seat)
+  if (isPlayer) {
+    forgetLastSeat(seat)
+    handBackFromSeat(seat)
+  }
   const isRecovered = isPlayer && mayReturn()
   const { code, inviteSession } = getRoomState()
   const kept = seat.userId ? 'Reports of the sessions you played stay in My account.' : ''
@@ -133,12 +135,13 @@ async function endAccess(error: unknown): Promise<void> {
   const message = error instanceof Error ? error.message : notSeated
   const why = message === notSeated ? 'Your seat was released.' : message
   // The hub says it, where players are then; the DM goes on with the own copy wherever that was.
-  const told = `${why} ${next}`.trim()
+  const told = [why, next, !isPlayer && ownCopy].filter(Boolean).join(' ')
   const lostRoom = isPlayer && message === notSeated && inviteSession ? `${code}.${inviteSession}` : ''
   publishRoomState({ error: `Campaign access ended. ${told}`, lostRoom })
   showNotice('Campaign access ended', told, 'mode', !isPlayer)
 }
 
+const ownCopy = 'This device goes on with a copy of its own: what you change here doesn’t reach your other devices.'
 const signedOut = 'Your account was signed out everywhere, as after a new password.'
 const recovered = `${signedOut} To go back, sign in again and press “Resume” in My account.`
 const signInAgain = `${signedOut} Sign in again to go on in the room.`
@@ -168,7 +171,6 @@ async function giveUpSeat(seat: RoomSeat, hasUnsent: boolean): Promise<string> {
     await addHistoryDeviceNotice()
   }
   await resetToLocal(isPlayer)
-  if (isPlayer) forgetDrafts(`${seat.code}/${seat.seatId}/`)
   return hasUnsent ? exportUnsent : ''
 }
 

@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { handBack } from '#rooms/hand-back.ts'
+import { handBack, newText } from '#rooms/hand-back.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
-import { campaignDraftPlace } from '#storage/device/whose.ts'
-import { claimDraft, keptTopics } from '#storage/device/kept-drafts.ts'
+import { campaignDraftPlace, isOthersDraft } from '#storage/device/whose.ts'
+import { claimDraft, keptTopics, windowPlace } from '#storage/device/kept-drafts.ts'
 
 /** A form whose record goes takes a moment to close, and may hand back its text itself, in milliseconds. */
 const closing = 1000
@@ -26,19 +26,22 @@ export function RemovedDrafts() {
 }
 
 export async function handBackRemoved(): Promise<void> {
-  const place = campaignDraftPlace()
-  const topics = place === undefined ? [] : keptTopics(place)
+  for (const place of [campaignDraftPlace(), windowPlace]) if (place !== undefined) await handBackFrom(place)
+}
+
+async function handBackFrom(place: string): Promise<void> {
+  const topics = keptTopics(place)
   if (topics.length === 0) return
   // What this window shows may be older than the room's.
   const table = await readCampaign()
   for (const { key, id, subject, why } of topics) {
-    if (campaignDraftPlace() !== place) return
+    if (isOthersDraft(place)) return
     const draft = holds(table, id) ? undefined : await claimDraft(key)
     if (!draft) continue
     const { was, is } = draft.fields
     const text = why ? String(is['text']) : newText(was, is)
     // Whoever gets the device takes the message away, and not the text.
-    const done = () => draft.end(campaignDraftPlace() !== place)
+    const done = () => draft.end(isOthersDraft(place))
     if (text) handBack(why ?? removedText(subject), text, { id: key, done })
     else done()
   }
@@ -46,19 +49,6 @@ export async function handBackRemoved(): Promise<void> {
 
 export const removedText = (subject: string): string =>
   `What you were writing about (${subject}) was removed elsewhere. Copy your text to keep it.`
-
-/** All that was written as a text, and not chosen. */
-export function newText(base: object, draft: object): string {
-  const before = new Set(textsIn(base))
-  return textsIn(draft)
-    .filter((text) => !before.has(text))
-    .join('\n\n')
-}
-
-function textsIn(value: unknown): string[] {
-  if (typeof value === 'string') return /\s/.test(value.trim()) ? [value] : []
-  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
-}
 
 /** Whether the campaign has a record with this id. */
 export function holds(table: object | undefined, id: string): boolean {

@@ -7,13 +7,14 @@ import { campaign, shop } from '#model/testing/campaign.ts'
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { noteSave, settledSaves } from '#platform/saves.ts'
 import { toast } from '#platform/toasts.ts'
-import { handBack } from '#rooms/hand-back.ts'
+import { handBack, handBackFromSeat, noteHalfWritten } from '#rooms/hand-back.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat, startPlayerPreview } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { setActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { campaignsKey, mainCampaign } from '#storage/state/campaign-entries.ts'
 import { stopPlayerPreview } from '#storage/state/preview.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
 import { confirmOtherSeat } from './context-guard.ts'
 import { draftSubjectsElsewhere } from './drafts-elsewhere.ts'
 import { mayGo, openDrafts } from './open-drafts.ts'
@@ -220,6 +221,36 @@ test('what came back to its writer comes back to each page until it was taken', 
   told.mock.calls[1]?.[1]?.onDismiss?.({ id: 'message' } as never)
   await handBackRemoved()
   expect(told).toHaveBeenCalledTimes(2)
+})
+
+test('what a player wrote with a seat that is gone, on an earlier page too, comes to each page until it was taken', async () => {
+  await emptyDevice()
+  await changeCampaign(() => campaign())
+  const told = vi.spyOn(toast, 'warning').mockReturnValue('message')
+  const seat = { code: 'ABCD', seatId: 's' }
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+  setRoomLink({ ...seat, joined: true, mine: true, live: true, who: 'Ana', viewOnly: false, pending: 0 })
+  await open()
+  type({ name: 'The Lamp', notes: 'Below the third plank' })
+  endPage()
+  handBack('The room refused this.', 'Aye')
+  const stop = noteHalfWritten({ subject: 'journal', text: 'We left at dawn.' })
+  told.mockClear()
+  handBackFromSeat(seat)
+  stop()
+  setRoomLink(undefined)
+  setSeat(defaultSeat)
+  const texts = () => told.mock.calls.map(([, options]) => options?.description).toSorted()
+  const all = ['Aye', 'The Lamp\n\nBelow the third plank', 'We left at dawn.']
+  expect(texts()).toEqual(all)
+  expect(Object.keys(localStorage).filter((key) => key.includes('ABCD'))).toEqual([])
+  endPage()
+  told.mockClear()
+  await handBackRemoved()
+  expect(texts()).toEqual(all)
+  for (const [, options] of told.mock.calls) options?.onDismiss?.({ id: 'message' } as never)
+  await handBackRemoved()
+  expect(told).toHaveBeenCalledTimes(3)
 })
 
 test('a device changes hands without a question about what is kept, and it waits for its writer', async () => {

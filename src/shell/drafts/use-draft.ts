@@ -6,11 +6,11 @@ import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { askConfirm, isDiscarding } from '#platform/dialogs.ts'
 import { isSaving } from '#platform/saves.ts'
-import { handBack } from '#rooms/hand-back.ts'
+import { handBack, newText } from '#rooms/hand-back.ts'
 import { accountDraftPlace, campaignDraftPlace } from '#storage/device/whose.ts'
 import { type DraftKeeper, draftKeeper, type KeptFields } from '#storage/device/kept-drafts.ts'
 import type { OpenDraft } from './open-drafts.ts'
-import { holds, newText, removedText } from './removed-drafts.ts'
+import { holds, removedText } from './removed-drafts.ts'
 import { useDraftGuard } from './use-draft-guard.ts'
 
 /*

@@ -12,6 +12,10 @@ import { isSaving, settledSaves } from '#platform/saves.ts'
 
 const prefix = 'coinreckon.draft.v1.'
 
+/** Where texts wait that outlive their player's seat. They go with the window: nobody knows who uses the device next. */
+export const windowPlace = 'window'
+const areaOf = (key: string) => (key.startsWith(`${prefix}${windowPlace}/`) ? 'sessionStorage' : 'localStorage')
+
 /** All that was written in a campaign whose database is removed, or with a seat that is given up: `db/`, `code/seat/`. */
 export function forgetDrafts(place: string): void {
   for (const key of valueKeys(prefix + place)) keepValue(key, null)
@@ -193,16 +197,30 @@ function readFields(text: string | null): KeptFields | undefined {
 export function keepWithoutForm(place: string, why: string, text: string): string {
   const key = `${prefix}${place}/without-form/${randomId()}`
   const topic: DraftTopic = { id: key, subject: '', why }
-  keepValue(key, JSON.stringify([...editedFields({ was: {}, is: { text } }), { topic }]))
+  keepValue(key, JSON.stringify([...editedFields({ was: {}, is: { text } }), { topic }]), areaOf(key))
   return key
 }
 
 /** What somebody has written in this place about records of the campaign. */
 export function keptTopics(place: string): (DraftTopic & { key: string })[] {
-  return valueKeys(`${prefix}${place}/`).flatMap((key) => {
-    const kept = parseValue(readValue(key))
-    const { topic } = (Array.isArray(kept) ? (kept.at(-1) as { topic?: DraftTopic } | null) : undefined) ?? {}
+  const start = `${prefix}${place}/`
+  return valueKeys(start, areaOf(start)).flatMap((key) => {
+    const topic = readTopic(readValue(key, areaOf(key)))
     return topic ? { ...topic, key } : []
+  })
+}
+
+function readTopic(text: string | null): DraftTopic | undefined {
+  const kept = parseValue(text)
+  return Array.isArray(kept) ? (kept.at(-1) as { topic?: DraftTopic } | null)?.topic : undefined
+}
+
+/** All that waits in a place, whichever page wrote it. */
+export function keptDrafts(place: string): { key: string; topic: DraftTopic | undefined; fields: KeptFields }[] {
+  return valueKeys(`${prefix}${place}/`).flatMap((key) => {
+    const text = readValue(key)
+    const fields = readFields(text)
+    return fields ? { key, topic: readTopic(text), fields } : []
   })
 }
 
@@ -212,9 +230,9 @@ export async function claimDraft(key: string) {
   const released = new Promise<void>((done) => {
     release = done
   })
-  const fields = (await claim(key, released)) ? readFields(readValue(key)) : undefined
+  const fields = (await claim(key, released)) ? readFields(readValue(key, areaOf(key))) : undefined
   const end = (isNeeded: boolean) => {
-    if (!isNeeded) keepValue(key, null)
+    if (!isNeeded) keepValue(key, null, areaOf(key))
     release()
   }
   if (fields) return { fields, end }

@@ -5,6 +5,7 @@ import { mainCampaign, storedCampaigns } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { isPreviewing } from '../state/preview.ts'
 import { roomLink } from '../state/room-link.ts'
+import { windowPlace } from './kept-drafts.ts'
 import { readSeatOf, readStoredSeat, type Seat, setSeat, subscribeSeat } from './seat.ts'
 
 /*
@@ -211,6 +212,11 @@ export function campaignDraftPlace(): string | undefined {
   }
   if (isGuestSession()) return undefined
   return `${db}/${role === 'dm' ? 'dm' : purseIds.toSorted().join('+')}`
+}
+
+/** Whether somebody else has the device by now than whoever writes in this place. What the window keeps is for all there. */
+export function isOthersDraft(place: string): boolean {
+  return place !== windowPlace && place !== campaignDraftPlace()
 }
 
 /** Whoever is signed in, for what belongs to no campaign. */

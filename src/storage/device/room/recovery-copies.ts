@@ -41,6 +41,8 @@ interface RecoveryState {
 }
 
 export const accountRecoveryPrefix = 'velto.account-recovery.v1.'
+/** For what the device doesn't keep: it outlives each reload, as when a phone drops the page. */
+const windowRecoveryPrefix = 'coinreckon.window-recovery.v1.'
 export const legacyRecoveryPrefix = 'coinreckon.revoked-recovery:'
 const legacyCheckKey = 'coinreckon.legacy-recovery-check.v1'
 
@@ -55,8 +57,17 @@ export function registerRecovery(entry: RecoveryEntry): void {
   refreshRecoveryState()
 }
 
-/** Takes up the copies that the browser keeps for the signed-in account. */
+export function keepInWindow(value: RecoveryCopy): void {
+  keepValue(windowRecoveryPrefix + value.id, JSON.stringify(value), 'sessionStorage')
+}
+
+/** Takes up the copies that the window keeps, and those that the browser keeps for the signed-in account. */
 function loadRecoveryCopies(): void {
+  for (const key of valueKeys(windowRecoveryPrefix, 'sessionStorage')) {
+    const value = parseValue(readValue(key, 'sessionStorage')) as RecoveryCopy
+    if (entries.every((entry) => entry.value.id !== value.id))
+      registerRecovery({ guest: value.userId === undefined, value })
+  }
   const account = verifiedAccountId()
   if (!account) return
   const known = new Set(entries.map(({ key }) => key))
@@ -114,6 +125,7 @@ export function removeRecoveryCopy(id: string): void {
   // The older copy may have been replaced meanwhile, by something that nobody has seen yet.
   if (legacyKey !== undefined && matchesStoredRecovery(entry, legacyKey)) keepValue(legacyKey, null)
   if (key !== undefined && key !== legacyKey) keepValue(key, null)
+  keepValue(windowRecoveryPrefix + id, null, 'sessionStorage')
   entries = entries.filter((other) => other !== entry)
   refreshRecoveryState()
 }
