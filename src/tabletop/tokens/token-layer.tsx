@@ -70,9 +70,10 @@ export function TokenLayer(props: TokenLayerProps) {
   if (!grid) return null
 
   const isCombat = turn?.combat === true
-  const isWaiting = isCombat && !turn.myTurn
   const acting = isCombat ? findById(tokens, turn.acting?.tokenId ?? '') : undefined
-  const refused = isWaiting ? findById(tokens, notTurn) : undefined
+  // Whoever plays a hero and a familiar moves each on its own turn.
+  const isWaiting = (token: MapToken) => isCombat && token !== acting
+  const refused = tokens.find((token) => token.id === notTurn && isWaiting(token))
   const above = namedAbove(tokens)
   const crowded = crowdedTokens(tokens)
   const piles = pilesOf(tokens)
@@ -101,7 +102,7 @@ export function TokenLayer(props: TokenLayerProps) {
             isMine={isMine}
             isPlayed={isPlayedBy(token, seat)}
             isActing={token === acting}
-            isWaiting={isMine && isWaiting}
+            isWaiting={isMine && isWaiting(token)}
             onActivate={activate}
           />
         )
@@ -162,7 +163,7 @@ function NotYourTurnNotice({ map, token, turn, camera }: NotYourTurnProps) {
   usePlace(place)
   return (
     <p ref={element} role="status" className="map-turn-notice" data-tone="paper">
-      <strong>Not your turn.</strong> {actingPhrase(turn, tokens)}. You can move {token.label} on their turn. Pings,
+      <strong>{turn.myTurn ? `Not ${token.label}’s turn.` : 'Not your turn.'}</strong> {actingPhrase(turn, tokens)}. You can move {token.label} on their turn. Pings,
       measuring and your sheet still work.
     </p>
   )

@@ -69,17 +69,21 @@ test('the DM sees what is hidden, and where a dragged token would stand', () => 
   expect(screen.getByRole('button', { name: 'Mira' }).className).toContain('is-named-above is-crowded')
 })
 
-test.each<[string, TurnStatus | undefined, string]>([
+const guardActs = { combat: true, acting: { tokenId: 'guard', label: 'guard' } }
+
+test.each<[string, TurnStatus | undefined, string, string?]>([
   ['outside a fight', undefined, 'Mira (you)'],
-  ['in a fight', { combat: true, myTurn: false, acting: { tokenId: 'guard', label: 'guard' } }, 'You'],
-])('a player finds the own token %s', (_, turn, name) => {
+  ['in a fight', { ...guardActs, myTurn: false }, 'You', 'Not your turn.'],
+  ['while another one of theirs acts', { ...guardActs, myTurn: true }, 'You', 'Not Mira’s turn.'],
+])('a player finds the own token %s', (_, turn, name, refusal) => {
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['mira'] })
   open([mira, guard], { ...(turn && { turn }) })
   screen.getByText(name)
   screen.getByText('Release to move')
-  const notice =
-    'Not your turn. The guard is acting. You can move Mira on their turn. Pings, measuring and your sheet still work.'
-  expect(document.body.textContent?.includes(notice)).toBe(turn !== undefined)
+  expect(screen.queryByText(/You can move Mira on their turn/)?.textContent).toBe(
+    refusal &&
+      `${refusal} The guard is acting. You can move Mira on their turn. Pings, measuring and your sheet still work.`,
+  )
 })
 
 test('without a grid there are no tokens', () => {

@@ -30,7 +30,7 @@ const order = (names: string, fields: object = {}) =>
 test.each<[string, string, object, object]>([
   ['their own turn', '*ANA orc ben', {}, { myTurn: true, next: { label: 'ANA', after: 'ben' } }],
   ['another one’s turn', 'ANA *orc BEN', {}, { myTurn: false, next: { label: 'BEN', after: 'orc' } }],
-  ['the turn of somebody unseen', 'ANA orc BEN', {}, { myTurn: false, next: { label: 'BEN', after: 'orc' } }],
+  ['the turn of somebody unseen', 'ANA orc BEN', {}, { myTurn: false }],
   ['a fight with nobody else in it', '*ANA', {}, { myTurn: true }],
   ['a fight of others', 'ben *orc', {}, { myTurn: false }],
   ['a fight before its first turn', 'ANA orc', { waiting: true }, { myTurn: false, waiting: true }],

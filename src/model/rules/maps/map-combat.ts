@@ -75,7 +75,7 @@ export interface TurnMovement {
   /** Nobody acts yet. */
   waiting?: true
   acting?: CombatEntry
-  /** The player's next own entry, and who acts right before it. */
+  /** The player's next own entry, and who acts right before it: unknown while somebody acts whom the player doesn't see. */
   next?: { label: string; after: string }
 }
 
@@ -85,7 +85,7 @@ export function turnMovement(map: MapRecord, order: MapCombatOrder | undefined):
   const { round, entries, waiting } = order
   if (waiting) return { mode, combat: true, round, myTurn: false, waiting }
   const acting = entries.find(({ active }) => active)
-  const next = nextOwn(entries, acting)
+  const next = acting && nextOwn(entries, entries.indexOf(acting))
   return {
     mode,
     combat: true,
@@ -96,11 +96,9 @@ export function turnMovement(map: MapRecord, order: MapCombatOrder | undefined):
   }
 }
 
-/** Where nobody acts whom the player sees, the search begins with the second entry. */
-function nextOwn(entries: readonly CombatEntry[], acting: CombatEntry | undefined): TurnMovement['next'] {
+function nextOwn(entries: readonly CombatEntry[], from: number): TurnMovement['next'] {
   const count = entries.length
   if (count < 2) return undefined
-  const from = acting ? entries.indexOf(acting) : 0
   const steps = Array.from({ length: count }, (_, step) => (from + step + 1) % count)
   const at = steps.find((index) => entries[index]?.own)
   return at === undefined ? undefined : { label: entries[at]?.label ?? '', after: entries.at(at - 1)?.label ?? '' }
