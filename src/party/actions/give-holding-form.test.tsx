@@ -47,7 +47,8 @@ test('money goes to nobody before somebody is chosen', async () => {
   const Form = () => <GiveHoldingForm purses={useLedgerValue(({ purses }) => purses) ?? []} onDone={() => {}} />
   render(<Form />, { wrapper: PreferencesProvider })
 
-  await userEvent.type(await screen.findByLabelText('Coins to give'), '1 gp')
+  await userEvent.type(await screen.findByLabelText('Coins to give'), '1')
+  screen.getByText('= 1 gp')
   await userEvent.selectOptions(screen.getByLabelText('Give from'), 'Ana')
   const to = screen.getByLabelText<HTMLSelectElement>('Give to')
   const give = () => userEvent.click(screen.getByRole('button', { name: 'Give' }))

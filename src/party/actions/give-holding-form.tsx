@@ -3,6 +3,7 @@ import { useCommandId } from '#ledger/use-command-id.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -42,10 +43,10 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const item = offered.find((holding) => holding.id === chosenItem)
   const inputs = [from?.id, to?.id, coins.trim(), item?.id, quantity].join('|')
   const { commandId, renew } = useCommandId(inputs)
+  const copper = coins.trim() === '' ? 0 : readMoney(coins, 'gp').copper
 
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
-    const copper = coins.trim() === '' ? 0 : readMoney(coins, 'gp').copper
     if (isBusy || copper === undefined || !from || !to) return
     setBusy(true)
     const units = item ? quantity : 0
@@ -102,7 +103,8 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
               />
             </FormField>
           </div>
-          <FormField label="Coins" hint="Blank sends only a holding.">
+          {/* A table that counts in silver would give ten times what it means by a number alone. */}
+          <FormField label="Coins" hint={copper ? `= ${formatCopper(copper)}` : 'Blank sends only a holding.'}>
             <MoneyInput
               aria-label="Coins to give"
               data-autofocus

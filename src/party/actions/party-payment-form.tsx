@@ -2,6 +2,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { isEnter } from '#platform/is-enter.ts'
@@ -62,7 +63,7 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
       <FormField label="Purse">
         <Select required aria-label="Funds for the payment" options={purses} value={purse?.id} onChange={setChosen} />
       </FormField>
-      <FormField label="Amount">
+      <FormField label="Amount" hint={copper ? `= ${formatCopper(copper)}` : 'A number alone counts gold.'}>
         <MoneyInput
           aria-label="Payment amount"
           placeholder="Amount, 5 gp"

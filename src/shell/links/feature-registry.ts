@@ -88,7 +88,7 @@ export const featureRegistry = {
     section: 'Money',
     icon: 'store',
     emblem: 'Deed',
-    called: 'house, ship, boat, voyage, castle, inn, stronghold, base, deed, land, staff, storage',
+    called: 'house, ship, boat, crew, voyage, castle, inn, stronghold, base, deed, land, staff, storage',
   },
   reports: {
     title: 'Review Reports',

@@ -123,6 +123,12 @@ const dmTasks: readonly Action[] = [
     'remove, remove character, delete character, character died, character left',
   ],
   [
+    'Allow character editing',
+    'Party → Characters → its menu',
+    '/party?section=characters',
+    'open editing, allow editing, edit sheet, let players edit, unlock sheet, locked sheet, permissions',
+  ],
+  [
     'Award XP or milestones',
     'Party → Characters',
     '/party?action=xp',

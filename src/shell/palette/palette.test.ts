@@ -98,7 +98,8 @@ describe('what a seat finds', () => {
   const ways: Record<'dm' | 'player', Record<string, string>> = {
     dm: {
       '/party#purse-new': 'add character, create a new character, add hero',
-      '/party?section=characters': 'remove, delete character, remove characters',
+      '/party?section=characters':
+        'remove, delete character, remove characters, open editing, allow editing, unlock sheet, let players edit sheets',
       '/party?action=xp': 'xp, experience, give xp, milestone',
       '/party?section=funds': 'gold, money, inventory, wallet',
       '/party?section=pool': 'hoard, treasure pool',
@@ -117,7 +118,7 @@ describe('what a seat finds', () => {
       '/features/time?hours=8': 'long rest, rest',
       '/features/reports#full-activity': 'undo, CSV, refund',
       '/features/npcs': 'innkeeper, npc',
-      '/features/properties': 'ship, house',
+      '/features/properties': 'ship, crew, house',
       '/features/music': 'music, playlist',
       '/features/journal': 'notes, diary',
       '/encounters': 'fight, combat, initiative, monsters, start a fight with goblins, damage',
