@@ -163,8 +163,8 @@ function NotYourTurnNotice({ map, token, turn, camera }: NotYourTurnProps) {
   usePlace(place)
   return (
     <p ref={element} role="status" className="map-turn-notice" data-tone="paper">
-      <strong>{turn.myTurn ? `Not ${token.label}’s turn.` : 'Not your turn.'}</strong> {actingPhrase(turn, tokens)}. You can move {token.label} on their turn. Pings,
-      measuring and your sheet still work.
+      <strong>{turn.myTurn ? `Not ${token.label}’s turn.` : 'Not your turn.'}</strong> {actingPhrase(turn, tokens)}. You
+      can move {token.label} on their turn. Pings, measuring and your sheet still work.
     </p>
   )
 }
