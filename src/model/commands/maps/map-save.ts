@@ -36,9 +36,10 @@ export const mapSave = defineCommand({
     const stored = findById(maps, mapId)
     const isOther = stored && seen && !sameMap(stored, seen)
     const isEarlierForm = isOther && earlierMapForms(stored).some((form) => sameMap(form, seen))
-    // Players go on moving while the DM draws.
+    // Players go on moving while the DM draws, and each step changes their pictures, too.
     const isWalkedOn = isOther && !isEarlierForm && sameMap({ ...stored, tokens: seen.tokens }, seen)
-    const merged = isWalkedOn && sent ? mergeUnlessClashing<MapRecord>(seen, sent, stored) : undefined
+    const walked = isWalkedOn && sent ? mergeUnlessClashing(tokensOf(seen), tokensOf(sent), tokensOf(stored)) : undefined
+    const merged = sent && walked && { ...sent, ...walked }
     must(
       isOther ? isEarlierForm || merged : sameMap(stored, seen),
       'This map changed. Reload before saving; your draft is retained.',
@@ -58,6 +59,8 @@ export const mapSave = defineCommand({
     if (told) writeMapEvent(context, told, `Campaign map ${map ? 'saved' : 'removed'}`)
   },
 })
+
+const tokensOf = ({ tokens = [] }: MapRecord) => ({ tokens })
 
 /** A map as it is kept: with the campaign's own bookkeeping, and with what the sender left out. */
 function savedMap(sent: MapRecord, stored: MapRecord | undefined, seen: MapRecord | null): MapRecord {

@@ -6,6 +6,7 @@ import { combatPresentationSchema } from '../../records/world/combat-presentatio
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
 import { tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
+import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { emptyWorld, readWorld, type WorldState } from '../../records/world/world-state.ts'
 import { mapWithoutScale, mapWithoutTabletop, tokenWithoutTabletopFields } from '../../rules/maps/earlier-forms.ts'
 import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
@@ -68,6 +69,16 @@ describe('saving a map', () => {
     const repainted = mapIn(save(before, { ...open, image: '/art/moor.webp' }, open))
     expect(repainted).toMatchObject({ tabletop: { revision: 5, frames } })
     expect(() => save(before, open, { ...open, name: 'Moor' })).toThrow('This map changed. Reload before saving;')
+  })
+
+  test('with other artwork goes past players who move meanwhile, and are drawn what they see', () => {
+    const seen = mapIn(table({ tabletop: { revision: 3 } }))
+    const tokens = [character('ana', 7), character('ben', 1), giant]
+    const before = table({ tokens, tabletop: { revision: 4, frames } })
+    const sent = { ...seen, image: '/art/moor.webp', tabletop: { ...mapTabletopSettings(seen), frames: [], media: picture } }
+    const after = save(before, unchecked(sent), seen)
+    expect(mapIn(after)).toMatchObject({ image: '/art/moor.webp', tabletop: { media: picture, frames } })
+    expect(tokenIn(after, 'ana')?.column).toBe(7)
   })
 
   test('from an earlier client keeps all that it doesn’t know', () => {
