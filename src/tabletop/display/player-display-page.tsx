@@ -165,6 +165,8 @@ interface Size {
   height: number
 }
 
+type DisplayToken = NonNullable<PlayerDisplayFrame['map']>['tokens'][number]
+
 const unmeasured: Size = { width: 1, height: 1 }
 
 /** How large the map lies on the screen, before it is turned. */
@@ -243,21 +245,28 @@ function Stage({ map, camera }: StageProps) {
             {marker.label}
           </span>
         ))}
-        {namedApart(tokens, { x: square / width, y: square / height }).map(({ token, isNamedAbove }, index) => (
+        {/* All names lie below all faces: in a formation, one would hide somebody else. */}
+        {namedApart(tokens, { width, height }, square, rotation).map(({ token, isNamedAbove }, index) => (
           <span
             key={index}
-            className={clsx('tv-token', isNamedAbove && 'is-named-above')}
+            className={clsx('tv-label', isNamedAbove && 'is-above')}
             data-active={token.active || undefined}
             style={at(token)}
           >
-            {token.face === undefined ? (
-              <span className="tv-face" data-letter={Array.from(token.label.trim())[0]?.toUpperCase() ?? '?'} />
-            ) : (
-              <span className="tv-face">
-                <Person name={token.label} portrait={token.face} />
-              </span>
-            )}
-            <span className="tv-label">{token.label}</span>
+            {token.label}
+          </span>
+        ))}
+        {tokens.map((token, index) => (
+          <span
+            key={index}
+            className="tv-face"
+            data-active={token.active || undefined}
+            data-letter={
+              token.face === undefined ? (Array.from(token.label.trim())[0]?.toUpperCase() ?? '?') : undefined
+            }
+            style={at(token)}
+          >
+            {token.face !== undefined && <Person name={token.label} portrait={token.face} />}
           </span>
         ))}
       </div>
@@ -265,17 +274,18 @@ function Stage({ map, camera }: StageProps) {
   )
 }
 
-/** Of two that stand side by side, one has its name above: else the names would cover each other. */
-function namedApart<Token extends { x: number; y: number }>(
-  tokens: readonly Token[],
-  square: { x: number; y: number },
-) {
-  const named: { token: Token; isNamedAbove: boolean }[] = []
-  for (const token of tokens.toSorted((a, b) => a.x - b.x)) {
-    const beside = named.findLast(
-      ({ token: other }) => token.x - other.x < square.x * 3 && Math.abs(token.y - other.y) < square.y / 2,
-    )
-    named.push({ token, isNamedAbove: beside?.isNamedAbove === false })
+/** Of two that stand side by side on the screen, one has its name above: else the names would cover each other. */
+function namedApart(tokens: readonly DisplayToken[], { width, height }: Size, square: number, rotation: number) {
+  const turn = (rotation * Math.PI) / 180
+  const [cos, sin] = [Math.round(Math.cos(turn)), Math.round(Math.sin(turn))]
+  const placed = tokens.map((token) => {
+    const [x, y] = [(token.x * width) / square, (token.y * height) / square]
+    return { token, across: x * cos - y * sin, down: x * sin + y * cos, isNamedAbove: false }
+  })
+  const named: typeof placed = []
+  for (const each of placed.toSorted((a, b) => a.across - b.across)) {
+    const beside = named.findLast(({ across, down }) => each.across - across < 3 && Math.abs(each.down - down) < 0.5)
+    named.push({ ...each, isNamedAbove: beside?.isNamedAbove === false })
   }
   return named
 }
