@@ -6,7 +6,7 @@ import { cutText } from '#model/base/text.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { readTextFile } from '#platform/read-text-file.ts'
 import { importMapMedia } from '../media/import-map-media.ts'
-import { withNewPicture } from './new-picture.ts'
+import { hidesOtherParts, withNewPicture } from './new-picture.ts'
 import { readUniversalVtt } from './universal-vtt.ts'
 
 interface MapFile {
@@ -21,11 +21,13 @@ const universalVtt = /\.(?:uvtt|dd2vtt|df2vtt)$/i
 const mostBytes = 30_000_000
 
 /** Reads the picture, film or Universal VTT file that the DM chose for a map. */
-export async function readMapFile(file: File, { tokens = [] }: MapRecord): Promise<MapFile> {
+export async function readMapFile(file: File, last: MapRecord): Promise<MapFile> {
+  const { tokens = [] } = last
   const named = (map: MapRecord) => (map.name.trim() ? map : { ...map, name: titleOf(file.name) })
   if (!universalVtt.test(file.name)) {
     const bundle = await importMapMedia(file)
-    return { bundle, warnings: [], apply: (map) => withNewPicture(named(map), pictureOf(bundle)) }
+    const warnings = hidesOtherParts(last, bundle.manifest) ? [hiddenElsewhere] : []
+    return { bundle, warnings, apply: (map) => withNewPicture(named(map), pictureOf(bundle)) }
   }
   must(file.size <= mostBytes, 'Choose a Universal VTT file up to 30 MB.')
   const scene = readUniversalVtt(await readTextFile(file), randomId)
@@ -39,6 +41,9 @@ export async function readMapFile(file: File, { tokens = [] }: MapRecord): Promi
   )
   return { bundle, warnings: scene.warnings, apply: (map) => withNewPicture(named(map), pictureOf(bundle), scene) }
 }
+
+const hiddenElsewhere =
+  'The new picture has other proportions, so fog, walls and pins lie elsewhere on it. To look it over before players do, don’t share it yet.'
 
 const pictureOf = ({ manifest }: MapAssetBundle) => ({ image: manifest.preview, media: mapMediaRef(manifest) })
 

@@ -59,7 +59,7 @@ export function useMapIntake({ draft, setDraft, table, isBusy, setBusy }: MapInt
       'Preparing map image… You can fill in the map details while you wait.',
       async () => {
         setNotes([])
-        const { bundle, warnings, apply } = await readMapFile(file, draft)
+        const { bundle, warnings, apply } = await readMapFile(file, taken.current?.before ?? draft)
         await cacheMapAsset(bundle)
         setPrepared(bundle)
         setNotes(warnings)
