@@ -38,7 +38,8 @@ export const mapSave = defineCommand({
     const isEarlierForm = isOther && earlierMapForms(stored).some((form) => sameMap(form, seen))
     // Players go on moving while the DM draws, and each step changes their pictures, too.
     const isWalkedOn = isOther && !isEarlierForm && sameMap({ ...stored, tokens: seen.tokens }, seen)
-    const walked = isWalkedOn && sent ? mergeUnlessClashing(tokensOf(seen), tokensOf(sent), tokensOf(stored)) : undefined
+    const walked =
+      isWalkedOn && sent ? mergeUnlessClashing(tokensOf(seen), tokensOf(sent), tokensOf(stored)) : undefined
     const merged = sent && walked && { ...sent, ...walked }
     must(
       isOther ? isEarlierForm || merged : sameMap(stored, seen),

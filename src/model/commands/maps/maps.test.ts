@@ -58,7 +58,7 @@ const save = (before: CampaignTable, map: MapRecord | null, seen: MapRecord | nu
   send(before, 'map-save', { mapId: 'field', before: seen, map })
 
 describe('saving a map', () => {
-  const picture = { id: 'p', sha256: 'a'.repeat(64), mime: 'image/webp', width: 9, height: 9 }
+  const picture = { id: 'p', sha256: 'a'.repeat(64), mime: 'image/webp', width: 9, height: 9 } as const
   const frames = [{ id: 'f', audience: 'party', revision: 4, media: picture }]
 
   test('keeps the players’ pictures, whoever brought some meanwhile, and has them drawn anew if they show something else', () => {
@@ -75,8 +75,12 @@ describe('saving a map', () => {
     const seen = mapIn(table({ tabletop: { revision: 3 } }))
     const tokens = [character('ana', 7), character('ben', 1), giant]
     const before = table({ tokens, tabletop: { revision: 4, frames } })
-    const sent = { ...seen, image: '/art/moor.webp', tabletop: { ...mapTabletopSettings(seen), frames: [], media: picture } }
-    const after = save(before, unchecked(sent), seen)
+    const sent = {
+      ...seen,
+      image: '/art/moor.webp',
+      tabletop: { ...mapTabletopSettings(seen), frames: [], media: picture },
+    }
+    const after = save(before, sent, seen)
     expect(mapIn(after)).toMatchObject({ image: '/art/moor.webp', tabletop: { media: picture, frames } })
     expect(tokenIn(after, 'ana')?.column).toBe(7)
   })
