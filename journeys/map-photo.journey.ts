@@ -57,4 +57,12 @@ test('a DM with nothing but a phone takes a photo of a drawn map and fights on i
   expect(await findBarriers(page)).toEqual([])
   await tap('Close settings')
   await page.getByText('Round 1 ·').waitFor()
+
+  // On the smallest phone, with the system's large text, the turn order has room beside its buttons.
+  await page.setViewportSize({ width: 375, height: 553 })
+  await page.addStyleTag({ content: 'html { font-size: 20px }' })
+  await tap('Map tools hotbar')
+  await tap('Initiative')
+  const order = page.getByRole('list', { name: 'Turn order' })
+  await expect.poll(() => order.evaluate((list) => list.parentElement?.clientHeight)).toBeGreaterThan(100)
 }, 120_000)
