@@ -43,7 +43,7 @@ export async function lookUpRoom(
 export async function joinRoom(
   service: RoomService,
   asker: Asker,
-  { code, purseId, name, sessionId, invitation = '' }: z.output<typeof roomInputs.join>,
+  { code, purseId, name, sessionId, invitation = '', earlier = '' }: z.output<typeof roomInputs.join>,
 ): Promise<JoinedRoom> {
   const { hash, rooms } = service
   await invitedRevision(service, code, sessionId)
@@ -59,7 +59,10 @@ export async function joinRoom(
     if (asker) assertWelcome(before, asker.id, invited)
     must(isOffered(before, purseId), 'This character is no longer available. Choose another one.')
     const player = playerOf(before, purseId)
-    const seat = seatFor(before, asker, { purseId, name }, player, invited)
+    const isProven = (seat: Seat) => hadSeat(hash, seat, earlier)
+    // With the same name it's the one whose answer was lost.
+    const known = invited ?? (player?.name === name ? player : earlierSeat(before, asker, purseId, isProven))
+    const seat = seatFor(before, asker, { purseId, name }, player, known)
     seatId = seat.id
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
     const others = player && player.id !== seat.id ? withSeat(before, { ...player, status: 'ended' }) : before
@@ -120,7 +123,7 @@ function isFree(player: Seat | undefined, asker: Asker): boolean {
 }
 
 /**
- * The seat that somebody gets: the own one, one that was lost on its way, the one that an invitation is for, or a new one.
+ * The seat that somebody gets: the own one, the one that is known to be for them, or a new one.
  * Whoever comes back to a character gets the same one as before: what was written to them privately is theirs by it.
  */
 function seatFor(
@@ -128,14 +131,12 @@ function seatFor(
   asker: Asker,
   chosen: Pick<Seat, 'purseId' | 'name'>,
   player: Seat | undefined,
-  invited: Seat | undefined,
+  known: Seat | undefined,
 ): Seat {
   const since = Date.now()
   if (player && player.userId === asker?.id) return { ...player, since }
   const isLost = !player?.called && (player?.name === chosen.name || since - (player?.since ?? 0) > lostAnswerTime)
   must(isLost, 'Somebody else has just taken this character. Choose another one.')
-  const lost = player?.name === chosen.name ? player : undefined
-  const known = invited ?? lost ?? earlierSeat(room, asker, chosen.purseId)
   // An account has one seat in a room; with others it plays as a guest.
   const isPlaying = seated(room).some(({ id, userId }) => userId === asker?.id && id !== known?.id)
   const userId = asker && !isPlaying ? asker.id : null
@@ -144,12 +145,23 @@ function seatFor(
   return newSeat({ ...chosen, id, code: room.code, role: 'player', version: version + 1, place, userId, since })
 }
 
-/** The seat that somebody had with a character: an account proves that, and for a guest the DM has said so. */
-function earlierSeat(room: Room, asker: Asker, purseId: string): Seat | undefined {
+/**
+ * The seat that somebody had with a character: an account proves that, and for a guest the browser does, or the DM has
+ * said so.
+ */
+function earlierSeat(room: Room, asker: Asker, purseId: string, isProven: (seat: Seat) => boolean): Seat | undefined {
   const earlier = earlierPlayers(room, purseId)
   const last = earlier.at(-1)
   const isAwaited = last?.userId === null && last.status === 'released' && last.invited === 1
-  return earlier.findLast(({ userId }) => userId !== null && userId === asker?.id) ?? (isAwaited ? last : undefined)
+  const isOwn = (seat: Seat) => (seat.userId === null ? isProven(seat) : seat.userId === asker?.id)
+  return earlier.findLast(isOwn) ?? (isAwaited ? last : undefined)
+}
+
+/** Whether this is the last secret that a seat had: to leave it renews the secret, and a room that closes keeps it. */
+function hadSeat(hash: RoomService['hash'], seat: Seat, token: string): boolean {
+  const { version, status } = seat
+  if (status === 'kicked' || status === 'banned') return false
+  return [version, version - 1].some((each) => sameSecret(token, seatToken(hash, { ...seat, version: each })))
 }
 
 function earlierPlayers({ seats }: Room, purseId: string): Seat[] {

@@ -4,7 +4,14 @@ import { must } from '#model/base/refusal.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { closeCampaignDb } from '#storage/db/campaign-db.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
-import { allLastSeats, forgetLastSeat, holdSeat, keepWaiting, type LastSeat } from '#storage/device/room/last-seats.ts'
+import {
+  allLastSeats,
+  earlierSeatToken,
+  forgetLastSeat,
+  holdSeat,
+  keepWaiting,
+  type LastSeat,
+} from '#storage/device/room/last-seats.ts'
 import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
@@ -40,7 +47,8 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
   return withRoomWriteLock(async () => {
     await prepareToLeave(codeInput)
     const room = readInvitation(codeInput, sessionId)
-    const joined = await guardedRoomJoin({ ...room, purseId, name, invitation })
+    const earlier = earlierSeatToken(room.code, purseId, name)
+    const joined = await guardedRoomJoin({ ...room, purseId, name, invitation, earlier })
     await sendWaiting(room.code)
     await sitDown(holdSeat(newSeat({ ...joined, code: room.code })))
     // The seat is taken: whoever tried again would find the character gone.

@@ -823,6 +823,34 @@ test('whoever closed the tab goes on in the next one, with the turn that was beg
   expect([state(benLater).joined, benLater.run(({ listLastSeats }) => listLastSeats())]).toEqual([false, []])
 })
 
+test.each([
+  ['left', (_: TestWindow, ana: TestWindow) => ana.run(({ leaveRoom }) => leaveRoom())],
+  [
+    'was released',
+    (dm: TestWindow, ana: TestWindow) => dm.run((room) => room.seatAction('release', state(ana).seatId)),
+  ],
+])('a guest who %s has the own private notes again with the same character, and nobody else has', async (_, goes) => {
+  const dm = await openRoom('live', party())
+  const { code, inviteSession } = state(dm)
+  const ana = await join(dm, 'ana')
+  const own = { visibility: 'player', purseId: 'ana', reportIds: [] as string[] } as const
+  await ana.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'journal-note', title: 'Mine', text: 'The DM cheats.', ...own }),
+  )
+  await goes(dm, ana)
+  await refresh(ana).catch(() => undefined)
+  const notesOf = async (name: string, device?: TestWindow['device']) => {
+    const window = await openWindow(server.app, undefined, device)
+    await window.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name }))
+    const { entries = [] } = (await tableOf(window)).journal
+    await window.run(({ leaveRoom }) => leaveRoom())
+    return entries.map(({ text }) => text)
+  }
+  expect(await notesOf('ana')).toEqual([])
+  expect(await notesOf('Another', ana.device)).toEqual([])
+  expect(await notesOf('ana', ana.device)).toEqual(['The DM cheats.'])
+})
+
 test('while an action that no longer fits waits for the line, messages keep coming', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')

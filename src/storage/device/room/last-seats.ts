@@ -108,9 +108,20 @@ export function giveSeatToAccount(seat: SeatId, userId: string): void {
   keepValue(keyOf(seat), JSON.stringify({ ...readKept(seat), userId }))
 }
 
-/** Forgets a seat that is gone. */
+/** Forgets a seat that is gone, but for what proves a guest's private notes theirs once they take the character again. */
 export function forgetLastSeat(seat: SeatId): void {
+  const { token, player, userId, purseIds: [character = ''] = [] } = readKept(seat)
   keepValue(keyOf(seat), null)
+  if (token && player && !userId) keepValue(earlierKey(seat.code, character, player), token)
+}
+
+/** Others who use the device have a name of their own. */
+const earlierKey = (...of: [code: string, character: string, player: string]) =>
+  `coinreckon.player.earlier-seat.v1.${of.join('.')}`
+
+/** The secret of such a seat. */
+export function earlierSeatToken(...of: Parameters<typeof earlierKey>): string | undefined {
+  return readValue(earlierKey(...of)) ?? undefined
 }
 
 /** Whether another tab of this browser has gone on in this tab's seat. */
