@@ -421,6 +421,21 @@ test('a device shows that people have signed in there before; until then, they b
   expect(sent().map(([, body]) => body)).toMatchObject(shown)
 })
 
+test('whoever is signed in isn’t asked to sign in because the line is down', async () => {
+  await openPage()
+  await screen.findByRole('heading', { name: 'My campaigns' })
+  cleanup()
+  clearAccountSessionCache()
+  const service = fetch
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  await openPage()
+  await screen.findByText(/You’re still signed in/)
+  expect(screen.queryByLabelText('Password')).toBeNull()
+  vi.stubGlobal('fetch', service)
+  await press('Try again')
+  await screen.findByRole('heading', { name: 'My campaigns' })
+})
+
 test.each(['ann', 'ben'])('a session that ends while forms are open: %s signs in', async (who) => {
   const service = fetch
   await openPage('#account-profile')

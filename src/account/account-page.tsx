@@ -22,14 +22,14 @@ import { useAccount } from './use-account.ts'
 
 /** Sign-in and sign-up; and for who is signed in, what the account keeps. */
 export function AccountPage() {
-  const { account, left, tab, showPlace } = useAccount()
+  const { account, left, isUnreached, tab, showPlace } = useAccount()
   const { library: kept, loading, busy, error, status, run } = account
   const [typedEmail, setEmail] = useState<string>()
   const { joined, role } = useRoomState()
   const made = useStored(shownKey)
   const user = kept?.user
-  const email = typedEmail ?? left?.user.email ?? ''
   const open = kept ?? left
+  const email = typedEmail ?? left?.user.email ?? ''
   // Somebody else may have signed in since it was made.
   const ownKey = !loading && (!user || user.email === made?.email.toLowerCase()) ? made : undefined
   const newKey = ownKey?.key ? ownKey : undefined
@@ -56,13 +56,13 @@ export function AccountPage() {
         <header className="account-head">
           <div className="account-words">
             <p className="caps hint">CAMPAIGNS &amp; CHARACTERS</p>
-            <h1 className="title">{user ? 'My account' : 'Your Coinreckoner account'}</h1>
+            <h1 className="title">{user || isUnreached ? 'My account' : 'Your Coinreckoner account'}</h1>
             {user ? (
               <p>
                 Signed in as <strong data-testid="account-name">{user.name}</strong>. Your campaigns, recovery copies
                 and characters.
               </p>
-            ) : (
+            ) : isUnreached ? null : (
               <p>
                 Sign in to return to your campaigns across devices. Guests join with a current invitation. Offline
                 campaigns belong to their signed-in DM.
@@ -152,7 +152,22 @@ export function AccountPage() {
             onKey={showKey}
           />
         )}
-        {!kept && !loading && (
+        {isUnreached && (
+          <section className="account-notice banner">
+            <ErrorLine>{error}</ErrorLine>
+            <p>
+              You’re still signed in. The campaigns on this device go on without a connection; you find them in{' '}
+              <AppLink href="/settings#campaign" className="link">
+                Settings
+              </AppLink>
+              .
+            </p>
+            <Button variant="secondary" disabled={busy} onClick={() => void run(account.reload)}>
+              Try again
+            </Button>
+          </section>
+        )}
+        {!kept && !loading && !isUnreached && (
           <SignedOut account={account} email={email} onEmail={setEmail} onKey={showKey} returning={left?.user.id} />
         )}
       </div>

@@ -3,6 +3,9 @@ import type { AccountLibrary, SentTo } from '#contract/accounts/account-operatio
 import { failureText } from '#ledger/run.ts'
 import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { AccountError, accountRequest, isTold, sessionEndedEvent } from '#rooms/account-service/account-request.ts'
+import { activeAccountKey } from '#rooms/account-service/account-markers.ts'
+import { isAnswered } from '#rooms/account-service/is-answered.ts'
+import { readValue } from '#platform/device-values.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { showChange } from './lost-answer.ts'
 import { type AccountTab, tabsWithPictures } from './account-tabs.ts'
@@ -49,6 +52,7 @@ export function useAccount() {
   const [busy, setBusy] = useState(false)
   const [error, showError] = useState('')
   const [status, showStatus] = useState('')
+  const [isUnreached, setUnreached] = useState(false)
   const running = useRef(false)
   const keepFocus = useKeptFocus(busy)
   const { tab, selectTab, showPlace } = useAccountTab(library?.user.role)
@@ -64,6 +68,8 @@ export function useAccount() {
         if (!isOpen) return
         if (!isTold(fault)) showError(failureText(fault, 'Please try again.'))
         if (endsSession(fault)) setKept(ended)
+        // Without an answer, whoever was signed in on this device still is.
+        setUnreached(!isAnswered(fault) && readValue(activeAccountKey) === 'yes')
       }
       if (isOpen) setLoading(false)
     }
@@ -128,7 +134,10 @@ export function useAccount() {
     try {
       return await accountRequest(operation)
     } catch (fault) {
-      if (endsSession(fault)) setKept(ended)
+      if (endsSession(fault)) {
+        setKept(ended)
+        setUnreached(false)
+      }
       throw fault
     }
   }, [])
@@ -180,7 +189,7 @@ export function useAccount() {
   }
   /** What the account kept when its session ended, until somebody signs in. */
   const left = hasEnded ? kept?.library : undefined
-  return { account, left, tab, showPlace }
+  return { account, left, isUnreached: isUnreached && !kept, tab, showPlace }
 }
 
 const endsSession = (fault: unknown) => fault instanceof AccountError && [401, 403].includes(fault.status)
