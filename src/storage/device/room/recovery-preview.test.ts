@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { marketEvent } from '#model/testing/campaign.ts'
+import { campaign, marketEvent } from '#model/testing/campaign.ts'
 import { describeRecoveryCommand, recoveryPreview } from './recovery-preview.ts'
 
 const event = { kind: 'market-event', eventId: 'fair', after: marketEvent() }
@@ -39,6 +39,11 @@ test.each<[line: string, command: object]>([
   ['Unreadable action · original recovery retained', { kind: 'teleport' }],
 ])('%s', (line, command) => {
   expect(describeRecoveryCommand({ id: 'c', ...command })).toBe(line)
+})
+
+test('whose last word is its kind is told whole beside the campaign, too', () => {
+  const begin = { kind: 'session', id: 'c', name: 'Thaw', end: false }
+  expect(describeRecoveryCommand(begin, [campaign()])).toBe('Start or end a session')
 })
 
 test('what a record doesn’t tell is unknown', () => {

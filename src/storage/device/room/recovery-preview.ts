@@ -32,7 +32,8 @@ export function describeRecoveryCommand(value: unknown, tables: readonly Campaig
   const { success, data: command } = commandSchema.safeParse(value)
   if (!success) return 'Unreadable action · original recovery retained'
   const line = commandDefinition(command)?.describe(command) ?? ''
-  return Object.values(command).reduce<string>((text, id) => {
+  const { kind: _, ...named } = command
+  return Object.values(named).reduce<string>((text, id) => {
     if (typeof id !== 'string' || id === '') return text
     const name = nameIn(tables, id)
     if (name) return text.includes(id) ? text.replaceAll(id, name) : `${text} · ${name}`
