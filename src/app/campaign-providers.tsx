@@ -1,4 +1,4 @@
-import { useNavigate } from '@tanstack/react-router'
+import { CatchBoundary, useNavigate } from '@tanstack/react-router'
 import {
   type ComponentType,
   lazy,
@@ -88,6 +88,17 @@ function ImportNotices() {
   )
 }
 
+const nothing = () => null
+
+/** What nobody waits for: where the line breaks before it is loaded, every screen goes on without it. */
+function Extra({ children }: { children: ReactNode }) {
+  return (
+    <CatchBoundary getResetKey={() => 0} errorComponent={nothing}>
+      <Suspense>{children}</Suspense>
+    </CatchBoundary>
+  )
+}
+
 /** Nothing sounds before a press. */
 const SceneAmbience = lazy(async () => ({
   default: (await import('#shell/ambience/scene-ambience.tsx')).SceneAmbience,
@@ -109,7 +120,7 @@ const MusicController = lazy(async () => {
 function OwnMusic() {
   const isDm = useSeat().role === 'dm'
   const isOwner = useSyncExternalStore(subscribeVerifiedAccount, ownsOpenCampaign)
-  return <Suspense>{isDm && isOwner && <MusicController />}</Suspense>
+  return <Extra>{isDm && isOwner && <MusicController />}</Extra>
 }
 
 /**
@@ -174,7 +185,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   }, [ready])
   return (
     <PreferencesProvider>
-      <Suspense>{isDrawn && <SceneAmbience />}</Suspense>
+      <Extra>{isDrawn && <SceneAmbience />}</Extra>
       <DiceOverlayHost />
       <WayOutContext value={wayOut}>
         <Messages isDrawn={isDrawn} />
@@ -193,7 +204,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
           </ReviewCardContext>
         </ShellSlotsContext>
         {ready && isDrawn && <OwnMusic />}
-        <Suspense>{ready && isDrawn && <RemovedDrafts />}</Suspense>
+        <Extra>{ready && isDrawn && <RemovedDrafts />}</Extra>
       </WayOutContext>
     </PreferencesProvider>
   )
