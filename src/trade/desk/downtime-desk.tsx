@@ -193,8 +193,8 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
           <AppLink href="#sessions" className="underline">
             Approve downtime &amp; start session in Play sessions
           </AppLink>
-          . Or approve below{isPlaying && ' at this session’s end'}. Changed funds, agreements, goods or stock require a
-          fresh preview; your description and days remain available for recalculation.
+          . Or approve below{isPlaying && ' at this session’s end'}. People may go on buying and selling meanwhile. If
+          something else falls due by then, you are asked to look at the days again.
         </p>
       </div>
       <div className="days-foot">
