@@ -709,7 +709,8 @@ test('whoever loses the seat keeps what never reached the room', async () => {
   expect(toast.getToasts()).toMatchObject([{ description: 'We left at dawn.', duration: Infinity }])
   toast.dismiss()
   expect([(await tableOf(ana)).purses, ana.run(({ getSeat }) => getSeat().purseIds)]).toEqual([[], []])
-  expect(ana.run(() => Object.keys(localStorage))).toEqual([])
+  // All that stays says whose the private notes are, should the same guest play the character again.
+  expect(ana.run(() => Object.keys(localStorage))).toEqual([expect.stringContaining('earlier-seat')])
 })
 
 test('a device whose account was recovered on another one says so, and one that the DM released doesn’t', async () => {
