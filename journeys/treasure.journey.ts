@@ -74,7 +74,7 @@ test('what the party found is claimed, rolled for at the table, and counted', as
 
   await receipt.getByRole('link', { name: 'Back to the pool' }).click()
   await page.getByRole('tab', { name: 'Fairness' }).click()
-  await page.getByRole('link', { name: 'Ben: total 2 gp, 4 sp, 12 gp, 9 sp, 3 cp behind the average' }).waitFor()
+  await page.getByRole('link', { name: 'Ben: total 2 gp, 4 sp; 12 gp, 9 sp, 3 cp behind the average' }).waitFor()
   await atEachWidth(page, expectUsable)
   await page.getByRole('link', { name: 'Ana: total 3 gp, 6 sp' }).click()
   await page.getByText('Treasure pool · Silver arrow × 3').waitFor()

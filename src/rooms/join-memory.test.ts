@@ -1,6 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
-import { armJoinTips, dismissJoinTips, readJoinName, rememberJoinName, shouldShowJoinTips } from './join-memory.ts'
+import {
+  armJoinTips,
+  dismissJoinTips,
+  forgetJoinName,
+  readJoinName,
+  rememberJoinName,
+  shouldShowJoinTips,
+} from './join-memory.ts'
 import { isMembershipSaving, runMembershipSave, subscribeMembershipSaves } from './membership-saves.ts'
 
 beforeEach(() => {
@@ -8,10 +15,12 @@ beforeEach(() => {
   vi.stubGlobal('sessionStorage', new MemoryStorage())
 })
 
-test('a player is called as the last time', () => {
+test('a player is called as the last time, until the seat is gone', () => {
   rememberJoinName(` ${'Ana'.repeat(40)}`)
   rememberJoinName('  ')
   expect(readJoinName()).toBe('Ana'.repeat(40).slice(0, 80))
+  forgetJoinName()
+  expect(readJoinName()).toBe('')
 })
 
 test('tips show after joining, until somebody has had enough of them', () => {

@@ -21,6 +21,11 @@ export function rememberJoinName(name: string): void {
   if (own) keepValue(nameKey, own)
 }
 
+/** Once a seat is given up or lost, whoever comes next says who they are: a guest's private notes go by that. */
+export function forgetJoinName(): void {
+  keepValue(nameKey, null)
+}
+
 /** Shows the tips for getting started in this window, unless somebody has had enough of them. */
 export function armJoinTips(): void {
   if (readValue(dismissedKey) === null) keepValue(tipsKey, '1', 'sessionStorage')
