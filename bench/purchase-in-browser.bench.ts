@@ -81,7 +81,10 @@ const selectAll = () =>
     const find = (selector: string) => document.querySelector<HTMLElement>(selector)
     const select = () => find('.inventory .section-head button')?.click()
     const bar = () => find('[aria-label="Selected items"]')
+    // Sooner, the press would count as the second half of the last one.
+    await new Promise((done) => setTimeout(done, 600))
     if (bar()) select()
+    await new Promise((done) => setTimeout(done, 600))
     while (bar()) await new Promise(requestAnimationFrame)
     return window.pressed(
       async () => {
