@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import type { AddressInfo, Socket } from 'node:net'
+import { type AddressInfo, createServer, type Socket } from 'node:net'
 import type { ServerType } from '@hono/node-server'
 import { callingNetwork, type TrustedProxies } from './client-address.ts'
 import type { Settings } from './settings.ts'
@@ -28,6 +28,12 @@ const mostUnanswered = 10
  */
 const mostOpening = 4096
 
+/**
+ * Node takes one new connection from each queue between two of its tasks, so with one queue a flood of them leaves a table
+ * waiting for seconds. Linux spreads whoever comes over all queues of a port.
+ */
+const queues = process.platform === 'linux' ? 16 : 1
+
 /** Listens where the settings say, and tells at which address that is. */
 export function listen(
   server: ServerType,
@@ -35,7 +41,16 @@ export function listen(
   tell: (address: AddressInfo) => void,
 ): void {
   limitConnections(server, trustedProxies)
-  server.listen({ host, port, backlog: mostOpening }, () => tell(server.address() as AddressInfo))
+  const shared = { host, backlog: mostOpening, reusePort: queues > 1 }
+  server.listen({ ...shared, port }, () => {
+    const address = server.address() as AddressInfo
+    for (let queue = 1; queue < queues; queue++) {
+      const other = createServer({ allowHalfOpen: true, noDelay: true }, (socket) => server.emit('connection', socket))
+      other.on('error', (error) => server.emit('error', error)).listen({ ...shared, port: address.port })
+      server.once('close', () => other.close())
+    }
+    tell(address)
+  })
 }
 
 /**
