@@ -46,7 +46,7 @@ const first = await middleTime(1, async () => {
 reportTime('the first search, which reads 20,000 entries', first)
 
 /** From each key until what it found is painted: the typed words are marked there. */
-const typed = ['dragon 1999', 'the toll'].flatMap((words) =>
+const typed = ['dragon 1999', 'giant'].flatMap((words) =>
   Array.from({ length: words.length - 1 }, (_, index) => words.slice(0, index + 2)),
 )
 const keys = await timesOf(typed.length, async (round) => {

@@ -34,23 +34,24 @@ const mostOpening = 4096
  */
 const queues = process.platform === 'linux' ? 16 : 1
 
-/** Listens where the settings say, and tells at which address that is. */
+/** Listens where the settings say, and tells at which address that is. Gives what ends it once all is answered. */
 export function listen(
   server: ServerType,
   { host, port, trustedProxies }: Pick<Settings, 'host' | 'port' | 'trustedProxies'>,
   tell: (address: AddressInfo) => void,
-): void {
+): () => Promise<unknown> {
   limitConnections(server, trustedProxies)
   const shared = { host, backlog: mostOpening, reusePort: queues > 1 }
+  const others = Array.from({ length: queues - 1 }, () =>
+    createServer({ allowHalfOpen: true, noDelay: true }, (socket) => server.emit('connection', socket)),
+  )
+  for (const other of others) other.on('error', (error) => server.emit('error', error))
   server.listen({ ...shared, port }, () => {
     const address = server.address() as AddressInfo
-    for (let queue = 1; queue < queues; queue++) {
-      const other = createServer({ allowHalfOpen: true, noDelay: true }, (socket) => server.emit('connection', socket))
-      other.on('error', (error) => server.emit('error', error)).listen({ ...shared, port: address.port })
-      server.once('close', () => other.close())
-    }
+    for (const other of others) other.listen({ ...shared, port: address.port })
     tell(address)
   })
+  return () => Promise.all([server, ...others].map((each) => new Promise((ended) => each.close(ended))))
 }
 
 /**

@@ -37,9 +37,11 @@ try {
   if (settings.tls) answerPlainToo(server)
   if (settings.tls && server instanceof SecureServer) followCertificate(server, settings.tls)
   server.on('error', (error) => stop(listenFault(error, settings)))
-  listen(server, settings, (address) => void greet(settings, address))
+  const stopListening = listen(server, settings, (address) => void greet(settings, address))
   const close = () => {
-    server.close(() => void running.close().then(() => process.exit(0)))
+    void stopListening()
+      .then(() => running.close())
+      .then(() => process.exit(0))
     setTimeout(() => process.exit(0), closingTime).unref()
   }
   process.once('SIGINT', close)
