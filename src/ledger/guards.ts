@@ -1,6 +1,8 @@
 import { must } from '#model/base/refusal.ts'
+import { isResting } from '#model/rules/training/training-hours.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
+import { getSnapshot, subscribeSnapshot } from './snapshot.ts'
 
 export function assertDmSeat(): void {
   must(getSeat().role === 'dm', 'Only the DM can change this setting.')
@@ -31,18 +33,22 @@ export function assertTurn(): void {
   must(!joined || mine, `It is ${who}'s turn.`)
 }
 
-/** Whether a room takes changes from this seat now: it may be somebody else's turn, or between sessions. */
-function mayActNow(): boolean {
+/** Whether this seat has to wait: for somebody else's turn, for the next session, or for days that the DM prepares. */
+function hasToWait(): boolean {
   const { joined, mine, viewOnly } = roomLink()
-  return !joined || (mine && (!viewOnly || getSeat().role === 'dm'))
+  const { role } = getSeat()
+  const { table } = getSnapshot()
+  return (joined && (!mine || (viewOnly && role === 'player'))) || (table !== undefined && isResting(table, role))
 }
 
 /** Tells each time that a seat which had to wait may act: what was refused until then no longer is. Gives the way to stop. */
 export function onWaitingOver(tell: () => void): () => void {
-  let mayAct = mayActNow()
-  return subscribeRoomLink(() => {
-    const isOver = !mayAct && mayActNow()
-    mayAct = mayActNow()
+  let waits = hasToWait()
+  const look = () => {
+    const isOver = waits && !hasToWait()
+    waits = hasToWait()
     if (isOver) tell()
-  })
+  }
+  const stops = [subscribeRoomLink(look), subscribeSnapshot(look)]
+  return () => stops.forEach((stop) => stop())
 }

@@ -5,7 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
-import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { loadPlayerLinkRecords } from '#storage/db/player-link-records.ts'
 
@@ -24,7 +24,7 @@ export function useGiveRecipients(fromId?: string): Recipients {
   const isDm = useSeat().role === 'dm'
   const table = useLedgerValue((campaign) => campaign)
   const { roster, rosterError } = useRoster(table?.purses.length)
-  const everybody = roster ?? (table && (isDm ? table.purses : playedCharacters(table))) ?? []
+  const everybody = roster ?? (table && (isDm ? pursesToChoose(table) : playedCharacters(table))) ?? []
   // Most of what is given stays in the party, which fifty people of the world would hide.
   const party = new Set(isDm ? table?.purses.filter((purse) => isInParty(table, purse)).map(({ id }) => id) : [])
   const recipients = everybody
@@ -66,7 +66,7 @@ function useRoster(purseCount: number | undefined) {
 /** Who is away from the party and still has goods: what can't be returned to it, such as a property, is given. */
 export function giversAway(table: CampaignTable): Purse[] {
   const holders = new Set(table.holdings.map(({ purseId }) => purseId))
-  return table.purses
-    .filter((purse) => holders.has(purse.id) && !isInParty(table, purse) && !isExchangeTreasury(table, purse.id))
+  return pursesToChoose(table)
+    .filter((purse) => holders.has(purse.id) && !isInParty(table, purse))
     .toSorted((a, b) => a.name.localeCompare(b.name))
 }

@@ -2,9 +2,11 @@ import { type SubmitEvent, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { countOf } from '#model/base/text.ts'
@@ -82,8 +84,10 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
   const { chosen, amount, reason } = edit.draft
   const [isBusy, setBusy] = useState(false)
   const [fault, setFault] = useFault()
-  const [told, setTold] = useState<ToldOutcome>()
-  const done = useOutcomeText(told)
+  const [told, setTold] = useState<ToldOutcome & { loanId: string }>()
+  const isDecided = useLedgerValue(({ loans }) => findById(loans, told?.loanId ?? '')?.status !== 'pending') ?? false
+  const done = useOutcomeText(isDecided ? undefined : told)
+  const { commandId, renew } = useCommandId([chosen, amount, reason].join('|'))
   const purse = chosenOrOnly(purses, chosen)
 
   async function send(event: SubmitEvent): Promise<void> {
@@ -98,8 +102,9 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
     }
     setBusy(true)
     try {
-      const outcome = await askLoan(purse.id, copper, reason.trim())
-      setTold({ ...outcome, text: 'Loan request recorded; funds wait for DM approval.' })
+      const outcome = await askLoan(commandId, purse.id, copper, reason.trim())
+      setTold({ ...outcome, text: 'Loan request recorded; funds wait for DM approval.', loanId: commandId })
+      renew()
       edit.discard()
     } catch (error) {
       setFault(failureText(error, 'Could not request loan.'))

@@ -11,7 +11,7 @@ import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
 import { encounterReason } from '#model/rules/encounters/encounter-xp.ts'
 import { coinShares, encounterSplitPlan, previewLootRecipients } from '#model/rules/encounters/loot-review.ts'
-import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
+import { defaultPartyFundId, partyFunds, pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { playSound } from '#platform/sound.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -83,7 +83,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const shared = useSharedTurn(code)
   const { joined } = useRoomLink()
   const isElsewhere = !useIsCampaignOpen(code) && code !== 'device' && code !== 'personal'
-  const purses = useMemo(() => inReadingOrder(table.purses), [table.purses])
+  const purses = useMemo(() => inReadingOrder(pursesToChoose(table)), [table])
   const { poolFundId } = encounter
   const pool = useMemo(() => {
     const funds = partyFunds(table)

@@ -14,6 +14,7 @@ import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { planPropertyImport } from '#model/rules/estates/plan-property-import.ts'
 import { propertyImportFingerprint } from '#model/rules/estates/property-import-fingerprint.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { readTextFile } from '#platform/read-text-file.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -202,7 +203,7 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
             value={choices.owners[key] ?? ''}
             options={[
               { value: '', label: `Choose who takes the place of this ${kind}` },
-              ...table.purses
+              ...pursesToChoose(table)
                 .filter((purse) => purse.kind === kind)
                 .map(({ id, name }) => ({ value: id, label: name })),
             ]}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -12,7 +13,7 @@ import './letters.css'
 /** The DM gives a property with all that goes on there to somebody else. */
 export function PropertyHandoverForm({ holding }: { holding: Holding }) {
   const { id: propertyId, purseId } = holding
-  const others = useLedgerValue(({ purses }) => purses.filter(({ id }) => id !== purseId)) ?? []
+  const others = useLedgerValue((table) => pursesToChoose(table).filter(({ id }) => id !== purseId)) ?? []
   const [chosenId, setOwner] = useState('')
   const edit = useTextDraft({ form: `handover/${propertyId}`, subject: 'property handover' })
   const toId = chosenOrOnly(others, chosenId)?.id ?? ''

@@ -9,6 +9,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
@@ -30,14 +31,15 @@ interface PropertyLettersProps {
 
 /** What the owner of a property and its manager write to each other, and what the manager does without being asked. */
 export function PropertyLetters({ holding, state }: PropertyLettersProps) {
-  const { role, purseIds } = useSeat()
-  const isDm = role === 'dm'
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
   const shown = useLedgerValue(({ purses, stock, journal }) => ({
     purses,
     stock,
     economy: readTradeEconomy(journal.tradeEconomy),
     day: parseFinance(journal.finance).day,
   }))
+  const senders = useLedgerValue((table) => pursesToChoose(table, seat)) ?? []
   const [chosenSender, setSender] = useState('')
   const managers = state.staff.filter(
     (contract) => contract.propertyId === holding.id && contract.manager && contract.status === 'active',
@@ -59,7 +61,6 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
   const letters = state.letters.filter((letter) => letter.propertyId === propertyId)
   const standingOrders = state.standingOrders.filter((standing) => standing.propertyId === propertyId)
   const managerOptions = managers.map(({ id, name }) => ({ value: id, label: name }))
-  const senders = purses.filter(({ id }) => isDm || purseIds.includes(id))
   const senderId = chosenOrOnly(senders, chosenSender, holding.purseId)?.id ?? ''
   const { feeCopper, deliveryDays } = state.postal
   const orderFields = (
@@ -80,7 +81,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
               day={day}
               sender={findById(purses, letter.senderId)?.name ?? 'Campaign sender'}
               names={orderNames}
-              isCancellable={isDm || purseIds.includes(letter.senderId)}
+              isCancellable={isDm || seat.purseIds.includes(letter.senderId)}
             />
           )}
         </PagedList>

@@ -6,6 +6,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -30,7 +31,7 @@ interface PropertySettingsFormProps {
 /** The DM says what a property is run as, and who may use its store. */
 export function PropertySettingsForm({ holding, state }: PropertySettingsFormProps) {
   const { sites, templates } = state
-  const purses = useLedgerValue((table) => table.purses) ?? []
+  const purses = useLedgerValue((table) => pursesToChoose(table)) ?? []
   const stored = sites.find(({ propertyId }) => propertyId === holding.id)
   const edit = useDraft<PropertySite>({
     form: `site/${holding.id}`,

@@ -2,6 +2,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { seatStandpoints } from '#model/rules/party/group-members.ts'
 import { atGroupLocation } from '#model/rules/party/reach.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { PropertyPurchasePanel } from './property-purchase-panel.tsx'
 
 /** What is for sale at a pin of the map. */
@@ -9,7 +10,7 @@ export function MapListingService({ listingId }: { listingId: string }) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const listing = useLedgerValue(({ listings }) => findById(listings, listingId))
-  const purses = useLedgerValue((table) => table.purses.filter(({ id }) => isDm || seat.purseIds.includes(id))) ?? []
+  const purses = useLedgerValue((table) => pursesToChoose(table, seat)) ?? []
   const isReachable = useLedgerValue(
     (table) => listing !== undefined && atGroupLocation(listing, table, seatStandpoints(table, seat)),
   )

@@ -9,6 +9,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -32,7 +33,7 @@ export function PropertyMarketplace() {
   const market = useMarketHere()
   const placeless = usePlacelessLabel() ?? 'Across the campaign'
   const visible = useLedgerValue((whole) => visibleProperties(whole, seat)) ?? none
-  const purses = useLedgerValue((whole) => whole.purses.filter(({ id }) => isDm || seat.purseIds.includes(id))) ?? none
+  const purses = useLedgerValue((whole) => pursesToChoose(whole, seat)) ?? none
   const listed = useMemo(() => (market ? withWords(visible, market) : none), [visible, market])
 
   const [filters, setFilters] = useState(() => startingFilters(isDm))

@@ -7,7 +7,7 @@ import { mainGroupId } from '#model/records/party/party-group.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupMembers, groupShipId } from '#model/rules/party/group-members.ts'
-import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { activeGroupId, activeGroups } from '#model/rules/party/party-groups.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -71,14 +71,13 @@ function OwnRequests({ holding }: Pick<ShipProps, 'holding'>) {
 }
 
 function CharacterBoardingForm({ holding, vessel }: ShipProps) {
-  const { role, purseIds } = useSeat()
-  const isDm = role === 'dm'
-  const plan = useShipDraft('boarding', holding.id, { purseId: purseIds[0] })
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const plan = useShipDraft('boarding', holding.id, { purseId: seat.purseIds[0] })
   const people =
     useLedgerValue((table) =>
-      table.purses
-        .filter(({ id, kind }) => kind === 'character' && (isDm || purseIds.includes(id)))
-        .filter(({ id }) => !isExchangeTreasury(table, id))
+      pursesToChoose(table, seat)
+        .filter(({ kind }) => kind === 'character')
         .map((purse) => ({
           value: purse.id,
           label: purse.name,

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { PurseField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
@@ -31,8 +32,8 @@ export function ShipExpenses(props: ShipProps) {
 
 /** Pays the whole of it. */
 export function ShipArrearsForm({ holding, vessel }: ShipProps) {
-  const { role, purseIds } = useSeat()
-  const payers = useLedgerValue(({ purses }) => purses.filter(({ id }) => role === 'dm' || purseIds.includes(id))) ?? []
+  const seat = useSeat()
+  const payers = useLedgerValue((table) => pursesToChoose(table, seat)) ?? []
   const [chosen, choose] = useState('')
   const payer = chosenOrOnly(payers, chosen, holding.purseId)
   return (

@@ -7,6 +7,7 @@ import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isSeatAtProperty, storageLoad } from '#model/rules/estates/property-storage.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { TickBox } from '../operations/form-fields.tsx'
 import { type GoodsMove, MoveGoodsForm } from './move-goods-form.tsx'
@@ -41,12 +42,13 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
         (item) => isCarried(item) && item.quantity > 0 && (isDm || seat.purseIds.includes(item.purseId)),
       ),
       purses,
+      own: pursesToChoose(table, seat),
       load: storageLoad(table, holding.id),
       isHere: isSeatAtProperty(table, holding, seat),
     }
   })
   if (!shown) return null
-  const { stored, carried, purses, load, isHere } = shown
+  const { stored, carried, purses, own, load, isHere } = shown
   const available =
     move.direction === 'deposit'
       ? joinLikeLots(carried, (id) => id === move.lotId)
@@ -112,7 +114,7 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
           site={site}
           withdrawals={state.withdrawals}
           available={available}
-          purses={isDm ? purses : purses.filter(({ id }) => seat.purseIds.includes(id))}
+          purses={own}
           move={move}
           onChange={(changes) => setMove((last) => ({ ...last, ...changes }))}
           override={isDm && override}

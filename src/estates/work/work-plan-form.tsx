@@ -10,6 +10,7 @@ import type { PropertySite } from '#model/records/estates/property-site.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
@@ -29,10 +30,9 @@ const nothingPlanned = { shares: {} as Readonly<Record<string, number>>, paidWor
 
 /** Plans a project from a recipe of the property. The DM's begins at once, a player's waits for the DM. */
 export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
-  const { role, purseIds } = useSeat()
-  const isDm = role === 'dm'
-  const payers =
-    useLedgerValue(({ purses }) => (isDm ? purses : purses.filter(({ id }) => purseIds.includes(id)))) ?? []
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const payers = useLedgerValue((table) => pursesToChoose(table, seat)) ?? []
   const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
   const recipes = siteTemplates(state, site).flatMap((template) => template.recipes ?? [])
   const [recipeKey, setRecipeKey] = useFirstChoice(recipes[0]?.key)

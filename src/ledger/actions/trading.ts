@@ -71,10 +71,11 @@ export const tradingActions = {
     return outcome
   },
 
-  askLoan: async (purseId: string, copper: number, note: string): Promise<CommandOutcome> => {
-    if (roomLink().joined) return runCommand({ kind: 'loan', purseId, copper, note })
+  /** The request goes by its id: the same one asks once. */
+  askLoan: async (id: string, purseId: string, copper: number, note: string): Promise<CommandOutcome> => {
+    if (roomLink().joined) return runCommand({ kind: 'loan', id, purseId, copper, note })
     assertOwnPurse(purseId)
-    await runOwnEdit(({ requestLoan }) => requestLoan({ purseId, copper, note }))
+    await runOwnEdit(({ requestLoan }) => requestLoan({ purseId, copper, note, requestId: id }))
     toast.success('Loan requested.')
     return { status: 'committed' }
   },

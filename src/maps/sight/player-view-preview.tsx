@@ -10,6 +10,7 @@ import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { isCharacterVisible } from '#model/rules/party/character-placement.ts'
 import { isNewest } from '#model/view/world/missing-frames.ts'
 import { needsProtectedPlayerView, playerMapView } from '#model/view/world/player-map-view.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -22,7 +23,9 @@ const party = 'party'
 /** What the whole party or one character sees of a map, for the DM to look at. Nothing of it is stored or sent. */
 export function PlayerViewPreview({ map, table }: { map: MapRecord; table: CampaignTable }) {
   const [audience, setAudience] = useState(party)
-  const characters = table.purses.filter((purse) => purse.kind === 'character' && isCharacterVisible(table, purse))
+  const characters = pursesToChoose(table).filter(
+    (purse) => purse.kind === 'character' && isCharacterVisible(table, purse),
+  )
   const shown = useAudienceView(table, map, characters.some(({ id }) => id === audience) ? audience : party)
   const { grid } = map
   return (

@@ -5,7 +5,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
-import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
+import { defaultPartyFundId, pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { isVendorHidden, reachObstacle, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { toggleBlackMarket } from '#model/rules/visibility/toggle-commands.ts'
@@ -31,16 +31,15 @@ interface ShopCounterProps {
 /** Where a purse buys what is on the shelves, and sells what the shop takes. */
 export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterProps) {
   const seat = useSeat()
-  const { role, purseIds } = seat
-  const isDm = role === 'dm'
+  const isDm = seat.role === 'dm'
   const campaignId = getActiveCampaignId()
-  const purses = useLedgerValue((table) => table.purses)
+  const purses = useLedgerValue((table) => pursesToChoose(table, seat))
   const [isForCharacter, setForCharacter] = useState(false)
   const accounts = useMemo(() => {
-    const offered = (purses ?? []).filter(({ id }) => isDm || purseIds.includes(id)).toSorted(compareAccounts)
+    const offered = (purses ?? []).toSorted(compareAccounts)
     const characters = isForCharacter ? offered.filter(({ kind }) => kind === 'character') : []
     return characters.length > 0 ? characters : offered
-  }, [purses, isDm, purseIds, isForCharacter])
+  }, [purses, isForCharacter])
   const [wanted, setWanted] = useState(() => readShopPayer(campaignId, shop.id))
   const fundId = useLedgerValue((table) => defaultPartyFundId(table))
   // Who paid here last time may be gone by now.

@@ -8,7 +8,7 @@ import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
-import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { canReturnToParty, returnableSummary } from '#model/rules/treasure/loot-return.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -43,8 +43,8 @@ export function CharacterPlacementPanel({ selectedId = '', onSelect, onClose, np
   // Once shown, a character stays on the page: what was typed there outlives a look at somebody else.
   const [opened, setOpened] = useState<readonly string[]>([])
   if (shownId && !opened.includes(shownId)) setOpened([...opened, shownId])
-  const characters = (table?.purses ?? [])
-    .filter(({ kind, id }) => kind === 'character' && table && !isExchangeTreasury(table, id))
+  const characters = (table ? pursesToChoose(table) : [])
+    .filter(({ kind }) => kind === 'character')
     .toSorted((a, b) => a.name.localeCompare(b.name))
   const shown = characters.find(({ id }) => id === shownId)
   const slip = useRef<HTMLElement>(null)

@@ -5,7 +5,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenSizeClasses, tokenSizeSquares } from '#model/records/world/token-size.ts'
 import { resizeToken } from '#model/rules/maps/resize-token.ts'
-import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { tokenSizeLabels } from '#model/rules/maps/tokens.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
@@ -112,8 +112,8 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
         />
       </FormField>
       <FoldSection title="Additional controllers" hint={controllersText(controllerPurseIds.length)}>
-        {table.purses
-          .filter(({ id, kind }) => kind === 'character' && !isExchangeTreasury(table, id))
+        {pursesToChoose(table)
+          .filter(({ kind }) => kind === 'character')
           .map(({ id, name }) => (
             <CheckboxRow
               key={id}

@@ -6,6 +6,7 @@ import { changeFog } from '#model/rules/maps/change-fog.ts'
 import { isFogHiding } from '#model/rules/maps/fog.ts'
 import { legacyMovementOff, mapMovementMode } from '#model/rules/maps/movement.ts'
 import { characterEyes } from '#model/rules/maps/sight.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -81,7 +82,7 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
         </FormField>
         <fieldset>
           <legend className="label">Characters who can&rsquo;t move on this map</legend>
-          {table.purses
+          {pursesToChoose(table)
             .filter(({ kind }) => kind === 'character')
             .map(({ id, name }) => (
               <CheckboxRow

@@ -1,12 +1,14 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, within } from '@testing-library/react'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, publishTable } from '#ledger/snapshot.ts'
+import type { CommandInput } from '#model/engine/vocabulary.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { debtFromLoanRequest, type FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
-import { campaign, holding, money, purse } from '#model/testing/campaign.ts'
+import { campaign, dm, holding, money, purse } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -142,6 +144,30 @@ describe('a player', () => {
     onTestFinished(() => setRoomLink())
     await open(campaign({ purses, journal: { finance } }), () => <BankScreen dm={false} />, ['ana'])
     expect(await screen.findAllByText("Waiting for Jo's turn.")).toHaveLength(1)
+  })
+
+  test('reads of a loan request, and why a repayment was refused, only while it holds', async () => {
+    await open(campaign({ purses, journal: { finance } }), () => <BankScreen dm={false} />, ['ana'])
+    const asDm = (command: CommandInput) => changeCampaign((now) => applyCommand(now, dm, command))
+    const form = within(await screen.findByRole('region', { name: 'Boat' }))
+    await userEvent.click(form.getByRole('button', { name: 'Pay overdue amount' }))
+    const planned = await asDm({ kind: 'downtime-plan', id: 'rest', days: 1, name: 'Rest' })
+    await userEvent.click(form.getByRole('button', { name: 'Make repayment' }))
+    const refusal = await form.findByText('The DM must settle or cancel pending downtime before repayment.')
+    await act(async () => publishTable(planned))
+    await userEvent.type(screen.getByRole('textbox', { name: 'Loan amount' }), '5 gp')
+    await userEvent.type(screen.getByRole('textbox', { name: 'Loan reason' }), 'A horse')
+    await userEvent.click(screen.getByRole('button', { name: 'Request loan' }))
+    const request = await screen.findByText('Loan request recorded; funds wait for DM approval.')
+    expect(refusal.isConnected).toBe(true)
+    const settled = await asDm({ kind: 'downtime-cancel', id: 'no-rest', downtimeId: 'rest' })
+    await act(async () => publishTable(settled))
+    await waitFor(() => expect(refusal.isConnected).toBe(false))
+    expect(request.isConnected).toBe(true)
+    const { id: loanId = '' } = settled.loans[0] ?? {}
+    const decided = await asDm({ kind: 'decision', id: 'yes', loanId, status: 'denied' })
+    await act(async () => publishTable(decided))
+    await waitFor(() => expect(request.isConnected).toBe(false))
   })
 
   test('finds every coin again, a page at a time, and what it bought', async () => {

@@ -11,7 +11,7 @@ import {
   parseDowntimeActivities,
   type TrainingRequest,
 } from '#model/records/finance/downtime-activities.ts'
-import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { trainingCountersByCategory } from '#model/rules/training/training-counters.ts'
 import { isResting } from '#model/rules/training/training-hours.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -47,7 +47,8 @@ export function DowntimeActivities(props: DowntimeActivitiesProps) {
 const anchor = 'hourly-downtime'
 
 function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivitiesProps & { table: CampaignTable }) {
-  const { role, purseIds } = useSeat()
+  const seat = useSeat()
+  const { role } = seat
   const dm = role === 'dm'
   const activities = parseDowntimeActivities(table.journal.downtimeActivities)
   const { settings, windows, requests } = activities
@@ -55,9 +56,7 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
   const { locked } = useFinanceReadiness(pending)
   const [chosenId, setChosenId] = useState('')
   const window = windows.find(({ id }) => id === chosenId) ?? windows.at(-1)
-  const characters = table.purses.filter(
-    ({ id, kind }) => kind === 'character' && (dm || purseIds.includes(id)) && !isExchangeTreasury(table, id),
-  )
+  const characters = pursesToChoose(table, seat).filter(({ kind }) => kind === 'character')
   const isNamed = initialNpcId !== undefined
   const [isTraining, setTraining] = useState(isNamed)
   const edit = useTrainingDraft(initialNpcId)

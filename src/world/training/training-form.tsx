@@ -4,7 +4,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
 import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
-import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -56,7 +56,7 @@ export function TrainingForm(props: TrainingFormProps) {
   const trainerId = draft.trainerId || (characters[0]?.id ?? '')
   const options = (purses: readonly Purse[]) =>
     purses.toSorted((a, b) => compareNames(a.name, b.name)).map(({ id, name }) => ({ value: id, label: name }))
-  const npcs = table.purses.filter((purse) => isNpcCharacter(table, purse) && !isExchangeTreasury(table, purse.id))
+  const npcs = pursesToChoose(table).filter((purse) => isNpcCharacter(table, purse))
   const minutes = hours * 60
   return (
     <HoursForm

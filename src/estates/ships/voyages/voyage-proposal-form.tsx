@@ -13,6 +13,7 @@ import { canUseFacility } from '#model/rules/estates/storage-access.ts'
 import { minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-funds.ts'
 import { mappedVoyageMinutes } from '#model/rules/fleet/voyage-duration.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useStored } from '#platform/store.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -59,16 +60,16 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
   const edit = useVoyageDraft(id)
   const { draft, change } = edit
   const { destinationId, mapRoute, berthId, days, captainId, crewPurseIds } = draft
-  const { role, purseIds } = useSeat()
+  const seat = useSeat()
   const table = useLedgerValue((whole) => whole)
   if (!table) return null
   const market = readMarket(table.journal.market)
   const ports = locationOptions(market).filter(({ value }) => value !== locationId)
-  const payers = table.purses.filter((purse) => role === 'dm' || purseIds.includes(purse.id))
+  const payers = pursesToChoose(table, seat)
   const payerId = chosenOrOnly(payers, draft.payerId, ownerId)?.id ?? ''
   const { aboard, facilities } = readFleet(table.journal.fleet)
   const berths = facilities.filter(
-    (facility) => facility.locationId === destinationId && canUseFacility(table, facility, { role, purseIds }),
+    (facility) => facility.locationId === destinationId && canUseFacility(table, facility, seat),
   )
   const sailors = payers.filter((purse) =>
     aboard.some((entry) => entry.purseId === purse.id && entry.propertyId === id),
@@ -124,7 +125,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           options={ports}
           set={(chosen) => change({ destinationId: chosen, mapRoute: undefined, berthId: '' })}
         />
-        {role === 'player' && !ports.some(({ kind }) => kind !== 'region') && (
+        {seat.role === 'player' && !ports.some(({ kind }) => kind !== 'region') && (
           <p className="small">
             You know no other port yet. Ask the DM to share a map with one, or to plan the voyage for you.
           </p>

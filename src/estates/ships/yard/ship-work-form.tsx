@@ -4,6 +4,7 @@ import { countOf } from '#model/base/text.ts'
 import type { ShipUpgrade } from '#model/records/fleet/ship-config.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import { isInYard } from '#model/rules/fleet/ship-work.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -27,11 +28,8 @@ interface WorkPlan {
 
 /** Quotes a repair or an upgrade at the ship's yard, and proposes it. */
 export function ShipWorkForm({ holding, vessel }: ShipProps) {
-  const { role, purseIds } = useSeat()
-  const purses =
-    useLedgerValue((table) =>
-      role === 'dm' ? table.purses : table.purses.filter(({ id }) => purseIds.includes(id)),
-    ) ?? []
+  const seat = useSeat()
+  const purses = useLedgerValue((table) => pursesToChoose(table, seat)) ?? []
   const { stats, installed, upgrades } = vessel
   const open = upgrades.filter(({ key }) => !installed.includes(key))
   const owner = chosenOrOnly(purses, '', holding.purseId)

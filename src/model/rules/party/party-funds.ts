@@ -1,5 +1,6 @@
 import { remembered } from '../../base/remembered.ts'
 import { byId } from '../../base/text.ts'
+import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readTradeEconomy, type TradeEconomy } from '../../records/trade/trade-economy.ts'
@@ -11,6 +12,17 @@ const treasuries = remembered(
 /** Whether a purse holds the money of a trade exchange. */
 export function isExchangeTreasury(table: CampaignTable, purseId: string): boolean {
   return treasuries(readTradeEconomy(table.journal.tradeEconomy).exchanges).has(purseId)
+}
+
+/**
+ * The purses among which somebody chooses who pays, gives or gets something: a player's own, and for the DM everybody's.
+ * An exchange's treasury belongs to nobody: it fills and empties by trade, and the exchange's own form sets it.
+ */
+export function pursesToChoose(
+  table: CampaignTable,
+  { role, purseIds }: Pick<Actor, 'role' | 'purseIds'> = { role: 'dm', purseIds: [] },
+): Purse[] {
+  return table.purses.filter(({ id }) => (role === 'dm' ? !isExchangeTreasury(table, id) : purseIds.includes(id)))
 }
 
 /** The purses that the party owns together, by id: the first one is the same in every window and every preview. */

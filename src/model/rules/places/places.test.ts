@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { MarketLocation } from '../../records/places/market-location.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { campaign, purse } from '../../testing/campaign.ts'
+import { pursesToChoose } from '../party/party-funds.ts'
 import { cityExchangeId } from '../trade/city-exchange.ts'
 import { ensureCityExchanges } from '../trade/ensure-city-exchanges.ts'
 import { locationAnchor } from './location-anchor.ts'
@@ -21,6 +22,7 @@ test('every city gets one exchange, whatever ids are taken', () => {
     ['b', cityExchangeId('b')],
   ])
   expect(ensureCityExchanges(table)).toBe(table)
+  expect(pursesToChoose(table), 'nobody pays from an exchange’s treasury').toEqual([taken])
 })
 
 test('an exchange’s id tells long city ids apart, and is the one that stored campaigns have', () => {
