@@ -51,12 +51,18 @@ const noForms = [
   'src/tabletop/travel/use-route-planner.ts',
 ]
 
+const lazyAlone = {
+  name: 'react',
+  importNames: ['lazy'],
+  message: 'Use lazyPart of #ui/lazy-part.tsx: where the line breaks, only the part is missing, not its screen.',
+}
+
 /** What no page imports. */
 const forPages = (...paths: object[]): OxlintOverride['rules'] => ({
   'eslint/no-restricted-imports': [
     'error',
     {
-      paths: [immer, sonner, ...paths],
+      paths: [immer, sonner, lazyAlone, ...paths],
       patterns: [
         {
           group: ['#contract/operation.ts', '#contract/server-functions.ts', '#contract/accounts/*'],
@@ -166,7 +172,10 @@ export default defineConfig({
       excludeFiles: ['src/model/**', '**/*.test.*'],
       rules: { 'money/typed-numbers': 'error' },
     },
-    { files: ['src/model/base/{schema,draft,frozen}.ts'], rules: { 'eslint/no-restricted-imports': 'off' } },
+    {
+      files: ['src/model/base/{schema,draft,frozen}.ts', 'src/ui/lazy-part.tsx'],
+      rules: { 'eslint/no-restricted-imports': 'off' },
+    },
     {
       // The readers themselves, and what reads printed numbers that are no money.
       files: [

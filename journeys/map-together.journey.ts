@@ -166,7 +166,7 @@ test('a token goes where its player looks, and the party votes on whether it may
   await ada.getByText('Not moved.').waitFor()
   // What was never opened can't come now, and takes nothing else along.
   await ada.getByRole('button', { name: 'Layers', exact: true }).click()
-  await ada.getByRole('heading', { name: 'This panel couldn’t be opened' }).waitFor()
+  await ada.getByText('This part can’t be loaded now.').waitFor()
   await ada.getByRole('button', { name: 'Close', exact: true }).click()
   await seesHerself()
   await ada.context().setOffline(false)

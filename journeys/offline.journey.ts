@@ -1,22 +1,23 @@
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
 import { goToShop, travel } from './travel.ts'
 
-test('a part of a page that the connection lost comes with it, and other screens go on meanwhile', async () => {
+test('what the connection lost comes with it, and all else goes on meanwhile', async () => {
   const { page } = await travel('/', { asDm: true, expectedFault: /ERR_INTERNET_DISCONNECTED|dynamically|preload/ })
   await goToShop(page)
   const part = page.getByRole('button', { name: /^Add a service provider/ })
   await part.waitFor()
   await page.context().setOffline(true)
-  await part.click()
-  const lost = page.getByText('It comes by itself as soon as the server can be reached.')
-  await lost.waitFor()
+  await page.getByRole('navigation', { name: 'Sections' }).getByRole('link', { name: 'Maps' }).click()
+  await page.getByText('A part of this page couldn’t be loaded.').waitFor()
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByRole('button', { name: 'Back', exact: true }).click()
-  await page.getByRole('heading', { name: 'Market', exact: true }).waitFor()
-  await page.goForward()
+
+  // A part takes nothing else along, not even what is typed beside it.
+  const search = page.getByRole('searchbox', { name: 'Search shop inventory' })
+  await search.fill('rop')
   await part.click()
-  await lost.waitFor()
+  await page.getByText('This part can’t be loaded now.').waitFor()
   await page.context().setOffline(false)
-  await part.click()
   await page.getByText('Give this shop a location first').waitFor()
+  expect(await search.inputValue()).toBe('rop')
 })

@@ -1,7 +1,8 @@
 import { atRest } from '#platform/at-rest.ts'
-import { type ComponentType, lazy, type ReactNode, Suspense, useCallback, useEffect, useState } from 'react'
+import { type ComponentType, type ReactNode, Suspense, useCallback, useEffect, useState } from 'react'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { DraftAccountContext } from '#shell/drafts/use-draft.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { tabPanel } from '#ui/menus/tabs.tsx'
 import { AccountRecovery } from './account-recovery.tsx'
 import { type AccountTab, accountTabsForRole, tabsWithPictures } from './account-tabs.ts'
@@ -22,37 +23,29 @@ interface PanelsProps extends PanelProps {
   onKey: (key: string) => void
 }
 
-const CampaignsPanel = lazy(async () => ({ default: (await import('./campaigns/campaigns-panel.tsx')).CampaignsPanel }))
-const CharactersPanel = lazy(async () => ({
-  default: (await import('./characters/characters-panel.tsx')).CharactersPanel,
-}))
-const MemberProfileEditor = lazy(async () => ({
-  default: (await import('./profile/member-profile-editor.tsx')).MemberProfileEditor,
-}))
-const CommunityProfileEditor = lazy(async () => ({
-  default: (await import('#community/community-profile-editor.tsx')).CommunityProfileEditor,
-}))
-const CloudBackupsSection = lazy(async () => ({
-  default: (await import('./copies/cloud-backups-section.tsx')).CloudBackupsSection,
-}))
-const ArchivedReportsPanel = lazy(async () => ({
-  default: (await import('./reports/archived-reports-panel.tsx')).ArchivedReportsPanel,
-}))
-const BugReportsPanel = lazy(async () => ({
-  default: (await import('./bug-reports/bug-reports-panel.tsx')).BugReportsPanel,
-}))
-const FieldMonitor = lazy(async () => ({ default: (await import('#monitor/field-monitor.tsx')).FieldMonitor }))
-const OwnerWidgetPanel = lazy(async () => ({ default: (await import('#monitor/widget-panel.tsx')).OwnerWidgetPanel }))
-const ServerMonitorCard = lazy(async () => ({
-  default: (await import('#monitor/server-monitor-card.tsx')).ServerMonitorCard,
-}))
-const OwnerControls = lazy(async () => ({ default: (await import('#staff/owner-controls.tsx')).OwnerControls }))
-const MemberManagement = lazy(async () => ({
-  default: (await import('#staff/member-management.tsx')).MemberManagement,
-}))
-const CommunityReportsPanel = lazy(async () => ({
-  default: (await import('#staff/community-reports-panel.tsx')).CommunityReportsPanel,
-}))
+const CampaignsPanel = lazyPart(async () => (await import('./campaigns/campaigns-panel.tsx')).CampaignsPanel)
+const CharactersPanel = lazyPart(async () => (await import('./characters/characters-panel.tsx')).CharactersPanel)
+const MemberProfileEditor = lazyPart(
+  async () => (await import('./profile/member-profile-editor.tsx')).MemberProfileEditor,
+)
+const CommunityProfileEditor = lazyPart(
+  async () => (await import('#community/community-profile-editor.tsx')).CommunityProfileEditor,
+)
+const CloudBackupsSection = lazyPart(
+  async () => (await import('./copies/cloud-backups-section.tsx')).CloudBackupsSection,
+)
+const ArchivedReportsPanel = lazyPart(
+  async () => (await import('./reports/archived-reports-panel.tsx')).ArchivedReportsPanel,
+)
+const BugReportsPanel = lazyPart(async () => (await import('./bug-reports/bug-reports-panel.tsx')).BugReportsPanel)
+const FieldMonitor = lazyPart(async () => (await import('#monitor/field-monitor.tsx')).FieldMonitor)
+const OwnerWidgetPanel = lazyPart(async () => (await import('#monitor/widget-panel.tsx')).OwnerWidgetPanel)
+const ServerMonitorCard = lazyPart(async () => (await import('#monitor/server-monitor-card.tsx')).ServerMonitorCard)
+const OwnerControls = lazyPart(async () => (await import('#staff/owner-controls.tsx')).OwnerControls)
+const MemberManagement = lazyPart(async () => (await import('#staff/member-management.tsx')).MemberManagement)
+const CommunityReportsPanel = lazyPart(
+  async () => (await import('#staff/community-reports-panel.tsx')).CommunityReportsPanel,
+)
 
 const panels: Record<AccountTab, ComponentType<PanelsProps>> = {
   campaigns: CampaignsPanel,

@@ -1,5 +1,5 @@
 import { ArrowRight } from 'lucide-react'
-import { type ComponentProps, type FormEvent, lazy, Suspense, useRef, useState } from 'react'
+import { type ComponentProps, type FormEvent, Suspense, useRef, useState } from 'react'
 import { askConfirm } from '#platform/dialogs.ts'
 import { AccountError, accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { deviceProofs, hadAccount, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
@@ -9,15 +9,14 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { HumanCheck, type HumanCheckHandle } from './human-check.tsx'
 import { explainLostAnswer } from './lost-answer.ts'
 import type { Account } from './use-account.ts'
 
 /** Few ever need it. */
-const RestrictedCampaigns = lazy(async () => ({
-  default: (await import('./restricted-campaigns.tsx')).RestrictedCampaigns,
-}))
+const RestrictedCampaigns = lazyPart(async () => (await import('./restricted-campaigns.tsx')).RestrictedCampaigns)
 
 type Mode = 'signin' | 'signup' | 'recover'
 

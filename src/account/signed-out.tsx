@@ -1,12 +1,11 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { PagePart } from './page-part.tsx'
 import { SignInCard, type SignInCardProps } from './sign-in-card.tsx'
 
-const BugReportsPanel = lazy(async () => ({
-  default: (await import('./bug-reports/bug-reports-panel.tsx')).BugReportsPanel,
-}))
+const BugReportsPanel = lazyPart(async () => (await import('./bug-reports/bug-reports-panel.tsx')).BugReportsPanel)
 
 /** What the page has for somebody who isn't signed in. */
 export function SignedOut(props: SignInCardProps) {

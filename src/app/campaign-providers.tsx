@@ -1,7 +1,6 @@
-import { CatchBoundary, useNavigate } from '@tanstack/react-router'
+import { useNavigate } from '@tanstack/react-router'
 import {
   type ComponentType,
-  lazy,
   type ReactNode,
   Suspense,
   useEffect,
@@ -31,27 +30,25 @@ import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
 import { loadIconLookup } from '#ui/icons/icon-lookup.ts'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { WayOutContext } from '#ui/messages/way-out.ts'
 import { PlayerDisplayHost } from './player-display-host.tsx'
 import { shellSlots } from './shell-slots.ts'
 import { wayOutForDm, wayOutForPlayers } from './way-out-of-refusal.ts'
 
 /** Only players are told what changes in their quests, and what the DM answers. */
-const QuestUpdateNotifier = lazy(async () => ({
-  default: (await import('#encounters/quests/quest-update-notifier.tsx')).QuestUpdateNotifier,
-}))
+const QuestUpdateNotifier = lazyPart(
+  async () => (await import('#encounters/quests/quest-update-notifier.tsx')).QuestUpdateNotifier,
+  Nothing,
+)
 
-const NewsNotifier = lazy(async () => ({
-  default: (await import('#desk/home/news-notifier.tsx')).NewsNotifier,
-}))
+const NewsNotifier = lazyPart(async () => (await import('#desk/home/news-notifier.tsx')).NewsNotifier, Nothing)
 
-const VoteNotifier = lazy(async () => ({
-  default: (await import('#tabletop/zones/vote-notifier.tsx')).VoteNotifier,
-}))
+const VoteNotifier = lazyPart(async () => (await import('#tabletop/zones/vote-notifier.tsx')).VoteNotifier, Nothing)
 
-const ChatCourier = lazy(async () => ({ default: (await import('#share/chat/stored-outboxes.ts')).ChatCourier }))
+const ChatCourier = lazyPart(async () => (await import('#share/chat/stored-outboxes.ts')).ChatCourier, Nothing)
 
-const HeardArrivals = lazy(async () => ({ default: (await import('#shell/chat/heard-arrivals.tsx')).HeardArrivals }))
+const HeardArrivals = lazyPart(async () => (await import('#shell/chat/heard-arrivals.tsx')).HeardArrivals, Nothing)
 
 /**
  * Messages that waited for a connection go out whatever screen the page is opened with, and those that come in are heard
@@ -71,9 +68,7 @@ function RoomMail() {
 }
 
 /** Few players ask for something that the DM answers later. */
-const ImportNotifier = lazy(async () => ({
-  default: (await import('#share/import-notifier.tsx')).ImportNotifier,
-}))
+const ImportNotifier = lazyPart(async () => (await import('#share/import-notifier.tsx')).ImportNotifier, Nothing)
 
 function ImportNotices() {
   const { code } = useRoomLink()
@@ -88,39 +83,24 @@ function ImportNotices() {
   )
 }
 
-const nothing = () => null
-
-/** What nobody waits for: where the line breaks before it is loaded, every screen goes on without it. */
-function Extra({ children }: { children: ReactNode }) {
-  return (
-    <CatchBoundary getResetKey={() => 0} errorComponent={nothing}>
-      <Suspense>{children}</Suspense>
-    </CatchBoundary>
-  )
-}
-
 /** Nothing sounds before a press. */
-const SceneAmbience = lazy(async () => ({
-  default: (await import('#shell/ambience/scene-ambience.tsx')).SceneAmbience,
-}))
+const SceneAmbience = lazyPart(async () => (await import('#shell/ambience/scene-ambience.tsx')).SceneAmbience, Nothing)
 
 /** Whatever shows requests comes after the first screen. */
-const ReviewCard = lazy(async () => ({ default: (await import('./review-cards.ts')).ReviewCard }))
+const ReviewCard = lazyPart(async () => (await import('./review-cards.ts')).ReviewCard)
 
-const RemovedDrafts = lazy(async () => ({
-  default: (await import('#shell/drafts/removed-drafts.ts')).RemovedDrafts,
-}))
+const RemovedDrafts = lazyPart(async () => (await import('#shell/drafts/removed-drafts.ts')).RemovedDrafts, Nothing)
 
 /** The DM's own music, where it may be used. It comes after all that the first screen needs. */
-const MusicController = lazy(async () => {
+const MusicController = lazyPart(async () => {
   await preloadEngine().catch(() => {})
-  return { default: (await import('#desk/music/music-controller.tsx')).MusicController }
-})
+  return (await import('#desk/music/music-controller.tsx')).MusicController
+}, Nothing)
 
 function OwnMusic() {
   const isDm = useSeat().role === 'dm'
   const isOwner = useSyncExternalStore(subscribeVerifiedAccount, ownsOpenCampaign)
-  return <Extra>{isDm && isOwner && <MusicController />}</Extra>
+  return <Suspense>{isDm && isOwner && <MusicController />}</Suspense>
 }
 
 /**
@@ -185,7 +165,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   }, [ready])
   return (
     <PreferencesProvider>
-      <Extra>{isDrawn && <SceneAmbience />}</Extra>
+      <Suspense>{isDrawn && <SceneAmbience />}</Suspense>
       <DiceOverlayHost />
       <WayOutContext value={wayOut}>
         <Messages isDrawn={isDrawn} />
@@ -204,7 +184,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
           </ReviewCardContext>
         </ShellSlotsContext>
         {ready && isDrawn && <OwnMusic />}
-        <Extra>{ready && isDrawn && <RemovedDrafts />}</Extra>
+        <Suspense>{ready && isDrawn && <RemovedDrafts />}</Suspense>
       </WayOutContext>
     </PreferencesProvider>
   )

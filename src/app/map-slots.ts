@@ -1,10 +1,8 @@
-import { lazy } from 'react'
 import type { MapSlots } from '#tabletop/map-slots.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 
 /** What the application puts beside a map. */
 export const mapSlots: MapSlots = {
-  Tracker: lazy(async () => ({
-    default: (await import('#encounters/workspace/encounter-map-editor.tsx')).EncounterMapEditor,
-  })),
-  Services: lazy(async () => ({ default: (await import('./map-services.ts')).ServicesOnMap })),
+  Tracker: lazyPart(async () => (await import('#encounters/workspace/encounter-map-editor.tsx')).EncounterMapEditor),
+  Services: lazyPart(async () => (await import('./map-services.ts')).ServicesOnMap),
 }

@@ -1,8 +1,8 @@
-import { lazy } from 'react'
 import { PriceChangeHistory } from '#encounters/records/price-change-history.tsx'
 import type { MarketSlots } from '#market/market-screen.tsx'
 import { countGoodsInView } from '#trade/exchanges/exchanges-in-view.ts'
 import { visibleListings } from '#trade/listings/visible-listings.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { CommissionRegister } from '#world/services/commission-register.tsx'
 
 /** What the application puts on the market's page. */
@@ -10,19 +10,17 @@ export const marketSlots: MarketSlots = {
   lists: {
     exchanges: {
       count: countGoodsInView,
-      Content: lazy(async () => ({
-        default: (await import('#trade/exchanges/global-market-closed-card.tsx')).GlobalMarketClosedCard,
-      })),
+      Content: lazyPart(
+        async () => (await import('#trade/exchanges/global-market-closed-card.tsx')).GlobalMarketClosedCard,
+      ),
     },
     listings: {
       count: (table, seat) => visibleListings(table, seat).length,
-      Content: lazy(async () => ({
-        default: (await import('#trade/listings/market-listing-list.tsx')).MarketListingList,
-      })),
+      Content: lazyPart(async () => (await import('#trade/listings/market-listing-list.tsx')).MarketListingList),
     },
   },
   registers: [
-    lazy(async () => ({ default: (await import('#world/forge/commission-register.tsx')).SmithCommissionRegister })),
+    lazyPart(async () => (await import('#world/forge/commission-register.tsx')).SmithCommissionRegister),
     CommissionRegister,
   ],
   records: [PriceChangeHistory],

@@ -1,20 +1,24 @@
-import { lazy, type ReactNode, Suspense } from 'react'
+import { type ReactNode, Suspense } from 'react'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 
-const MapVisibilityPublisher = lazy(async () => ({
-  default: (await import('#maps/sight/map-visibility-publisher.tsx')).MapVisibilityPublisher,
-}))
+const MapVisibilityPublisher = lazyPart(
+  async () => (await import('#maps/sight/map-visibility-publisher.tsx')).MapVisibilityPublisher,
+  Nothing,
+)
 
-const PlayerDisplayController = lazy(async () => ({
-  default: (await import('#tabletop/display/player-display-controller.tsx')).PlayerDisplayController,
-}))
+const PlayerDisplayController = lazyPart(
+  async () => (await import('#tabletop/display/player-display-controller.tsx')).PlayerDisplayController,
+  Nothing,
+)
 
-const LeftTokensOffer = lazy(async () => ({
-  default: (await import('#tabletop/groups/left-tokens-offer.tsx')).LeftTokensOffer,
-}))
+const LeftTokensOffer = lazyPart(
+  async () => (await import('#tabletop/groups/left-tokens-offer.tsx')).LeftTokensOffer,
+  Nothing,
+)
 
 /** What players get to see of the DM's maps is made on the DM's device, whatever screen is open there. */
 export function PlayerDisplayHost({ children }: { children: ReactNode }) {

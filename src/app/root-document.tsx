@@ -1,7 +1,8 @@
 import { HeadContent, lazyRouteComponent, Outlet, useLocation } from '@tanstack/react-router'
-import { lazy, Suspense, useEffect, useSyncExternalStore } from 'react'
+import { Suspense, useEffect, useSyncExternalStore } from 'react'
 import { getDialog, subscribeDialog } from '#platform/dialogs.ts'
 import { hasOwnerWidget } from '#platform/phone-bridge.ts'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { CampaignAccessGate } from './access/campaign-access-gate.tsx'
 import { PreviewBridgeMount } from './hosting/preview-bridge-mount.tsx'
 import { OpeningGate } from './opening/opening-gate.tsx'
@@ -12,14 +13,16 @@ import { useActivityPing } from './use-activity-ping.ts'
 /** A visit to the website alone loads nothing that reads campaigns. */
 export const CampaignProviders = lazyRouteComponent(() => import('./campaign-providers.tsx'), 'CampaignProviders')
 
-const ThemedPromptHost = lazy(async () => ({
-  default: (await import('#ui/dialogs/themed-prompt-host.tsx')).ThemedPromptHost,
-}))
+const ThemedPromptHost = lazyPart(
+  async () => (await import('#ui/dialogs/themed-prompt-host.tsx')).ThemedPromptHost,
+  Nothing,
+)
 
 /** The widget on the site owner's phone leads into the application. Nothing else has it. */
-const OwnerWidgetOpenListener = lazy(async () => ({
-  default: (await import('#monitor/owner-widget-open-listener.tsx')).OwnerWidgetOpenListener,
-}))
+const OwnerWidgetOpenListener = lazyPart(
+  async () => (await import('#monitor/owner-widget-open-listener.tsx')).OwnerWidgetOpenListener,
+  Nothing,
+)
 
 /** The whole page: what every screen has around it. */
 export function RootDocument() {

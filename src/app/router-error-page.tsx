@@ -5,6 +5,7 @@ import { keepValue, readValue } from '#platform/device-values.ts'
 import { recordClientError } from '#platform/error-log.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
+import { isServerThere } from '#platform/server-there.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 
 /** Why parts of the application didn't come, as when the connection broke. */
@@ -17,12 +18,6 @@ globalThis.window?.addEventListener('vite:preloadError', ({ payload }) => {
 
 /** The part for which this window was last loaded anew by itself. */
 const reloadedKey = 'coinreckon.part.reloaded.v1'
-
-const isServerThere = () =>
-  fetch('/favicon.svg', { cache: 'no-store' }).then(
-    ({ ok }) => ok,
-    () => false,
-  )
 
 /**
  * A page asks only once for each of its parts, so it has to be loaded anew: as soon as there is somebody to load it from,

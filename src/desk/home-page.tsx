@@ -1,18 +1,17 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
-import { lazy, Suspense, useEffect } from 'react'
+import { Suspense, useEffect } from 'react'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import type { FeatureId } from '#shell/links/feature-registry.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { DmDesk } from './dm/dm-desk.tsx'
 
-const PlayerHome = lazy(async () => ({ default: (await import('./home/player-home.tsx')).PlayerHome }))
-const CampaignOverview = lazy(async () => ({
-  default: (await import('./overview/campaign-overview.tsx')).CampaignOverview,
-}))
+const PlayerHome = lazyPart(async () => (await import('./home/player-home.tsx')).PlayerHome)
+const CampaignOverview = lazyPart(async () => (await import('./overview/campaign-overview.tsx')).CampaignOverview)
 
-const CharacterView = lazy(async () => ({ default: (await import('./home/character-view.tsx')).CharacterView }))
+const CharacterView = lazyPart(async () => (await import('./home/character-view.tsx')).CharacterView)
 
 /** The first screen of an open campaign. */
 export function HomePage() {

@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { type ComponentType, lazy, Suspense } from 'react'
+import { type ComponentType, Suspense } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -15,6 +15,7 @@ import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { BookPricesSection } from './book-prices/book-prices-section.tsx'
@@ -27,9 +28,7 @@ import { LocationsManager } from './places/locations-manager.tsx'
 import { PartyPlace, PartySurroundings } from './places/party-place.tsx'
 import './market.css'
 
-const ShopListsPanel = lazy(async () => ({
-  default: (await import('./shop-lists/shop-lists-panel.tsx')).ShopListsPanel,
-}))
+const ShopListsPanel = lazyPart(async () => (await import('./shop-lists/shop-lists-panel.tsx')).ShopListsPanel)
 
 /** What other parts of the application put onto the page; `src/app/` hands it in, so that the market knows none of them. */
 export interface MarketSlots {

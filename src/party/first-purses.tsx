@@ -1,10 +1,11 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 
-const SheetImport = lazy(async () => ({ default: (await import('./sheet/import/sheet-import.tsx')).SheetImport }))
+const SheetImport = lazyPart(async () => (await import('./sheet/import/sheet-import.tsx')).SheetImport)
 
 interface FirstPursesProps {
   isLocked: boolean

@@ -1,5 +1,5 @@
 import { clsx } from 'clsx'
-import { type ComponentType, lazy, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
+import { type ComponentType, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -22,6 +22,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { NoCharacter } from './no-character.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { columnsFor } from '#ui/money/worth.tsx'
@@ -257,9 +258,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
 }
 
 /** Few parties are split: what tells of groups loads when one is. */
-const PlayerGroupPanel = lazy(async () => ({
-  default: (await import('./groups/player-group-panel.tsx')).PlayerGroupPanel,
-}))
+const PlayerGroupPanel = lazyPart(async () => (await import('./groups/player-group-panel.tsx')).PlayerGroupPanel)
 
 interface WalletButtonProps {
   label: NavigationIcon

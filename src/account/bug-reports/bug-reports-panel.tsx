@@ -1,10 +1,11 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import { supportAddress } from '#site/site-settings.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import '../account-part.css'
 
 /** Guests have no use for it. */
-const MemberReports = lazy(async () => ({ default: (await import('./member-reports.tsx')).MemberReports }))
+const MemberReports = lazyPart(async () => (await import('./member-reports.tsx')).MemberReports)
 
 interface BugReportsPanelProps {
   /** Both absent for a guest. */

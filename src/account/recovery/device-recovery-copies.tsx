@@ -1,9 +1,10 @@
-import { lazy, Suspense, useReducer } from 'react'
+import { Suspense, useReducer } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { deviceCopyKeys } from '#storage/device/room/device-copies.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 
 /** What tells the actions apart are the rules, and few have anything here. */
-const RecoveryPanel = lazy(async () => ({ default: (await import('./recovery-panel.tsx')).RecoveryPanel }))
+const RecoveryPanel = lazyPart(async () => (await import('./recovery-panel.tsx')).RecoveryPanel)
 
 /** Whether this device has anything that an account did in shared rooms and no room has. */
 export function useDeviceRecovery(userId: string) {

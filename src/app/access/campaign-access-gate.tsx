@@ -1,18 +1,19 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
-import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
 import { blockedStorageText } from '#platform/device-values.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { CampaignContext } from '#shell/frame/campaign-context.ts'
 import { isWhoseTurnAsked, subscribeVerifiedAccount } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { isOpenToAll, pageKindAt } from '../page-kind.ts'
 import { useCampaignAccess } from './use-campaign-access.ts'
 
 /** Who has a campaign here seldom stands before the gate. */
 const loadChooser = () => import('./campaign-chooser.tsx')
-const CampaignChooser = lazy(async () => ({ default: (await loadChooser()).CampaignChooser }))
-const WhoGoesOn = lazy(async () => ({ default: (await loadChooser()).WhoGoesOn }))
-const ShutGate = lazy(async () => ({ default: (await loadChooser()).ShutGate }))
+const CampaignChooser = lazyPart(async () => (await loadChooser()).CampaignChooser)
+const WhoGoesOn = lazyPart(async () => (await loadChooser()).WhoGoesOn)
+const ShutGate = lazyPart(async () => (await loadChooser()).ShutGate)
 
 interface CampaignAccessGateProps {
   /** The matched screen alone. */

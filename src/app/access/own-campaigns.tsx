@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { lazy, type ReactNode, type SubmitEvent, Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { type ReactNode, type SubmitEvent, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { formatMoment } from '#platform/format-moment.ts'
@@ -11,6 +11,7 @@ import { Button, buttonClass, type ButtonVariant } from '#ui/controls/button.tsx
 import { PasswordField } from '#ui/controls/password-field.tsx'
 import { OpeningStatus } from '#account/campaigns/opening-status.tsx'
 import { DeviceRecoveryCopies, useDeviceRecovery } from '#account/recovery/device-recovery-copies.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import {
   asksPassword,
   claimDeviceCampaign,
@@ -23,7 +24,7 @@ import { GatePage, TownHead } from './gate-page.tsx'
 
 /** What reads backups is large, and few begin with one. */
 const loadBackups = () => import('./open-backup-file.tsx')
-const OpenBackupFile = lazy(async () => ({ default: (await loadBackups()).OpenBackupFile }))
+const OpenBackupFile = lazyPart(async () => (await loadBackups()).OpenBackupFile)
 
 const title = 'Choose your campaign'
 const text = 'Your account owns your campaigns. Choose one to load its saved data.'

@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { useTestMode } from '#ledger/use-room-state.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
@@ -7,6 +7,7 @@ import { painted } from '#platform/painted.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GuideOffer } from '../guide/guide-offer.tsx'
 import { DeskPinnedRow } from '../pins/desk-pinned-row.tsx'
@@ -20,33 +21,32 @@ import './desk.css'
  * The first picture is what a DM needs two minutes before the players arrive. All below it loads once that is drawn.
  */
 
-const Information = lazy(async () => {
+const Information = lazyPart(async () => {
   await painted()
-  return { default: (await import('./information.tsx')).Information }
+  return (await import('./information.tsx')).Information
 })
-const CampaignToolLinks = lazy(async () => {
+const CampaignToolLinks = lazyPart(async () => {
   await painted()
-  return { default: (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks }
+  return (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks
 })
-const DeskOverview = lazy(async () => {
+const DeskOverview = lazyPart(async () => {
   await painted()
-  return { default: (await import('../overview/desk-overview.tsx')).DeskOverview }
+  return (await import('../overview/desk-overview.tsx')).DeskOverview
 })
 
 /** Few parties are split. */
-const PartyGlance = lazy(async () => ({ default: (await import('#party/groups/party-glance.tsx')).PartyGlance }))
+const PartyGlance = lazyPart(async () => (await import('#party/groups/party-glance.tsx')).PartyGlance)
 
-const TestModeResetButton = lazy(async () => ({
-  default: (await import('./test-mode-reset-button.tsx')).TestModeResetButton,
-}))
+const TestModeResetButton = lazyPart(
+  async () => (await import('./test-mode-reset-button.tsx')).TestModeResetButton,
+  Nothing,
+)
 
 /** Only a shared room has messages. */
-const UnreadReportRow = lazy(async () => ({ default: (await import('./unread-report-row.tsx')).UnreadReportRow }))
+const UnreadReportRow = lazyPart(async () => (await import('./unread-report-row.tsx')).UnreadReportRow, Nothing)
 
 /** Pins are arranged seldom. */
-const ShortcutSettings = lazy(async () => ({
-  default: (await import('../pins/shortcut-settings.tsx')).ShortcutSettings,
-}))
+const ShortcutSettings = lazyPart(async () => (await import('../pins/shortcut-settings.tsx')).ShortcutSettings)
 
 /** Where the DM begins every evening. `scope` names the campaign and its place: another one is another desk. */
 export function DmDesk({ scope }: { scope: string }) {

@@ -1,4 +1,4 @@
-import { type CSSProperties, lazy, Suspense } from 'react'
+import { type CSSProperties, Suspense } from 'react'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { QuestGlances } from '#encounters/quests/quest-glances.tsx'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -10,19 +10,19 @@ import { partyPurses } from '#party/party-purses.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { sessionInfo } from '#shell/session/session-info.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { GreatWorth, Worth } from '#ui/money/worth.tsx'
 import { InformationStrip } from './information-strip.tsx'
 import { ActivityPanel, DeviceRollsPanel, RoomRollsPanel } from './log-panels.tsx'
 import { PartyPanel, partyCharacterIds } from './party-panel.tsx'
 
 /** Only a room keeps earlier entries for itself. */
-const LedgerCoverageNote = lazy(async () => ({
-  default: (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
-}))
+const LedgerCoverageNote = lazyPart(
+  async () => (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
+  Nothing,
+)
 
-const GlobalMarketPanel = lazy(async () => ({
-  default: (await import('./global-market-panel.tsx')).GlobalMarketPanel,
-}))
+const GlobalMarketPanel = lazyPart(async () => (await import('./global-market-panel.tsx')).GlobalMarketPanel)
 
 interface InformationProps {
   scope: string

@@ -1,12 +1,13 @@
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { appVersion } from '#contract/app-version.ts'
 import { appDescription, playerDescription } from '#contract/pages.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { GuideKey } from '#site/help/help-guides.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 
-const HelpGuide = lazy(async () => ({ default: (await import('#site/help/help-guide.tsx')).HelpGuide }))
+const HelpGuide = lazyPart(async () => (await import('#site/help/help-guide.tsx')).HelpGuide)
 
 /** The website's guide, beside what it tells of. */
 export function GuideDialog({ onClose }: { onClose: () => void }) {

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useMemo } from 'react'
+import { Suspense, useMemo } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -18,6 +18,7 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { Worth } from '#ui/money/worth.tsx'
@@ -29,13 +30,15 @@ import { SinceYouWereAway } from './since-you-were-away.tsx'
 import './home.css'
 
 /** It knows all that can be told of a quest. */
-const QuestGlances = lazy(async () => ({
-  default: (await import('#encounters/quests/quest-glances.tsx')).QuestGlances,
-}))
+const QuestsToCome = () => <span className="link">Quest log</span>
+const QuestGlances = lazyPart(
+  async () => (await import('#encounters/quests/quest-glances.tsx')).QuestGlances,
+  QuestsToCome,
+)
 
-const CampaignToolLinks = lazy(async () => ({
-  default: (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks,
-}))
+const CampaignToolLinks = lazyPart(
+  async () => (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks,
+)
 
 const services = normalizeDeskPins([], 'player')
 
@@ -95,7 +98,7 @@ function HomeContent() {
         {first && <JoinTips sheetHref={characterSheetHref(first.id)} />}
         <nav className="home-ways" aria-label="More">
           {first && (
-            <Suspense fallback={<span className="link">Quest log</span>}>
+            <Suspense fallback={<QuestsToCome />}>
               <QuestGlances />
             </Suspense>
           )}

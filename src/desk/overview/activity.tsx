@@ -1,5 +1,5 @@
 import { ArrowDownLeft, ArrowUpRight } from 'lucide-react'
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -20,6 +20,7 @@ import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
@@ -28,7 +29,7 @@ import { treasuryPurses } from './accounts.ts'
 import { latestEntries, latestTransactions } from './latest-entries.ts'
 import { relativeAge } from './relative-age.ts'
 
-const WideDeskPanels = lazy(async () => ({ default: (await import('./wide-desk-panels.tsx')).WideDeskPanels }))
+const WideDeskPanels = lazyPart(async () => (await import('./wide-desk-panels.tsx')).WideDeskPanels)
 
 /** On the Desk: what moved lately, who has what, and what was said last. */
 export function DeskActivity() {

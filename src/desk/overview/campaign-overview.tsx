@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { PlaySessions } from '#encounters/journal/play-sessions.tsx'
@@ -7,6 +7,7 @@ import { RoomStatusLine } from '#shell/connection/room-status-line.tsx'
 import { CampaignToolLinks } from '#shell/features/campaign-tool-links.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GuideOffer } from '../guide/guide-offer.tsx'
 import { treasuryPurses } from './accounts.ts'
@@ -14,10 +15,8 @@ import { Funds, RecentActivity } from './activity.tsx'
 import { TreasuryActions, TreasuryFacts, TreasurySheet } from './treasury.tsx'
 import './overview.css'
 
-const CampaignTools = lazy(async () => ({ default: (await import('./campaign-tools.tsx')).CampaignTools }))
-const PlayerGroupPanel = lazy(async () => ({
-  default: (await import('#party/groups/player-group-panel.tsx')).PlayerGroupPanel,
-}))
+const CampaignTools = lazyPart(async () => (await import('./campaign-tools.tsx')).CampaignTools)
+const PlayerGroupPanel = lazyPart(async () => (await import('#party/groups/player-group-panel.tsx')).PlayerGroupPanel)
 
 /** A player's campaign: what is theirs, what happened lately, and the way to everything else. */
 export function CampaignOverview() {

@@ -1,16 +1,17 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { PlaySessions } from '#encounters/journal/play-sessions.tsx'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
 import { RoomStatusLine } from '#shell/connection/room-status-line.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { treasuryPurses } from './accounts.ts'
 import { DeskActivity } from './activity.tsx'
 import { DeskTreasury } from './treasury.tsx'
 import './overview.css'
 
-const CampaignTools = lazy(async () => ({ default: (await import('./campaign-tools.tsx')).CampaignTools }))
+const CampaignTools = lazyPart(async () => (await import('./campaign-tools.tsx')).CampaignTools)
 
 /** The campaign's money and what happened lately, folded into the DM's Desk. */
 export function DeskOverview() {

@@ -1,6 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { CheckCheck } from 'lucide-react'
-import { lazy, Suspense, useMemo, useRef, useState } from 'react'
+import { Suspense, useMemo, useRef, useState } from 'react'
 import { decidePayment } from '#encounters/journal/decide-payment.ts'
 import { FinancialRequests } from '#encounters/journal/financial-requests.tsx'
 import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
@@ -34,19 +34,20 @@ import { Button } from '#ui/controls/button.tsx'
 import { ChipButton } from '#ui/controls/chips.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ServiceRequestList } from '#world/services/service-request-list.tsx'
 import { BulkPaymentApproval } from './bulk-payment-approval.tsx'
 import { CharacterImportsContext, useCharacterImports } from './imports/use-character-imports.ts'
 import './review-inbox.css'
 
-const LootResolutionPanel = lazy(async () => ({
-  default: (await import('#treasure/resolution/loot-resolution-panel.tsx')).LootResolutionPanel,
-}))
+const LootResolutionPanel = lazyPart(
+  async () => (await import('#treasure/resolution/loot-resolution-panel.tsx')).LootResolutionPanel,
+)
 
-const CharacterImportReview = lazy(async () => ({
-  default: (await import('./imports/character-import-review.tsx')).CharacterImportReview,
-}))
+const CharacterImportReview = lazyPart(
+  async () => (await import('./imports/character-import-review.tsx')).CharacterImportReview,
+)
 
 type Filter = ReviewType | 'all'
 

@@ -1,16 +1,17 @@
 import { useLocation } from '@tanstack/react-router'
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { ReviewInbox } from './review-inbox.tsx'
 
-const PropertyProposalQueue = lazy(async () => ({
-  default: (await import('#estates/review/property-proposal-queue.tsx')).PropertyProposalQueue,
-}))
+const PropertyProposalQueue = lazyPart(
+  async () => (await import('#estates/review/property-proposal-queue.tsx')).PropertyProposalQueue,
+)
 
-const CampaignImportReview = lazy(async () => ({
-  default: (await import('./imports/character-import-review.tsx')).CampaignImportReview,
-}))
+const CampaignImportReview = lazyPart(
+  async () => (await import('./imports/character-import-review.tsx')).CampaignImportReview,
+)
 
 /** The inbox, with the way to what players may do. */
 export function ReviewScreen() {

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
@@ -17,12 +17,13 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { RecapButton } from '#shell/session/recap-button.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { SessionMovement } from './session-movement.tsx'
 
 /** Few read a whole report. */
-const SessionReportReader = lazy(async () => ({
-  default: (await import('#shell/history/session-report-reader.tsx')).SessionReportReader,
-}))
+const SessionReportReader = lazyPart(
+  async () => (await import('#shell/history/session-report-reader.tsx')).SessionReportReader,
+)
 
 interface EntryProps {
   session: PlaySession

@@ -1,19 +1,21 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { PeriodTotals } from '#model/rules/journal/period-totals.ts'
 import type { ArchiveSummary } from '#model/view/history/archive-reading.ts'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { FigureUnits } from '#ui/lists/figure-table.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import './play-sessions.css'
 
 /** Only a room keeps earlier entries for itself. */
-const LedgerCoverageNote = lazy(async () => ({
-  default: (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
-}))
+const LedgerCoverageNote = lazyPart(
+  async () => (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
+  Nothing,
+)
 
 /** Over the figures of all evenings, where there is room for columns. */
 export function MovementHeads() {

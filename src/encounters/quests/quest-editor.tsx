@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { Bell, Lock, Plus, X } from 'lucide-react'
-import { lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { Suspense, useEffect, useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -24,6 +24,7 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ConfirmDialog } from '#ui/dialogs/confirm-dialog.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { PinSelect, PlaceSelect, withFirst } from './quest-choices.tsx'
 import { QuestObjectives } from './quest-objectives.tsx'
 import { QuestRenownEditor, QuestRenownOffer } from './quest-renown.tsx'
@@ -33,9 +34,7 @@ import { PartHead, QuestChronicle } from './quest-views.tsx'
 import { useQuestDraft } from './use-quest-draft.ts'
 
 /** It works out what a player may see, which takes more of the program than all the rest. */
-const QuestPlayerPreview = lazy(async () => ({
-  default: (await import('./quest-player-preview.tsx')).QuestPlayerPreview,
-}))
+const QuestPlayerPreview = lazyPart(async () => (await import('./quest-player-preview.tsx')).QuestPlayerPreview)
 
 const statusLabels = { play: 'In play', drafts: 'Draft', done: 'Done', failed: 'Failed', archived: 'Archived' } as const
 

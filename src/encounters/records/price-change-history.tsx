@@ -1,7 +1,8 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 
-const PriceChanges = lazy(async () => ({ default: (await import('./price-changes.tsx')).PriceChanges }))
+const PriceChanges = lazyPart(async () => (await import('./price-changes.tsx')).PriceChanges)
 
 /** Every change of prices that was recorded. */
 export function PriceChangeHistory() {

@@ -1,5 +1,5 @@
 import { ledgerActions } from '#ledger/ledger-actions.ts'
-import { lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { Suspense, useEffect, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -13,6 +13,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -26,7 +27,7 @@ import { draftOf, type ListingDraft, listingOf, mergedListing } from './listing-
 import { ListingTemplateField } from './listing-template-field.tsx'
 import './listing-editor.css'
 
-const TemplateReview = lazy(async () => ({ default: (await import('../workshop/template-review.tsx')).TemplateReview }))
+const TemplateReview = lazyPart(async () => (await import('../workshop/template-review.tsx')).TemplateReview)
 
 export interface ListingEditorState {
   dirty: boolean

@@ -1,8 +1,9 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 
-const WorkshopTools = lazy(async () => ({ default: (await import('./workshop-tools.tsx')).WorkshopTools }))
+const WorkshopTools = lazyPart(async () => (await import('./workshop-tools.tsx')).WorkshopTools)
 
 /** The DM's rules for properties, before any of them runs. */
 export function EstateWorkshop() {

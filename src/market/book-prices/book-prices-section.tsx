@@ -1,8 +1,9 @@
 import { clsx } from 'clsx'
-import { lazy, Suspense, useEffect, useRef } from 'react'
+import { Suspense, useEffect, useRef } from 'react'
 import { type FoldHandle, FoldSection } from '#ui/controls/fold-section.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 
-const BookPriceImport = lazy(async () => ({ default: (await import('./book-price-import.tsx')).BookPriceImport }))
+const BookPriceImport = lazyPart(async () => (await import('./book-price-import.tsx')).BookPriceImport)
 
 const hint = 'Printed prices that look like items. You choose what to add to the shop.'
 

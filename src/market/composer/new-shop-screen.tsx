@@ -1,13 +1,12 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { NewShopHead } from './new-shop-head.tsx'
 
-const CreateShopPanel = lazy(async () => ({
-  default: (await import('./create-shop-panel.tsx')).CreateShopPanel,
-}))
+const CreateShopPanel = lazyPart(async () => (await import('./create-shop-panel.tsx')).CreateShopPanel)
 
 /** A shop that opens with goods on its shelves. */
 export function NewShopScreen() {

@@ -1,11 +1,12 @@
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { countOf } from '#model/base/text.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { NameImport } from './name-import.tsx'
 import './places.css'
 
-const PlaceForms = lazy(async () => ({ default: (await import('./place-forms.tsx')).PlaceForms }))
+const PlaceForms = lazyPart(async () => (await import('./place-forms.tsx')).PlaceForms)
 
 /** All places of the campaign, for the DM to name, describe and size. */
 export function LocationsManager({ market }: { market: MarketState }) {

@@ -12,6 +12,7 @@ import { type SaleLimit, settlementSaleLimit } from '#model/rules/settlements/se
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { ButtonPlace } from '#ui/lazy-part.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { openByHand } from '../open-by-hand.ts'
 import { shopAddress } from '../shop-address.ts'
@@ -51,7 +52,7 @@ export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
       primary={
         <>
           {Share && (
-            <Suspense fallback={<span className="btn btn--bare btn--square" />}>
+            <Suspense fallback={<ButtonPlace />}>
               <Share shop={shop} />
             </Suspense>
           )}

@@ -1,4 +1,4 @@
-import { lazy, type SubmitEvent, Suspense, useRef, useState } from 'react'
+import { type SubmitEvent, Suspense, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
@@ -26,6 +26,7 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
 import { MoneyInput } from '#ui/money/money-input.tsx'
@@ -35,9 +36,7 @@ import { useFoundCoins } from '../split/use-found-coins.ts'
 import { FoundCoinsForm } from './found-coins-form.tsx'
 import type { LinkedActionProps } from './party-actions.ts'
 
-const Open5eBrowser = lazy(async () => ({
-  default: (await import('#shell/open-rules/open5e-browser.tsx')).Open5eBrowser,
-}))
+const Open5eBrowser = lazyPart(async () => (await import('#shell/open-rules/open5e-browser.tsx')).Open5eBrowser)
 
 const empty = { name: '', value: '', quantity: '1', category: '', notes: '' }
 

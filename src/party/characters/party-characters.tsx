@@ -1,5 +1,5 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
-import { lazy, type ReactNode, Suspense, useEffect, useRef } from 'react'
+import { type ReactNode, Suspense, useEffect, useRef } from 'react'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -12,6 +12,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { AwayList } from '../groups/away-list.tsx'
 import { SamplePeople } from '../sample-people.tsx'
 import { ProfileRow } from './profile-row.tsx'
@@ -19,12 +20,10 @@ import { usePartyReadouts } from './use-party-readouts.ts'
 import './profiles.css'
 
 /** Few parties are split: what tells of groups loads when one is. */
-const PartyGroupsPanel = lazy(async () => ({
-  default: (await import('../groups/party-groups-panel.tsx')).PartyGroupsPanel,
-}))
-const CharacterPlacementPanel = lazy(async () => ({
-  default: (await import('../placement/character-placement-panel.tsx')).CharacterPlacementPanel,
-}))
+const PartyGroupsPanel = lazyPart(async () => (await import('../groups/party-groups-panel.tsx')).PartyGroupsPanel)
+const CharacterPlacementPanel = lazyPart(
+  async () => (await import('../placement/character-placement-panel.tsx')).CharacterPlacementPanel,
+)
 
 interface PartyCharactersProps {
   table: CampaignTable

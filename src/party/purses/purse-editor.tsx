@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect, useRef } from 'react'
+import { Suspense, useEffect, useRef } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -10,6 +10,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
 import { SamplePeople } from '../sample-people.tsx'
@@ -18,9 +19,9 @@ import { MakeChangeForm } from './make-change-form.tsx'
 import { PortraitPicker } from './portrait-picker.tsx'
 import { RemovePurseButton } from './remove-purse-button.tsx'
 
-const CharacterSheetSummary = lazy(async () => ({
-  default: (await import('../sheet/import/character-sheet-summary.tsx')).CharacterSheetSummary,
-}))
+const CharacterSheetSummary = lazyPart(
+  async () => (await import('../sheet/import/character-sheet-summary.tsx')).CharacterSheetSummary,
+)
 
 /** Everything about one purse: who it is, its coins, and the way to part with it. */
 export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: boolean }) {

@@ -1,7 +1,9 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 
-const UnreadBadge = lazy(async () => ({ default: (await import('./unread-badge.tsx')).UnreadBadge }))
+const PlainName = ({ name }: UnreadBadgeProps) => name && <span className="sr-only">{name}</span>
+const UnreadBadge = lazyPart(async () => (await import('./unread-badge.tsx')).UnreadBadge, PlainName)
 
 export interface UnreadBadgeProps {
   /** Names the link that the badge stands in, when nothing else does. */
@@ -11,6 +13,6 @@ export interface UnreadBadgeProps {
 /** How many messages wait at a place. It loads with a shared room, since nothing waits elsewhere. */
 export function UnreadBadgeSlot({ name }: UnreadBadgeProps) {
   const { joined } = useRoomLink()
-  const plain = name && <span className="sr-only">{name}</span>
+  const plain = <PlainName name={name} />
   return <Suspense fallback={plain}>{joined ? <UnreadBadge name={name} /> : plain}</Suspense>
 }

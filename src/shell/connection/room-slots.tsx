@@ -1,18 +1,20 @@
-import { lazy, Suspense, useSyncExternalStore } from 'react'
+import { Suspense, useSyncExternalStore } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { getLargeLoadState, subscribeLargeLoad } from '#platform/large-load.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 
 /*
  * What the frame says of a shared room. Most campaigns are played in none: it loads with the first one.
  */
 
-const RoomPill = lazy(async () => ({ default: (await import('./room-pill.tsx')).RoomPill }))
-const SyncNotice = lazy(async () => ({ default: (await import('./sync-status-banner.tsx')).SyncNotice }))
-const ScreenTurnNotice = lazy(async () => ({ default: (await import('./turn-notice.tsx')).ScreenTurnNotice }))
-const CampaignLoadingPill = lazy(async () => ({
-  default: (await import('#ui/loading/campaign-loading-pill.tsx')).CampaignLoadingPill,
-}))
+const RoomPill = lazyPart(async () => (await import('./room-pill.tsx')).RoomPill, Nothing)
+const SyncNotice = lazyPart(async () => (await import('./sync-status-banner.tsx')).SyncNotice, Nothing)
+const ScreenTurnNotice = lazyPart(async () => (await import('./turn-notice.tsx')).ScreenTurnNotice, Nothing)
+const CampaignLoadingPill = lazyPart(
+  async () => (await import('#ui/loading/campaign-loading-pill.tsx')).CampaignLoadingPill,
+  Nothing,
+)
 
 export function RoomPillSlot() {
   const { joined } = useRoomState()

@@ -1,6 +1,5 @@
 import { useLocation, useMatch } from '@tanstack/react-router'
 import {
-  lazy,
   memo,
   type ReactNode,
   type RefObject,
@@ -18,6 +17,7 @@ import { getReportSummary, subscribeReportSummary } from '#storage/player-link/r
 import { clsx } from 'clsx'
 import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 import { goOnInSight } from '#ui/go-on-in-sight.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { useBackButton } from '../back/use-back-button.ts'
 import { AppLink } from '../links/app-link.tsx'
@@ -43,9 +43,9 @@ import { useWindowTitle } from './use-window-title.ts'
 
 const ActionReceipt = dialogOnPress(async () => (await import('../receipt/action-receipt.tsx')).ActionReceipt)
 
-const ActivityReportReview = lazy(async () => ({
-  default: (await import('../review/activity-report-review.tsx')).ActivityReportReview,
-}))
+const ActivityReportReview = lazyPart(
+  async () => (await import('../review/activity-report-review.tsx')).ActivityReportReview,
+)
 
 /** What stands around a screen needn't be drawn anew with every purchase in it. */
 const Still = {

@@ -1,11 +1,12 @@
-import { lazy, type ReactNode, type Ref, Suspense } from 'react'
+import { type ReactNode, type Ref, Suspense } from 'react'
 import { clsx } from 'clsx'
+import { ButtonPlace, lazyPart } from '#ui/lazy-part.tsx'
 import { SceneDrawing } from '../scenery/scene-drawing.tsx'
 import './feature-header.css'
 import type { OverflowAction } from './overflow-menu.tsx'
 
 /** The Desk has none, and is ready sooner without what menus need. */
-const OverflowMenu = lazy(async () => ({ default: (await import('./overflow-menu.tsx')).OverflowMenu }))
+const OverflowMenu = lazyPart(async () => (await import('./overflow-menu.tsx')).OverflowMenu, ButtonPlace)
 
 interface FeatureHeaderProps {
   ref?: Ref<HTMLElement>
@@ -44,7 +45,7 @@ export function FeatureHeader(props: FeatureHeaderProps) {
           <div className="actions">
             {primary}
             {items.length > 0 && (
-              <Suspense fallback={<span className="btn btn--bare btn--square" />}>
+              <Suspense fallback={<ButtonPlace />}>
                 <OverflowMenu label={overflowLabel} items={items} />
               </Suspense>
             )}

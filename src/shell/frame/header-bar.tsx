@@ -1,7 +1,8 @@
 import { ChevronDown } from 'lucide-react'
 import { useLocation } from '@tanstack/react-router'
-import { lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { Suspense, useEffect, useRef, useState } from 'react'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { ImportLineSlot, LibrarySearchSlot } from '../library/library-slots.tsx'
 import { RoleChip } from '../role/role-chip.tsx'
 import { useSplitView } from '../panes/split-view.ts'
@@ -10,11 +11,9 @@ import { useShellSlots } from './shell-slots.ts'
 import { useHeaderAway } from './use-header-away.ts'
 
 /** Phones have no room for two screens. A tablet that is turned while the connection is gone does without them, too. */
-const SplitLayoutControls = lazy(() =>
-  import('../panes/split-layout-controls.tsx').then(
-    (part) => ({ default: part.SplitLayoutControls }),
-    () => ({ default: () => null }),
-  ),
+const SplitLayoutControls = lazyPart(
+  async () => (await import('../panes/split-layout-controls.tsx')).SplitLayoutControls,
+  Nothing,
 )
 
 /** Most further screens have menus and dialogs. What these need comes after the first screen, which would wait for it. */

@@ -1,4 +1,5 @@
-import { type CSSProperties, lazy, type ReactNode, Suspense, useCallback, useLayoutEffect, useState } from 'react'
+import { type CSSProperties, type ReactNode, Suspense, useCallback, useLayoutEffect, useState } from 'react'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { PaneDivider } from './pane-divider.tsx'
 import { placePaneHost } from './pane-host.ts'
@@ -11,7 +12,8 @@ import { paneLabel } from './workspace-screens.ts'
 const dividerWidth = 20
 
 /** Phones never show two screens. */
-const PaneHead = lazy(async () => ({ default: (await import('./pane-head.tsx')).PaneHead }))
+const HeadPlace = () => <div className="pane-head" />
+const PaneHead = lazyPart(async () => (await import('./pane-head.tsx')).PaneHead, HeadPlace)
 
 /**
  * The screen, with a second one beside it while the view is split. What surrounds the screen is nested alike in both
@@ -68,7 +70,7 @@ function Pane({ side, href, children }: PaneProps) {
   return (
     <div ref={track} className={open ? 'split-pane' : 'contents'} {...marks}>
       {open && (
-        <Suspense fallback={<div className="pane-head" />}>
+        <Suspense fallback={<HeadPlace />}>
           <PaneHead side={side} href={href} />
         </Suspense>
       )}

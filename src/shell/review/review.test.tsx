@@ -1,9 +1,10 @@
 import { act, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { type ComponentProps, lazy, useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { refuse } from '#model/base/refusal.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { ReviewCardContext, type ReviewCardProps, type ReviewDecision } from './review-cards.ts'
 import { ReviewDecisionCard } from './review-decision-card.tsx'
 import { ReviewList } from './review-list.tsx'
@@ -58,9 +59,9 @@ const done = () => Promise.resolve({ status: 'committed' } as const)
 test('cards that load one after the other appear together, so that none moves another from under a press', async () => {
   const arrived: (() => void)[] = []
   const lazyCard = (text: string) =>
-    lazy(async () => {
+    lazyPart(async () => {
       await new Promise<void>((arrive) => arrived.push(arrive))
-      return { default: () => <p>{text}</p> }
+      return () => <p>{text}</p>
     })
   const Inn = lazyCard('An inn')
   const Mule = lazyCard('A mule')

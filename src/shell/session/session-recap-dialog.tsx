@@ -1,4 +1,4 @@
-import { lazy, type SubmitEvent, Suspense, useEffect, useMemo, useState } from 'react'
+import { type SubmitEvent, Suspense, useEffect, useMemo, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
@@ -17,6 +17,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useDraft } from '../drafts/use-draft.ts'
 import { ArchivedSessionLoader } from '../history/archived-session-loader.tsx'
@@ -25,9 +26,10 @@ import { journalEntryHref } from '../links/journal-anchors.ts'
 import './session.css'
 
 /** Only a room keeps earlier entries for itself. */
-const LedgerCoverageNote = lazy(async () => ({
-  default: (await import('../history/earlier-entries.tsx')).LedgerCoverageNote,
-}))
+const LedgerCoverageNote = lazyPart(
+  async () => (await import('../history/earlier-entries.tsx')).LedgerCoverageNote,
+  Nothing,
+)
 
 /** What the DM wrote in place of the computed draft. */
 interface Edited {

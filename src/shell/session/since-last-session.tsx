@@ -1,13 +1,15 @@
-import { lazy, Suspense, useId } from 'react'
+import { Suspense, useId } from 'react'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { formatMoment } from '#platform/format-moment.ts'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import { sessionDigest } from './session-digest.ts'
 import { SessionDigestLines } from './session-digest-lines.tsx'
 
 /** Only a room keeps earlier entries for itself. */
-const LedgerCoverageNote = lazy(async () => ({
-  default: (await import('../history/earlier-entries.tsx')).LedgerCoverageNote,
-}))
+const LedgerCoverageNote = lazyPart(
+  async () => (await import('../history/earlier-entries.tsx')).LedgerCoverageNote,
+  Nothing,
+)
 
 /** What happened since the party last played; nothing before a first session has ended. */
 export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {

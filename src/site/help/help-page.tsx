@@ -1,11 +1,12 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { PageHero } from '../page-hero.tsx'
 import { SiteFrame } from '../site-frame.tsx'
 import { supportAddress } from '../site-settings.ts'
 import './help.css'
 
 /** The topics are a book: the page's head is there before them. */
-const AddressedGuide = lazy(async () => ({ default: (await import('./addressed-guide.tsx')).AddressedGuide }))
+const AddressedGuide = lazyPart(async () => (await import('./addressed-guide.tsx')).AddressedGuide)
 
 export function HelpPage() {
   return (

@@ -1,7 +1,8 @@
 import { ClientOnly } from '@tanstack/react-router'
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { SiteFrame } from '../site-frame.tsx'
 import { SmallCaps } from '../site-marks.tsx'
 import { openAppLabel } from '../site-navigation.ts'
@@ -12,7 +13,7 @@ import { PromoVideo } from './promo-video.tsx'
 import { SiteAnnouncement } from './site-announcement.tsx'
 
 /** Loads once the first words are there: on a slow connection, they would wait for it. */
-const LandingStory = lazy(async () => ({ default: (await import('./landing-story.tsx')).LandingStory }))
+const LandingStory = lazyPart(async () => (await import('./landing-story.tsx')).LandingStory)
 
 const storyToCome = <div className="landing-story" aria-busy />
 

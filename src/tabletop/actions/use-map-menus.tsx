@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { lazy, type ReactNode, Suspense, useState } from 'react'
+import { type ReactNode, Suspense, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -12,6 +12,7 @@ import { reportFailure } from '#ledger/run.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useOwnStore, useStored } from '#platform/store.ts'
 import type { Seat } from '#storage/device/seat.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { type ScreenPoint, toScreen } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { hapticTick } from '../frame/haptic-tick.ts'
@@ -27,9 +28,9 @@ import type { actionsAt as ActionsAt } from './map-actions.ts'
 import { placeWheel, wheelHit } from './wheel-geometry.ts'
 import './actions.css'
 
-const MapContextMenu = lazy(async () => ({ default: (await import('./map-context-menu.tsx')).MapContextMenu }))
-const loadWheel = async () => ({ default: (await import('./action-wheel.tsx')).ActionWheel })
-const ActionWheel = lazy(loadWheel)
+const MapContextMenu = lazyPart(async () => (await import('./map-context-menu.tsx')).MapContextMenu)
+const loadWheel = async () => (await import('./action-wheel.tsx')).ActionWheel
+const ActionWheel = lazyPart(loadWheel)
 /** Loads with the first menu: most who look at a map open none. */
 let actionsAt: typeof ActionsAt | undefined
 const loadActions = async () => {

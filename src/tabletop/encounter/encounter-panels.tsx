@@ -1,6 +1,7 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapEncounterId } from '#model/rules/maps/map-combat.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
@@ -9,15 +10,9 @@ import type { MapFight } from '../turns/use-map-fight.ts'
 import type { Panels } from '../view/use-panels.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
 
-const MapCombatWorkspace = lazy(async () => ({
-  default: (await import('./map-combat-workspace.tsx')).MapCombatWorkspace,
-}))
-const AddCreaturesPanel = lazy(async () => ({
-  default: (await import('./add-creatures-panel.tsx')).AddCreaturesPanel,
-}))
-const AddCharactersPanel = lazy(async () => ({
-  default: (await import('./add-characters-panel.tsx')).AddCharactersPanel,
-}))
+const MapCombatWorkspace = lazyPart(async () => (await import('./map-combat-workspace.tsx')).MapCombatWorkspace)
+const AddCreaturesPanel = lazyPart(async () => (await import('./add-creatures-panel.tsx')).AddCreaturesPanel)
+const AddCharactersPanel = lazyPart(async () => (await import('./add-characters-panel.tsx')).AddCharactersPanel)
 
 interface EncounterPanelsProps {
   props: MapViewportProps

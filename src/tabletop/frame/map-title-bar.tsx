@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { ArrowLeft, ChevronDown, Eye, EyeOff, Settings2, X } from 'lucide-react'
-import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useId, useRef } from 'react'
+import { type ReactNode, Suspense, useEffect, useEffectEvent, useId, useRef } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { registerBackHandler } from '#shell/back/back-layers.ts'
@@ -11,11 +11,12 @@ import { ReviewBadge } from '#shell/review/review-badge.tsx'
 import { useReviewCount } from '#shell/review/use-review-count.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { MapSearch, type MapSearchResult } from './map-search.tsx'
 import { useMapToolLayout } from './tool-layout.ts'
 import type { TitleBarControl } from './use-title-bar.ts'
 
-const MapTitleMenu = lazy(async () => ({ default: (await import('./map-title-menu.tsx')).MapTitleMenu }))
+const MapTitleMenu = lazyPart(async () => (await import('./map-title-menu.tsx')).MapTitleMenu)
 
 export interface MapTitleBarProps {
   /** From `useTitleBar`. */

@@ -1,15 +1,16 @@
-import { lazy, type ReactNode, useEffect, useEffectEvent, useMemo, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useMemo, useState, useSyncExternalStore } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { isHero } from '#model/rules/party/character-placement.ts'
 import { randomId } from '#contract/cryptography.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import type { Placement } from '../tools/placement.ts'
 import type { Toolbox } from '../tools/toolbox.ts'
 import { type PartyMember, partyMembers } from './party-members.ts'
 
-const PlacePartyPanel = lazy(async () => ({ default: (await import('./place-party-panel.tsx')).PlacePartyPanel }))
+const PlacePartyPanel = lazyPart(async () => (await import('./place-party-panel.tsx')).PlacePartyPanel)
 
 interface PartyPlacementInput {
   map: MapRecord

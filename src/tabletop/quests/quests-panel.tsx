@@ -1,5 +1,5 @@
 import { clsx } from 'clsx'
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useQuestState } from '#ledger/quests/quest-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -8,11 +8,12 @@ import { groupQuests, isQuestShared, nextOpenObjective } from '#model/rules/ques
 import type { QuestOnMap } from '#model/rules/quests/quest-map.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { QuestsOnMap } from './use-quests-on-map.ts'
 import './quests.css'
 
-const QuestMapTools = lazy(async () => ({ default: (await import('./quest-map-tools.tsx')).QuestMapTools }))
+const QuestMapTools = lazyPart(async () => (await import('./quest-map-tools.tsx')).QuestMapTools)
 
 const filters = [
   { value: 'all', label: 'Show all' },

@@ -1,7 +1,8 @@
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { lazy, useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { useStored } from '#platform/store.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { PictureDrawing } from '../camera/picture-drawing.tsx'
 import { appendPoint } from './brush-stroke.ts'
 import { Drawn, wayOf } from './drawn-line.tsx'
@@ -10,9 +11,9 @@ import { addCorner, noDraft, pointTool, spanTool } from './pointed-tools.ts'
 import { isDmTool, type SceneTool, type ToolDesk, type ToolDraft } from './scene-tool.ts'
 import { roundStrokePoint } from './thin-stroke.ts'
 
-const BrushSettings = lazy(async () => ({ default: (await import('./fog-settings.tsx')).BrushSettings }))
-const FogSettings = lazy(async () => ({ default: (await import('./fog-settings.tsx')).FogSettings }))
-const PolygonSettings = lazy(async () => ({ default: (await import('./fog-settings.tsx')).PolygonSettings }))
+const BrushSettings = lazyPart(async () => (await import('./fog-settings.tsx')).BrushSettings)
+const FogSettings = lazyPart(async () => (await import('./fog-settings.tsx')).FogSettings)
+const PolygonSettings = lazyPart(async () => (await import('./fog-settings.tsx')).PolygonSettings)
 
 export const fogBrush: SceneTool = {
   label: 'Fog brush',

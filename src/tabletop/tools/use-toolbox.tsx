@@ -1,4 +1,4 @@
-import { type KeyboardEvent, lazy, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
+import { type KeyboardEvent, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -9,6 +9,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { type Store, useOwnStore } from '#platform/store.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { guardContextChange } from '#shell/drafts/context-guard.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { mayPlaceAreas } from './area-tool.tsx'
 import type { BrushStroke } from './brush-stroke.ts'
@@ -33,7 +34,7 @@ import { useTokenMoving } from './use-token-moving.ts'
 import { useTokenSelection } from './use-token-selection.ts'
 import { toggleWall } from './wall-tool.tsx'
 
-const Exploration = lazy(async () => ({ default: (await import('./exploration.tsx')).Exploration }))
+const Exploration = lazyPart(async () => (await import('./exploration.tsx')).Exploration)
 
 interface ToolboxInput {
   map: MapRecord

@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useLedgerState, useRoomLink } from '#ledger/use-ledger.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
@@ -6,6 +6,7 @@ import { characterToPlace } from '#model/rules/maps/character-to-place.ts'
 import { mapMovementMode } from '#model/rules/maps/movement.ts'
 import { seesNothing } from '#model/rules/maps/sight.ts'
 import type { Seat } from '#storage/device/seat.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { MapLens } from '../frame/map-lens.tsx'
@@ -26,7 +27,7 @@ import type { ViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
 /** Loads with the first tokens that are selected. */
-const GroupDock = lazy(async () => ({ default: (await import('../groups/group-dock.tsx')).GroupDock }))
+const GroupDock = lazyPart(async () => (await import('../groups/group-dock.tsx')).GroupDock)
 
 interface MapFootProps {
   props: MapViewportProps

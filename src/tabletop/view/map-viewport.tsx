@@ -1,5 +1,4 @@
-import { CatchBoundary } from '@tanstack/react-router'
-import { lazy, Suspense, useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { Suspense, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -14,14 +13,13 @@ import { mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
 import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { tokenOf } from '#model/rules/maps/token-squares.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
-import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
-import { Button } from '#ui/controls/button.tsx'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
 import { useMapMenus } from '../actions/use-map-menus.tsx'
 import { PlayRail, SetupBar } from '../frame/map-rail.tsx'
 import { MapTitleBar } from '../frame/map-title-bar.tsx'
-import { OpenedByKey, SidePanel } from '../frame/side-panel.tsx'
+import { OpenedByKey } from '../frame/side-panel.tsx'
 import { MapWorkspaceFrame } from '../frame/map-workspace-frame.tsx'
 import { setupRailTools } from '../frame/setup-tools.ts'
 import { ToolNamesHint } from '../frame/tool-names-hint.tsx'
@@ -56,14 +54,14 @@ import { useViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 import './map-viewport.css'
 
-const QuestCircles = lazy(async () => ({ default: (await import('../quests/quest-layer.tsx')).QuestCircles }))
-const QuestMarks = lazy(async () => ({ default: (await import('../quests/quest-layer.tsx')).QuestMarks }))
-const SplitRequests = lazy(async () => ({ default: (await import('../zones/split-requests.tsx')).SplitRequests }))
+const QuestCircles = lazyPart(async () => (await import('../quests/quest-layer.tsx')).QuestCircles, Nothing)
+const QuestMarks = lazyPart(async () => (await import('../quests/quest-layer.tsx')).QuestMarks, Nothing)
+const SplitRequests = lazyPart(async () => (await import('../zones/split-requests.tsx')).SplitRequests)
 
-const ReviewNews = lazy(async () => ({ default: (await import('../frame/review-news.tsx')).ReviewNews }))
+const ReviewNews = lazyPart(async () => (await import('../frame/review-news.tsx')).ReviewNews, Nothing)
 
 /** Loads with the first move that the DM looks at. */
-const AskedMove = lazy(async () => ({ default: (await import('../requests/asked-move.tsx')).AskedMove }))
+const AskedMove = lazyPart(async () => (await import('../requests/asked-move.tsx')).AskedMove)
 
 const everyKind: ShownKinds = new Set(mapRecordKinds)
 
@@ -264,32 +262,13 @@ export function MapViewport(props: MapViewportProps) {
       <Suspense>{isDm && <ReviewNews />}</Suspense>
       {!isPhone && strip}
       <MapAnnouncer map={map} table={table} pings={pings} />
-      <CatchBoundary
-        getResetKey={() => panels.open ?? ''}
-        errorComponent={() => <LostPanel onClose={() => void actions.closePanel()} />}
-      >
-        <OpenedByKey value={panels.isByKey}>
-          <SidePanels {...{ ...hands, seat, actions, placed: records, shown, setShown, squares, gridMode }} />
-        </OpenedByKey>
-      </CatchBoundary>
+      <OpenedByKey value={panels.isByKey}>
+        <SidePanels {...{ ...hands, seat, actions, placed: records, shown, setShown, squares, gridMode }} />
+      </OpenedByKey>
       {menus.element}
       <ToolNamesHint onChoice={() => camera.element?.focus({ preventScroll: true })} />
       <MapFoot {...{ ...hands, seat, actions, centre }} />
     </MapWorkspaceFrame>
-  )
-}
-
-/** Panels load when they are opened. Where the line is broken by then, the map goes on. */
-function LostPanel({ onClose }: { onClose: () => void }) {
-  return (
-    <SidePanel title="This panel couldn’t be opened" closeLabel="Close" onClose={onClose}>
-      <p>The map works on. Once you are connected, load the page again for the panel.</p>
-      <div className="map-panel-actions">
-        <Button variant="secondary" onClick={reloadWithResume}>
-          Load again
-        </Button>
-      </div>
-    </SidePanel>
   )
 }
 

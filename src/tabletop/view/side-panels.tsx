@@ -1,8 +1,9 @@
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { Seat } from '#storage/device/seat.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
 import { EncounterPanels } from '../encounter/encounter-panels.tsx'
@@ -24,13 +25,13 @@ import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
-const HereOnMap = lazy(async () => ({ default: (await import('../here/here-on-map.tsx')).HereOnMap }))
-const LayersPanel = lazy(async () => ({ default: (await import('../frame/layers-panel.tsx')).LayersPanel }))
-const MapInspector = lazy(async () => ({ default: (await import('../inspector/map-inspector.tsx')).MapInspector }))
-const PlaceCard = lazy(async () => ({ default: (await import('../place/place-card.tsx')).PlaceCard }))
-const InitiativePanel = lazy(async () => ({ default: (await import('../turns/initiative-panel.tsx')).InitiativePanel }))
-const QuestsPanel = lazy(async () => ({ default: (await import('../quests/quests-panel.tsx')).QuestsPanel }))
-const ViewSettings = lazy(async () => ({ default: (await import('./view-settings.tsx')).ViewSettings }))
+const HereOnMap = lazyPart(async () => (await import('../here/here-on-map.tsx')).HereOnMap)
+const LayersPanel = lazyPart(async () => (await import('../frame/layers-panel.tsx')).LayersPanel)
+const MapInspector = lazyPart(async () => (await import('../inspector/map-inspector.tsx')).MapInspector)
+const PlaceCard = lazyPart(async () => (await import('../place/place-card.tsx')).PlaceCard)
+const InitiativePanel = lazyPart(async () => (await import('../turns/initiative-panel.tsx')).InitiativePanel)
+const QuestsPanel = lazyPart(async () => (await import('../quests/quests-panel.tsx')).QuestsPanel)
+const ViewSettings = lazyPart(async () => (await import('./view-settings.tsx')).ViewSettings)
 
 export interface SidePanelsProps {
   props: MapViewportProps

@@ -1,9 +1,10 @@
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { countOf } from '#model/base/text.ts'
 import { travelSettings } from '#model/records/party/travel-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { formatMiles } from '#model/rules/maps/measure.ts'
 import type { Seat } from '#storage/device/seat.ts'
+import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { JourneyChip, JourneyTrail } from '../travel/journey-on-map.tsx'
@@ -13,25 +14,17 @@ import type { Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
-const JourneyUnderWayPanel = lazy(async () => ({
-  default: (await import('../travel/journey-cards.tsx')).JourneyUnderWayPanel,
-}))
-const TravellingCard = lazy(async () => ({ default: (await import('../travel/journey-cards.tsx')).TravellingCard }))
-const JourneyArrivalDialog = lazy(async () => ({
-  default: (await import('../travel/arrival-dialog.tsx')).JourneyArrivalDialog,
-}))
-const JourneyProposalForm = lazy(async () => ({
-  default: (await import('../travel/journey-proposal-form.tsx')).JourneyProposalForm,
-}))
-const JourneyRequests = lazy(async () => ({
-  default: (await import('../travel/journey-requests.tsx')).JourneyRequests,
-}))
-const JourneyReviewPanel = lazy(async () => ({
-  default: (await import('../travel/journey-review-panel.tsx')).JourneyReviewPanel,
-}))
-const RouteHandles = lazy(async () => ({ default: (await import('../travel/route-on-map.tsx')).RouteHandles }))
-const RouteLine = lazy(async () => ({ default: (await import('../travel/route-on-map.tsx')).RouteLine }))
-const RoutePanel = lazy(async () => ({ default: (await import('../travel/route-panel.tsx')).RoutePanel }))
+const JourneyUnderWayPanel = lazyPart(async () => (await import('../travel/journey-cards.tsx')).JourneyUnderWayPanel)
+const TravellingCard = lazyPart(async () => (await import('../travel/journey-cards.tsx')).TravellingCard)
+const JourneyArrivalDialog = lazyPart(async () => (await import('../travel/arrival-dialog.tsx')).JourneyArrivalDialog)
+const JourneyProposalForm = lazyPart(
+  async () => (await import('../travel/journey-proposal-form.tsx')).JourneyProposalForm,
+)
+const JourneyRequests = lazyPart(async () => (await import('../travel/journey-requests.tsx')).JourneyRequests)
+const JourneyReviewPanel = lazyPart(async () => (await import('../travel/journey-review-panel.tsx')).JourneyReviewPanel)
+const RouteHandles = lazyPart(async () => (await import('../travel/route-on-map.tsx')).RouteHandles, Nothing)
+const RouteLine = lazyPart(async () => (await import('../travel/route-on-map.tsx')).RouteLine, Nothing)
+const RoutePanel = lazyPart(async () => (await import('../travel/route-panel.tsx')).RoutePanel)
 
 interface TravelPartsProps {
   props: MapViewportProps

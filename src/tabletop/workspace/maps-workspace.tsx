@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { lazy, Suspense, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { Suspense, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
@@ -17,6 +17,7 @@ import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { useDroppedFile } from '#ui/use-dropped-file.ts'
 import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
@@ -31,30 +32,28 @@ import { PlayerDisplayButton } from '../display/player-display-button.tsx'
 import { useShownMap } from './use-shown-map.ts'
 import './workspace.css'
 
-const MapEditor = lazy(async () => ({ default: (await import('#maps/editor/map-editor.tsx')).MapEditor }))
+const MapEditor = lazyPart(async () => (await import('#maps/editor/map-editor.tsx')).MapEditor)
 
-const PlayerViewPreview = lazy(async () => ({
-  default: (await import('#maps/sight/player-view-preview.tsx')).PlayerViewPreview,
-}))
+const PlayerViewPreview = lazyPart(async () => (await import('#maps/sight/player-view-preview.tsx')).PlayerViewPreview)
 
 /** What a panel asks for: it comes when the panel opens. */
-const RecordPlacementForm = lazy(async () => ({
-  default: (await import('#maps/connections/record-placement-form.tsx')).RecordPlacementForm,
-}))
-const MapNavigation = lazy(async () => ({ default: (await import('./map-navigation.tsx')).MapNavigation }))
-const PlacePinBar = lazy(async () => ({ default: (await import('../place/place-pin-bar.tsx')).PlacePinBar }))
-const MapSessionBar = lazy(async () => ({ default: (await import('#maps/map-session-bar.tsx')).MapSessionBar }))
-const FollowSetting = lazy(async () => ({ default: (await import('../follow/follow-setting.tsx')).FollowSetting }))
-const SplitRuleForm = lazy(async () => ({ default: (await import('../zones/split-rule-form.tsx')).SplitRuleForm }))
-const TravelSection = lazy(async () => ({ default: (await import('../travel/travel-section.tsx')).TravelSection }))
-const SetupPanel = lazy(async () => ({ default: (await import('./setup-panel.tsx')).SetupPanel }))
-const ThisMapSettings = lazy(async () => ({ default: (await import('./map-settings.tsx')).ThisMapSettings }))
-const PartyLine = lazy(async () => ({ default: (await import('./party-places.tsx')).PartyLine }))
-const PlacesLinks = lazy(async () => ({ default: (await import('./party-places.tsx')).PlacesLinks }))
-const PlacesPanel = lazy(async () => ({ default: (await import('./places-panel.tsx')).PlacesPanel }))
-const MovementNotice = lazy(async () => ({ default: (await import('./scene-permissions.tsx')).MovementNotice }))
-const ScenePermissions = lazy(async () => ({ default: (await import('./scene-permissions.tsx')).ScenePermissions }))
-const CombatSettings = lazy(async () => ({ default: (await import('./grid-panel.tsx')).CombatSettings }))
+const RecordPlacementForm = lazyPart(
+  async () => (await import('#maps/connections/record-placement-form.tsx')).RecordPlacementForm,
+)
+const MapNavigation = lazyPart(async () => (await import('./map-navigation.tsx')).MapNavigation)
+const PlacePinBar = lazyPart(async () => (await import('../place/place-pin-bar.tsx')).PlacePinBar)
+const MapSessionBar = lazyPart(async () => (await import('#maps/map-session-bar.tsx')).MapSessionBar)
+const FollowSetting = lazyPart(async () => (await import('../follow/follow-setting.tsx')).FollowSetting)
+const SplitRuleForm = lazyPart(async () => (await import('../zones/split-rule-form.tsx')).SplitRuleForm)
+const TravelSection = lazyPart(async () => (await import('../travel/travel-section.tsx')).TravelSection)
+const SetupPanel = lazyPart(async () => (await import('./setup-panel.tsx')).SetupPanel)
+const ThisMapSettings = lazyPart(async () => (await import('./map-settings.tsx')).ThisMapSettings)
+const PartyLine = lazyPart(async () => (await import('./party-places.tsx')).PartyLine)
+const PlacesLinks = lazyPart(async () => (await import('./party-places.tsx')).PlacesLinks)
+const PlacesPanel = lazyPart(async () => (await import('./places-panel.tsx')).PlacesPanel)
+const MovementNotice = lazyPart(async () => (await import('./scene-permissions.tsx')).MovementNotice)
+const ScenePermissions = lazyPart(async () => (await import('./scene-permissions.tsx')).ScenePermissions)
+const CombatSettings = lazyPart(async () => (await import('./grid-panel.tsx')).CombatSettings)
 
 /** What a player hears of a journey, even before there is a map to see it on. */
 const toldJourneys: ReadonlySet<Journey['status']> = new Set(['active', 'arrived', 'proposed', 'denied'])

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { reportCommand } from '#ledger/run.ts'
 import { must } from '#model/base/refusal.ts'
@@ -14,10 +14,9 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 
-const LocationEditor = lazy(async () => ({
-  default: (await import('#market/places/location-editor.tsx')).LocationEditor,
-}))
+const LocationEditor = lazyPart(async () => (await import('#market/places/location-editor.tsx')).LocationEditor)
 
 interface PlacingFormProps {
   map: MapRecord

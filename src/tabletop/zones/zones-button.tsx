@@ -1,8 +1,9 @@
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mapPlaceKey } from '#model/rules/world/place-keys.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 
-const ZonesDialog = lazy(async () => ({ default: (await import('./zones-dialog.tsx')).ZonesDialog }))
+const ZonesDialog = lazyPart(async () => (await import('./zones-dialog.tsx')).ZonesDialog)
 
 /** Opens the zones at the place that a map shows. */
 export function ZonesButton({ table, mapId }: { table: CampaignTable; mapId: string }) {

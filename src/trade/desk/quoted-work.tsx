@@ -1,5 +1,5 @@
 import { removedPurse } from '#model/records/characters/purse.ts'
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatTenths } from '#model/base/money/money-text.ts'
@@ -15,9 +15,10 @@ import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
 import { quotedBaseline } from '#model/rules/trade/season/season-baseline.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { QuotedEstates } from './quoted-estates.tsx'
 
-const SeasonReview = lazy(async () => ({ default: (await import('../workshop/season-review.tsx')).SeasonReview }))
+const SeasonReview = lazyPart(async () => (await import('../workshop/season-review.tsx')).SeasonReview)
 
 interface QuotedWorkProps {
   table: CampaignTable

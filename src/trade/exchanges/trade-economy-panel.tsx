@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -18,15 +18,14 @@ import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { CommodityBoard } from './commodity-board.tsx'
 import { TradeOrderForm } from './trade-order-form.tsx'
 import { TradeReceipts } from './trade-receipts.tsx'
 import { useTradeView } from './use-trade-view.ts'
 import './trade-panel.css'
 
-const DmEconomyControls = lazy(async () => ({
-  default: (await import('./dm-economy-controls.tsx')).DmEconomyControls,
-}))
+const DmEconomyControls = lazyPart(async () => (await import('./dm-economy-controls.tsx')).DmEconomyControls)
 
 /** What the season's goods cost at the exchanges within reach, and where everybody trades in them. */
 export function TradeEconomyPanel() {
@@ -73,7 +72,7 @@ export function TradeEconomyPanel() {
   )
 }
 
-const SeasonHistory = lazy(async () => ({ default: (await import('../workshop/season-history.tsx')).SeasonHistory }))
+const SeasonHistory = lazyPart(async () => (await import('../workshop/season-history.tsx')).SeasonHistory)
 
 function PastSeasons() {
   const history = useLedgerValue(({ journal }) => journal.pastSeasons) ?? []

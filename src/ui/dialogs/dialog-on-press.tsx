@@ -1,5 +1,6 @@
 import { type ComponentType, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { awaitOpening } from '#platform/one-press.ts'
+import { latePart } from '../lazy-part.tsx'
 
 type Closable<Props> = Props & { onClose: () => void }
 
@@ -24,12 +25,7 @@ export function dialogOnPress<Props extends object>(
             loaded = part
             setDialog(() => part)
           })
-          .catch((fault: unknown) => {
-            // Thrown while drawing, it reaches whoever tells of a screen that didn't load.
-            setDialog(() => {
-              throw fault
-            })
-          })
+          .catch((fault: Error) => setDialog(() => latePart(fault, load)))
           .finally(arrive)
       return arrive
     })

@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -9,12 +9,13 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { smithUnavailableReason } from '#model/rules/smithing/smith-unavailable-reason.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { SmithCommissionCard } from './commission-card.tsx'
 import './forge.css'
 
-const SmithOrderForm = lazy(async () => ({ default: (await import('./order-form.tsx')).SmithOrderForm }))
-const ForgeSetup = lazy(async () => ({ default: (await import('./forge-setup.tsx')).ForgeSetup }))
+const SmithOrderForm = lazyPart(async () => (await import('./order-form.tsx')).SmithOrderForm)
+const ForgeSetup = lazyPart(async () => (await import('./forge-setup.tsx')).ForgeSetup)
 
 const wholeTable = (table: CampaignTable) => table
 

@@ -1,5 +1,5 @@
 import { Lock } from 'lucide-react'
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -21,13 +21,14 @@ import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import { serviceOfferFlags } from '../talk/services/offer-flags.tsx'
 import { roomsPrice } from './rooms-price.ts'
 import { toggledKind } from './npc-service-permissions.tsx'
 import { ProviderOrders } from './provider-orders.tsx'
 
-const ProviderEditor = lazy(async () => ({ default: (await import('./provider-editor.tsx')).ProviderEditor }))
+const ProviderEditor = lazyPart(async () => (await import('./provider-editor.tsx')).ProviderEditor)
 
 interface ServiceProviderCardProps {
   provider: ServiceProvider

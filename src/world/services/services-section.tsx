@@ -1,15 +1,16 @@
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { ServiceProviderCard } from './provider-card.tsx'
 import './services.css'
 
-const AddProviderForm = lazy(async () => ({ default: (await import('./add-provider-form.tsx')).AddProviderForm }))
+const AddProviderForm = lazyPart(async () => (await import('./add-provider-form.tsx')).AddProviderForm)
 
 const wholeTable = (table: CampaignTable) => table
 

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -8,13 +8,14 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalSessionHref } from '#shell/links/journal-anchors.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { EncounterReceiptLink } from './encounter-receipt-link.tsx'
 import { onThisPage } from './on-this-page.ts'
 
 /** It can show a whole campaign. */
-const SessionReportReader = lazy(async () => ({
-  default: (await import('#shell/history/session-report-reader.tsx')).SessionReportReader,
-}))
+const SessionReportReader = lazyPart(
+  async () => (await import('#shell/history/session-report-reader.tsx')).SessionReportReader,
+)
 
 const readers = { dm: 'DM private', party: 'Party shared', player: 'Private player' } as const
 

@@ -1,10 +1,11 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { abilityKeys, abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
+import { lazyPart } from '#ui/lazy-part.tsx'
 import { Notches } from '../notches.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { EditGroup } from './edit-group.tsx'
@@ -12,9 +13,7 @@ import { NumberField } from './sheet-fields.tsx'
 import { SpellRow } from './spell-row.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
 
-const Open5eSpellSearch = lazy(async () => ({
-  default: (await import('./open5e-spell-search.tsx')).Open5eSpellSearch,
-}))
+const Open5eSpellSearch = lazyPart(async () => (await import('./open5e-spell-search.tsx')).Open5eSpellSearch)
 
 export function SpellsSection({ open }: { open: OpenSheet }) {
   return (

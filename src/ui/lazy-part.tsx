@@ -1,0 +1,88 @@
+import { clsx } from 'clsx'
+import { type ComponentType, type FunctionComponent, lazy, useEffect, useState } from 'react'
+import { recordClientError } from '#platform/error-log.ts'
+import { reloadWithResume } from '#platform/navigation-resume.ts'
+import { whileServerAnswers } from '#platform/server-there.ts'
+import { Button } from './controls/button.tsx'
+import { useKeptFocus } from './use-kept-focus.ts'
+
+type Load<Props> = () => Promise<ComponentType<Props>>
+
+/**
+ * A part of a screen that loads when it is first drawn. Where the line has broken by then, all else stays as it is, also what
+ * is typed there: the part says so in its place, and comes by itself. React's `lazy` would take the whole screen away.
+ * `Meanwhile` stands there instead of words, such as `Nothing` for what nobody waits for.
+ */
+export function lazyPart<Props extends object>(
+  load: Load<Props>,
+  Meanwhile?: ComponentType<Props>,
+): FunctionComponent<Props> {
+  return lazy(() => load().then(asModule, (fault) => asModule(latePart(fault, load, Meanwhile))))
+}
+
+const asModule = <Part,>(part: Part) => ({ default: part })
+
+export const Nothing = () => null
+/** Keeps the room of a button with an icon alone. */
+export const ButtonPlace = () => <span className="btn btn--bare btn--square" />
+
+/** Stands in for a part that couldn't be loaded, until it can. */
+export function latePart<Props extends object>(
+  { message, stack }: Error,
+  load: Load<Props>,
+  Meanwhile?: ComponentType<Props>,
+): ComponentType<Props> {
+  // Which part it was only helps whoever looks for the reason.
+  recordClientError({ message, stack, source: 'error' })
+  let loaded: ComponentType<Props> | undefined
+  return function LatePart(props) {
+    const [Part, setPart] = useState(() => loaded)
+    const [isRefused, setRefused] = useState(false)
+    const isMissing = Part === undefined
+    const keepFocus = useKeptFocus(isMissing)
+    useEffect(() => {
+      if (!isMissing) return undefined
+      const arrive = (part: ComponentType<Props>) => {
+        loaded = part
+        keepFocus()
+        setPart(() => part)
+      }
+      return whileServerAnswers(() => void load().then(arrive, () => setRefused(true)))
+    }, [isMissing, keepFocus])
+    if (Part) return <Part {...props} />
+    return Meanwhile ? <Meanwhile {...props} /> : <MissingPart {...props} isRefused={isRefused} />
+  }
+}
+
+interface MissingPartProps {
+  /** The server answers, and the part still doesn't come: it has another build by now, or the browser asks only once. */
+  isRefused: boolean
+  /** What lies over the screen has a way to close it, and no place of its own in it. */
+  onClose?: () => void
+  close?: () => void
+  open?: unknown
+}
+
+function MissingPart({ isRefused, close, onClose = close, open }: MissingPartProps) {
+  // It waits for the next time.
+  if (open === false) return null
+  return (
+    <div role="status" className={clsx('banner', onClose && 'banner--over')}>
+      <p>
+        {isRefused
+          ? 'This part couldn’t be loaded. It comes when the page is loaded again.'
+          : 'This part can’t be loaded now. It comes by itself as soon as the server can be reached.'}
+      </p>
+      {isRefused && (
+        <Button variant="secondary" onClick={reloadWithResume}>
+          Load again
+        </Button>
+      )}
+      {onClose && (
+        <Button variant="secondary" onClick={onClose}>
+          Close
+        </Button>
+      )}
+    </div>
+  )
+}
