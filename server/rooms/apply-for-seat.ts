@@ -35,10 +35,11 @@ export function applyForSeat(
   }
   const actor = actorOf(room, seat)
   const last = lastWork(room.table)
-  const question = JSON.stringify([actor, commands.map(({ id, hash }) => [id, hash]), applied])
+  const question = JSON.stringify([actor, commands.map(({ id, hash, doneAt }) => [id, hash, doneAt]), applied])
   if (last.question !== question || !last.answer) {
     const complete = commands.map(({ command }) => asStored(room.table, command))
-    last.answer = applyCommands(room.table, actor, complete, () => applied)
+    const times = new Map(commands.map(({ id, doneAt }) => [id, doneAt]))
+    last.answer = applyCommands(room.table, actor, complete, ({ id }) => ({ ...applied, doneAt: times.get(id) }))
     last.question = question
   }
   return archivedFor(room, last.answer)

@@ -16,18 +16,29 @@ export interface SentCommand {
   hash: string
   /** As the device wrote it, and compares it later. */
   sent: unknown
+  /** When it was done, where it waited for a connection. */
+  doneAt?: number
 }
 
 const reusedAction = 'This action ID was already used for a different action. Refresh before retrying.'
 
-/** Reads a list of commands. One that it holds twice counts once. */
-export function readCommands(list: readonly unknown[]): SentCommand[] {
+/** Devices come back after weeks. What would be older than this has a clock that was set meanwhile. */
+const longestWait = 90 * 24 * 60 * 60_000
+
+/**
+ * Reads a list of commands. One that it holds twice counts once. `ages` tell how long ago each was done, since the clocks of
+ * devices may be wrong by days; a seat's commands stay in their order.
+ */
+export function readCommands(list: readonly unknown[], ages: readonly number[] = []): SentCommand[] {
   const commands = new Map<string, SentCommand>()
-  for (const sent of list) {
+  const arrivedAt = Date.now()
+  let doneAt = arrivedAt - longestWait
+  for (const [index, sent] of list.entries()) {
+    doneAt = Math.max(doneAt, arrivedAt - (ages[index] ?? 0))
     const command = splitJournalPatch(parseOrRefuse(commandSchema, sent))
     const hash = hashOf(command)
     must((commands.get(command.id)?.hash ?? hash) === hash, reusedAction)
-    commands.set(command.id, { id: command.id, command, hash, sent })
+    commands.set(command.id, { id: command.id, command, hash, sent, ...(doneAt < arrivedAt && { doneAt }) })
   }
   return [...commands.values()]
 }

@@ -46,10 +46,10 @@ function refuseForGood(error: unknown): never {
 /** Does what a seat asks for, all of it or nothing, and once: what was done before is answered as done. */
 export async function applyBatch(
   service: RoomService,
-  input: Pick<Batch, 'code' | 'token' | 'batchId' | 'commands' | 'endTurn' | 'stage'>,
+  input: Pick<Batch, 'code' | 'token' | 'batchId' | 'commands' | 'ages' | 'endTurn' | 'stage'>,
 ): Promise<{ room: StoredRoom; seat: Seat; done: string[] }> {
   const caller = await admitSeat(service, input)
-  const commands = readCommands(input.commands)
+  const commands = readCommands(input.commands, input.ages)
   const batch = { batchId: input.batchId, hash: batchHash(commands) }
   let done = commands
   const readsArchives = commands.some(({ command }) => commandDefinition(command)?.readsArchives?.(command))

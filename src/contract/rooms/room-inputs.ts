@@ -92,7 +92,14 @@ export const roomInputs = {
   /** The text of an ended session that the room still lacks, packed with gzip, as base64. */
   session: seat.extend({ report: id, packed: z.string() }),
   giveUp: seat,
-  submit: asked.extend({ batchId: id, commands, endTurn: z.boolean().optional(), stage: z.literal(true).optional() }),
+  submit: asked.extend({
+    batchId: id,
+    commands,
+    /** How many milliseconds ago each command was done, where one had to wait. */
+    ages: z.array(z.number().min(0)).max(500).optional(),
+    endTurn: z.boolean().optional(),
+    stage: z.literal(true).optional(),
+  }),
   mode: asked.extend({ live: z.boolean() }),
   rename: asked.extend({ campaignName: z.string().trim().min(1).max(60) }),
   seat: asked.extend({

@@ -2,6 +2,10 @@ import type { MapTurnState } from '../rules/maps/movement.ts'
 
 /** How a caller runs a command; on the device all are off but `source`, `random` and, for the DM, `manualRolls`. */
 export interface ApplyOptions {
+  /** When it was done, where it waited for a connection. */
+  doneAt?: number | undefined
+  /** The time where the campaign is, for a device that shows another one's. */
+  arrivedAt?: number
   /** Where rolls are made; handlers that roll refuse without it and `random`, and store it with each roll. */
   source?: 'local' | 'server'
   /** A d100 for the roll that a key names. */

@@ -31,6 +31,7 @@ export class CommandContext {
   readonly actor: Actor
   readonly options: ApplyOptions
   readonly now: number
+  readonly arrivedAt: number
 
   constructor(run: CommandRun, draft: TableDraft) {
     this.run = run
@@ -39,6 +40,7 @@ export class CommandContext {
     this.actor = run.actor
     this.options = run.options
     this.now = run.now
+    this.arrivedAt = run.arrivedAt
   }
 
   /** The record under change with this id, found by way of the frozen table. */

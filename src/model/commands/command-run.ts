@@ -7,8 +7,13 @@ export interface CommandRun {
   readonly command: { readonly id: string; readonly kind: string }
   readonly actor: Actor
   readonly options: ApplyOptions
-  /** The one time that everything of this command is written with. */
+  /** The one time that everything of this command is written with: when it was done, even if it had no connection then. */
   readonly now: number
+  /**
+   * When it came to where the campaign is. It counts for what others had a part in meanwhile: a vote that goes by the
+   * clock, and the messages and quests that they have read up to a certain time, or what came late would never be new.
+   */
+  readonly arrivedAt: number
   /** The campaign as it was before this command. */
   readonly before: CampaignTable
 }

@@ -30,6 +30,11 @@ export interface CommandTraits {
   goesAlone?: string | ((command: object) => string | undefined)
   /** Without a connection it is refused instead of waiting: it is made anew from what the room has by then. */
   needsConnection?: true
+  /**
+   * Evenings and days follow each other, and end what was recorded until then. So it counts as done after all that the
+   * campaign holds, even if it waited for a connection while others went on playing.
+   */
+  comesLast?: true
   /** Whether it counts what ended sessions tell: a server reads those before it holds up the room for the command. */
   readsArchives?: (command: object) => boolean
   /** The movements that it looks for in ended sessions: a server reads those before, as well. */

@@ -76,6 +76,38 @@ describe('one command', () => {
   })
 })
 
+describe('what had no connection when it was done', () => {
+  const [began, friday, saturday, sunday] = [1, 2, 3, 4]
+  const sessions = [{ id: 's', name: 'The cabin', startedAt: began }]
+  const late = { doneAt: friday, arrivedAt: sunday }
+
+  test('has its own date, and is news all the same', () => {
+    const bought = applyCommand(campaign(), player('ana'), buyLantern, late)
+    expect(bought.ledger).toMatchObject([{ at: friday }])
+    const message = { id: 'm', kind: 'message', to: 'party', purseId: 'ana', text: 'Who has the key?' } as const
+    const { notes } = applyCommand(bought, player('ana'), message, late)
+    expect(notes).toMatchObject([{ at: sunday, writtenAt: friday }])
+  })
+
+  test.each([
+    ['when the DM ended it', [], friday],
+    [
+      'after what others did in it meanwhile',
+      [{ id: 'e', at: saturday, kind: 'management', summary: 'Swam' }],
+      saturday,
+    ],
+    [
+      'now at the latest, whatever another clock wrote',
+      [{ id: 'e', at: 9, kind: 'management', summary: 'Flew' }],
+      sunday,
+    ],
+  ])('an evening ends %s', (_, events, endedAt) => {
+    const table = campaign({ journal: { sessions, events } as never })
+    const { journal } = applyCommand(table, dm, { id: 'end', kind: 'session', name: 'The cabin', end: true }, late)
+    expect([journal.sessions, journal.reports]).toMatchObject([[{ endedAt }], [{ at: endedAt }]])
+  })
+})
+
 describe('several commands', () => {
   const table = campaign({
     holdings: [holding({ quantity: 3, category: 'general' })],

@@ -6,7 +6,7 @@ import { inIdOrder } from '../checks/in-id-order.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
 import { CommandContext } from '../commands/command-context.ts'
 import type { CommandRun } from '../commands/command-run.ts'
-import { type CommandDefinition, nothingChanged } from '../commands/define-command.ts'
+import { type CommandDefinition, type CommandTraits, nothingChanged } from '../commands/define-command.ts'
 import { assertTerms } from '../commands/terms.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
@@ -50,7 +50,13 @@ export function runCommand(
 ): CampaignTable {
   const command = parseOrRefuse(definition.schema, input) as Command
   const before = inIdOrder(withReadJournal(table))
-  const run: CommandRun = { command, actor: seatOf(before, actor), options, now: Date.now(), before }
+  const run: CommandRun = {
+    command,
+    actor: seatOf(before, actor),
+    options,
+    ...timesOf(before, definition, options),
+    before,
+  }
 
   const gathered = definition.takes ? gatherLikeLots(before, definition.takes(command, before)) : before
   const draft = createDraft(gathered) as TableDraft
@@ -62,6 +68,9 @@ export function runCommand(
   const { terms } = definition
   if (typeof terms === 'string') assertTerms({ [terms]: [outcome, 'before' in command && command.before] })
   else assertTerms(terms?.(gathered, command, outcome as never, context) ?? {})
+  if (run.now < run.arrivedAt)
+    for (const note of draft.notes.slice(gathered.notes.length))
+      Object.assign(note, { at: run.arrivedAt, writtenAt: run.now })
   let after = finishDraft(draft) as CampaignTable
   for (const step of closingSteps) after = step(after, run)
   if (definition.closingStep) after = definition.closingStep(after, run)
@@ -70,6 +79,23 @@ export function runCommand(
   after = inIdOrder(withReadJournal(after), before)
   assertCampaign(after, { relaxed: options.preview, before, groupsLater: options.emptiedGroups !== undefined })
   return after
+}
+
+/** When a command was done, and when it arrived. */
+function timesOf(
+  { journal, ledger }: CampaignTable,
+  { comesLast }: CommandTraits,
+  { arrivedAt = Date.now(), doneAt = arrivedAt }: ApplyOptions,
+): Pick<CommandRun, 'now' | 'arrivedAt'> {
+  if (doneAt >= arrivedAt) return { now: arrivedAt, arrivedAt }
+  const held = comesLast
+    ? [
+        ...journal.sessions.map(({ startedAt, endedAt = startedAt }) => endedAt),
+        ...[...ledger, ...journal.events].map(({ at }) => at),
+      ]
+    : []
+  const now = held.reduce((latest, at) => Math.max(latest, at), doneAt)
+  return { now: Math.min(arrivedAt, now), arrivedAt }
 }
 
 /** The table with its journal's defaults in place; a journal that doesn't read refuses the command. */

@@ -15,7 +15,7 @@ export function applyCommands(
   table: CampaignTable,
   actor: Actor,
   commands: readonly CommandInput[],
-  optionsFor: (command: unknown) => ApplyOptions = () => ({}),
+  optionsFor: (command: CommandInput) => ApplyOptions = () => ({}),
 ): CampaignTable {
   const merchantShortfalls: string[] = []
   const emptiedGroups = new Set<string>()

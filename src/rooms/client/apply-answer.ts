@@ -12,6 +12,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { noteGrowth, roomSeatId } from '#storage/device/backup-keys.ts'
+import { forgetDone, timesHere } from '#storage/device/room/done-at.ts'
 import { updateLastSeat } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
@@ -56,6 +57,7 @@ export async function applyRoomResponse(answer: RoomResponse, settled?: readonly
     batchId: isNewBatch ? randomId() : seat.batchId,
   }
   noteArrived(remote.acknowledged)
+  forgetDone([...remote.acknowledged, ...(settled ?? []).map(({ id }) => id)])
   // Before anything is waited for: where browsers have no locks, another window may be at it too.
   saveRoomSeat(next)
 
@@ -119,7 +121,8 @@ export async function rewriteDeviceCopy(): Promise<void> {
  */
 function withPending(seat: RoomSeat, { table, seats }: Remote): CampaignTable {
   const actor = previewActor(seat, seats)
-  const perform = (current: CampaignTable, command: Command) => applyCommand(current, actor, command, { preview: true })
+  const perform = (current: CampaignTable, command: Command) =>
+    applyCommand(current, actor, command, { preview: true, ...timesHere(command.id) })
   return seat.pending.reduce(perform, deepFreeze(mergeLoadedHistory(table)))
 }
 

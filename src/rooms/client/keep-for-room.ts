@@ -1,5 +1,6 @@
 import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { noteDone } from '#storage/device/room/done-at.ts'
 import { expectRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { changeOnce } from '#storage/ops/change-once.ts'
 import { publishRoomState } from '../room-state-store.ts'
@@ -35,6 +36,7 @@ export async function keepForRoom(show: (before: CampaignTable) => Shown, check:
     const others = seat.pending.length
     if (command) {
       const next = withWaiting(seat, command)
+      noteDone(next.command.id)
       saveRoomSeat(next.seat)
       kept = { command: next.command, others }
     } else kept = { others }

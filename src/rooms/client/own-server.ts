@@ -1,6 +1,7 @@
 import { seatHeader, serverHeader } from '#contract/call-server.ts'
 import { seatOfOtherServer } from '#contract/rooms/room-answers.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
+import { heedServerDate } from '#platform/server-clock.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 
 /*
@@ -18,7 +19,9 @@ export const forgetServerOf = (code: string) => keepValue(serverKey(code), null)
 /** Lets only a room's own server say that a seat is gone. */
 export function fromOwnServer(send: typeof fetch): typeof fetch {
   return async (address, init) => {
+    const askedAt = Date.now()
     const response = await send(address, init)
+    heedServerDate(response.headers.get('date'), askedAt)
     const [code = '', token] = new Headers(init?.headers).get(seatHeader)?.split(' ') ?? []
     const server = response.headers.get(serverHeader)
     if (token === undefined || server === null) return response

@@ -6,6 +6,7 @@ import { applyCommand } from '#model/engine/apply-command.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
+import { serverNow } from '#platform/server-clock.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { isSeatTakenOver } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
@@ -130,7 +131,7 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
   const show = (before: CampaignTable): Shown =>
     input.id !== undefined && commandAlreadyApplied(before, input.id)
       ? { after: before }
-      : { after: applyCommand(before, actorNow(), command, { preview: true }), command }
+      : { after: applyCommand(before, actorNow(), command, { preview: true, arrivedAt: serverNow() }), command }
   const keep = async (check: Check): Promise<CommandOutcome> => {
     if (isWaiting()) return waits
     assertAllowed()
@@ -205,7 +206,7 @@ export function queueDirectEdit<Result>(
   }
   let result: Result
   const show = (before: CampaignTable): Shown => {
-    const edited = applyEdit(before, actorNow(), edit)
+    const edited = applyEdit(before, actorNow(), edit, randomId(), serverNow())
     ;({ result } = edited)
     const patch = diffToPatch(before, edited.table)
     return patch.changes.length === 0 ? { after: before } : { after: edited.table, command: withId(patch, id) }

@@ -2,6 +2,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { ServerRefusal } from '#contract/call-server.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
+import { agesOf, noteDone } from '#storage/device/room/done-at.ts'
 import { expectRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
 import { applyChange } from './apply-answer.ts'
 import { sectionedBatchSubmit } from './ask-room.ts'
@@ -13,7 +14,7 @@ import { withRoomWriteLock } from './write-lock.ts'
 /** How many actions a seat may have waiting. */
 export const mostPending = 100
 
-type Batch = Parameters<typeof sectionedBatchSubmit>[0]
+type Batch = Parameters<typeof sectionedBatchSubmit>[0] & { commands: Command[] }
 
 /** Whether a room that won't have it now may take it in a moment, such as when others behind the same address ask for much. */
 export function isBusy(error: unknown): boolean {
@@ -39,7 +40,7 @@ export function isTakenBatch(error: unknown): boolean {
 
 /** Sends a batch, and once more to a room that was busy. */
 export async function submitWithRetry(batch: Batch): Promise<SavedChange> {
-  const change = await onceMoreIfBusy(() => sectionedBatchSubmit(batch))
+  const change = await onceMoreIfBusy(() => sectionedBatchSubmit({ ...agesOf(batch.commands), ...batch }))
   noteArrival()
   return change
 }
@@ -67,6 +68,7 @@ export async function submitAlone(batchId: string, commands: readonly Command[])
 
 /** Sends a message of this seat, whatever else waits. It is safe to send again: the room takes it once. */
 export function sendCommandNow(command: Command, { code, seatId }: Pick<RoomSeat, 'code' | 'seatId'>): Promise<void> {
+  noteDone(command.id)
   return withRoomWriteLock(async () => {
     const seat = expectRoomSeat()
     must(seat.code === code && seat.seatId === seatId, 'This message belongs to another room. It was not sent.')

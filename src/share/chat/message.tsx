@@ -14,11 +14,13 @@ const day = new Intl.DateTimeFormat(undefined, { weekday: 'long', day: 'numeric'
 /** A time from a file may lie beyond all calendars. */
 const dateOf = (at: number) => new Date(Math.min(at, 8.64e15))
 
-function Time({ at }: { at: number }) {
-  const date = dateOf(at)
+/** What had no connection tells its own day among those with which it came. */
+function Time({ at, writtenAt = at }: Pick<ChatNote, 'at' | 'writtenAt'>) {
+  const date = dateOf(writtenAt)
+  const moment = formatMoment(date.getTime())
   return (
-    <time dateTime={date.toISOString()} title={formatMoment(date.getTime())}>
-      {clock.format(date)}
+    <time dateTime={date.toISOString()} title={moment}>
+      {date.toDateString() === dateOf(at).toDateString() ? clock.format(date) : moment}
     </time>
   )
 }
@@ -45,7 +47,7 @@ export const Message = memo(function Message(props: MessageProps) {
       </span>
       <p>{note.text}</p>
       <span className="chat-at">
-        <Time at={note.at} />
+        <Time at={note.at} writtenAt={note.writtenAt} />
         {isOwn && ' · Sent'}
       </span>
     </li>

@@ -29,7 +29,9 @@ export function HeardArrivals() {
   // What moves coins, brings treasure or reveals a quest also writes into the chat, at the same moment: players are told
   // of it already.
   const told = role === 'dm' ? [] : [news, treasure, ...(quests ?? []).map(({ log }) => log)]
-  const messages = unread.filter(({ at }) => !told.some((all) => all?.some((entry) => entry.at === at))).length
+  const messages = unread.filter(
+    ({ at, writtenAt = at }) => !told.some((all) => all?.some((entry) => entry.at === writtenAt)),
+  ).length
   const requests = useReviewCount(role === 'dm')
   const asked = useReviewCount(role === 'dm', isAsked)
   return (

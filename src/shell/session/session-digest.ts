@@ -4,7 +4,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
-import { isSpendingLine } from '#model/rules/journal/period-totals.ts'
+import { isSinceSession, isSpendingLine } from '#model/rules/journal/period-totals.ts'
 import { characterPlacement, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { activeGroupId } from '#model/rules/party/party-groups.ts'
 
@@ -25,7 +25,7 @@ export interface SessionDigest {
 export const sessionDigest = remembered((table: CampaignTable): SessionDigest | undefined => {
   const last = lastEndedSession(table.journal.sessions)
   if (!last) return undefined
-  const lines = table.ledger.filter(({ at }) => at >= last.endedAt)
+  const lines = table.ledger.filter((line) => isSinceSession(last, line))
   const awards = new Set<string>()
   const digest = { lootCopper: 0, moneyIn: 0, moneyOut: 0 }
   for (const line of lines) {

@@ -26,9 +26,10 @@ export function applyEdit<Result>(
   actor: Actor,
   edit: CampaignEdit<Result>,
   id: string = randomId(),
+  now = Date.now(),
 ): Edited<Result> {
   const before = inIdOrder(table)
-  const run = { command: { id, kind: 'edit' }, actor, options: {}, now: Date.now(), before }
+  const run = { command: { id, kind: 'edit' }, actor, options: {}, now, arrivedAt: now, before }
   const draft = createDraft(before) as TableDraft
   const result = edit(new CommandContext(run, draft))
   let edited = finishDraft(draft) as CampaignTable

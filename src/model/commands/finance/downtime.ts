@@ -117,6 +117,7 @@ export const downtimeCancel = defineCommand({
 
 export const downtimeApply = defineCommand({
   kind: 'downtime-apply',
+  comesLast: true,
   batchable: true,
   schema: z.object({ downtimeId: id, endSession: z.boolean() }),
   describe: () => 'Approve downtime',

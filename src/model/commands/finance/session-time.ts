@@ -25,6 +25,7 @@ const { hours, rest, allowDowntime, note } = sessionTimeReceiptSchema.shape
 /** Lets some hours of an evening pass in the campaign, as the DM reviewed them. */
 export const sessionTime = defineCommand({
   kind: 'session-time',
+  comesLast: true,
   schema: z.strictObject({
     /** Tells what the hours would bring, as the DM reviewed it. Older clients send the `economyFingerprint`. */
     before: z.string(),

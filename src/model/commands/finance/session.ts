@@ -11,6 +11,7 @@ import { endSession } from './end-session.ts'
 export const session = defineCommand({
   kind: 'session',
   batchable: true,
+  comesLast: true,
   schema: z.object({
     name: agreementName,
     end: z.boolean(),

@@ -40,7 +40,7 @@ export const zoneRequest = defineCommand({
   }),
   describe: () => 'Ask to leave the party',
   run(context, { requestId, purseId, fromMapId, toMapId, at: { column, row } }) {
-    const { before, actor, now, options } = context
+    const { before, actor, arrivedAt: now, options } = context
     must(actor.role === 'player', 'The DM moves characters directly; requests are for players.')
     must(actor.purseIds.includes(purseId), "You can only move your own character's token.")
     const purse = shownCharacter(context, purseId)
@@ -140,7 +140,7 @@ export const zoneVote = defineCommand({
   schema: z.strictObject({ requestId: id, vote: z.enum(['yes', 'no']) }),
   describe: () => 'Vote about leaving the party',
   run(context, { requestId, vote }) {
-    const { before, actor, now, options } = context
+    const { before, actor, arrivedAt: now, options } = context
     const request = openRequest(context, requestId)
     must(request.mode === 'vote', "This request isn't a vote.")
     const { votes = [], tally, deadline, seatId, purseId } = request
@@ -169,7 +169,7 @@ export const zoneRequestResolve = defineCommand({
   schema: z.strictObject({ requestId: id, action: z.enum(['approve', 'reject', 'decline', 'settle']) }),
   describe: () => 'Decide about leaving the party',
   run(context, { requestId, action }) {
-    const { before, actor, now } = context
+    const { before, actor, arrivedAt: now } = context
     const request = openRequest(context, requestId)
     if (action === 'settle') {
       must(request.mode === 'vote' && zoneVoteOutcome(request, now) !== 'open', 'The vote is still open.')
@@ -196,7 +196,7 @@ export const zoneVoterLeft = defineCommand({
 
 /** Ends a vote that is decided: the character goes, or stays with the party. */
 export function closeZoneVote(context: CommandContext, request: ZoneRequest): void {
-  const { before, now } = context
+  const { before, arrivedAt: now } = context
   const outcome = zoneVoteOutcome(request, now)
   if (outcome === 'open') return
   if (outcome === 'pass') return decide(context, request.id, applyZoneMove(context, request, true))

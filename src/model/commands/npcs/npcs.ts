@@ -170,7 +170,7 @@ export const npcMessage = defineCommand({
   schema: z.object({ npcId: id, purseId: id, asNpc: z.boolean(), text: trimmed(1, 2000) }),
   describe: ({ asNpc }) => `${asNpc ? 'Answer of an NPC' : 'Message to an NPC'} · text kept in recovery export`,
   run(context, { id: messageId, npcId, purseId, asNpc, text }) {
-    const { before, actor, draft, now } = context
+    const { before, actor, draft, arrivedAt: at } = context
     const away = 'This NPC is not available at the current location.'
     const npc = context.shownPurse(npcId) && findById(readWorld(before.journal.world).npcs, npcId)
     if (!npc) refuse(actor.role === 'dm' ? gone : away)
@@ -183,7 +183,7 @@ export const npcMessage = defineCommand({
     )
     const writesBack = asNpc && thread && hasLetter(thread)
     must(writesBack || npcPresentForGroups(npc, before, purseStandpoints(before, purseId)), away)
-    writeThread(draft, { npcId, purseId }, { id: messageId, author: asNpc ? 'npc' : 'character', text, at: now })
+    writeThread(draft, { npcId, purseId }, { id: messageId, author: asNpc ? 'npc' : 'character', text, at })
   },
 })
 

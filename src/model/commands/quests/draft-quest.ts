@@ -68,7 +68,7 @@ export function writeLog(
 export function finishQuest(context: CommandContext, quest: Quest, summary: string, noticed: boolean): void {
   quest.revision += 1
   quest.editedAt = context.now
-  if (noticed) quest.updatedAt = context.now
+  if (noticed) quest.updatedAt = context.arrivedAt
   context.writeEvent({ dmOnly: true, summary })
 }
 

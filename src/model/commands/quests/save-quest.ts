@@ -58,7 +58,7 @@ export const questSave = defineCommand({
       rewardLinks: [],
       log: [],
       createdAt: context.now,
-      updatedAt: context.now,
+      updatedAt: context.arrivedAt,
       editedAt: context.now,
       revision: 0,
     })

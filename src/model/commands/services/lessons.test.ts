@@ -27,7 +27,14 @@ const agreed = applyCommand(table, player('ana'), lessons)
 /** What the approval of a session does, as a part of its own command. */
 function approve(current: CampaignTable, id: string, fields: Partial<TrainingRequest> = {}): CampaignTable {
   const draft = createDraft(current) as TableDraft
-  const run = { command: { id: `${id}-ok`, kind: 'training' }, actor: dm, options: {}, now: 5, before: current }
+  const run = {
+    command: { id: `${id}-ok`, kind: 'training' },
+    actor: dm,
+    options: {},
+    now: 5,
+    arrivedAt: 5,
+    before: current,
+  }
   const session = { id, minutes: 240, trainingHoursPerDay: 8, feeCopper: 500, ...fields } as TrainingRequest
   chargeLessonSession(new CommandContext(run, draft), 'o', session)
   return finishDraft(draft) as CampaignTable

@@ -44,7 +44,7 @@ export function reconcileZoneRequests(after: CampaignTable, run: CommandRun): Ca
 }
 
 function closeVote(before: CampaignTable, run: CommandRun, request: ZoneRequest): CampaignTable {
-  if (zoneVoteOutcome(request, run.now) === 'open') return before
+  if (zoneVoteOutcome(request, run.arrivedAt) === 'open') return before
   const draft = createDraft(before) as TableDraft
   closeZoneVote(new CommandContext({ ...run, before }, draft), request)
   return finishDraft(draft) as CampaignTable

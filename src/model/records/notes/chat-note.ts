@@ -5,6 +5,8 @@ import { fieldsOf, firstOfEach, listIn, textOf, timeOf, trimmedText } from '../l
 export interface ChatNote {
   id: string
   at: number
+  /** When it was written, where it came later: it had no connection. */
+  writtenAt?: number
   from: 'dm' | 'player'
   to: 'party' | 'dm' | 'player'
   /** The character that a note to a player is for. */
@@ -30,7 +32,9 @@ export function normalizeMessage(value: unknown): ChatNote | null {
   if (!id || !text || (from !== 'dm' && from !== 'player')) return null
   const [seatId, recipientSeatId] = [textOf(stored['seatId']), textOf(stored['recipientSeatId'])]
   const seats = { ...(seatId && { seatId }), ...(recipientSeatId && { recipientSeatId }) }
-  const note: Omit<ChatNote, 'to'> = { id, at: timeOf(stored['at']), from, purseId, ...seats, text }
+  const writtenAt = timeOf(stored['writtenAt'])
+  const times = { at: timeOf(stored['at']), ...(writtenAt > 0 && { writtenAt }) }
+  const note: Omit<ChatNote, 'to'> = { id, ...times, from, purseId, ...seats, text }
   if (to === 'player') return from === 'player' && purseId && recipientId ? { ...note, to, recipientId } : null
   if (to === 'party') return from === 'dm' || purseId ? { ...note, to } : null
   return purseId ? { ...note, to: 'dm' } : null

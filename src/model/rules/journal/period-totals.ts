@@ -19,6 +19,14 @@ export function inPlaySession(
   )
 }
 
+/** The same for the time after a play session: what was done before its end may have come later. */
+export function isSinceSession(
+  { endedAt = Infinity, endLedgerIds }: Session,
+  { id, at }: Pick<LedgerLine, 'id' | 'at'>,
+): boolean {
+  return endLedgerIds ? !idSet(endLedgerIds).has(id) : at >= endedAt
+}
+
 export function periodLedgerLines(
   ledger: readonly LedgerLine[],
   session: Session,

@@ -6,6 +6,7 @@ import { blockedStorageText, keepValue, parseValue, readValue } from '#platform/
 import { getActiveCampaignId } from '../../state/active-campaign.ts'
 import { isGuestSession } from '../../state/guest-session.ts'
 import { ownerOf } from '../whose.ts'
+import { forgetDone } from './done-at.ts'
 import { keepWaiting } from './last-seats.ts'
 
 /** This device's place in a shared room. */
@@ -71,6 +72,7 @@ function savePlayerSeat(seat: RoomSeat): boolean {
 
 /** Gives up the seat of this window's campaign. */
 export function forgetRoomSeat(): void {
+  forgetDone((readRoomSeat()?.pending ?? []).map(({ id }) => id))
   if (isGuestSession()) {
     playerSeat = undefined
     keepValue(reconnectKey, null, 'sessionStorage')
