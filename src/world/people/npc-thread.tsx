@@ -24,6 +24,7 @@ interface NpcThreadProps {
 /** What an NPC and a character have said to each other, and what the user can add. */
 export function NpcThread({ npc, character, thread, isHere, mayAnswer }: NpcThreadProps) {
   const writesBack = mayAnswer && thread !== undefined && hasLetter(thread)
+  const isAsked = thread !== undefined && unanswered(thread).length > 0
   return (
     <>
       <ul className="people-thread">
@@ -39,13 +40,14 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer }: NpcThre
           </li>
         ))}
       </ul>
+      {isAsked && !mayAnswer && <p className="small hint">No answer yet.</p>}
       {isHere || writesBack ? (
         <MessageForm
           key={character.id}
           npcId={npc.id}
           npcName={npc.name}
           purseId={character.id}
-          isAsked={mayAnswer && thread !== undefined && unanswered(thread).length > 0}
+          isAsked={mayAnswer && isAsked}
           speaksFor={isHere ? (mayAnswer ? 'both' : 'character') : 'npc'}
         />
       ) : (

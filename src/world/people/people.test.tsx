@@ -54,6 +54,7 @@ test('what was heard and written stays readable far away, but only a visit lets 
   const rumour = screen.getByText('A ghost ship.', { exact: false })
   within(rumour).getByRole('button', { name: 'Share in party chat' })
   screen.getByText('Come home.', { exact: false })
+  screen.getByText('No answer yet.')
   expect(screen.queryByLabelText('Message')).toBeNull()
 })
 

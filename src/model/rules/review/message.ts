@@ -1,7 +1,7 @@
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Conversation, ConversationMessage } from '../../records/npcs/conversation.ts'
-import { isSold } from '../npcs/thread-messages.ts'
+import { isLetter, isSold } from '../npcs/thread-messages.ts'
 import { npcOf, purseName, type ReviewRule } from './review-rule.ts'
 
 /** What a character said last, by letter too, and nobody answered yet. */
@@ -17,8 +17,8 @@ const waitingThreads = remembered((threads: readonly Conversation[]) =>
 )
 
 /**
- * One row for all that a character said since the last answer: what is added meanwhile joins it. What is older than the
- * last evening nobody waits for any more; it stands in the conversation.
+ * One row for all that a character said since the last answer: what is added meanwhile joins it. For talk that is older
+ * than the last evening nobody waits any more; it stands in the conversation. A letter was paid for, and waits.
  */
 export const messageReview: ReviewRule = {
   kind: 'message',
@@ -30,7 +30,12 @@ export const messageReview: ReviewRule = {
       const said = unanswered(thread)
       const [first] = said
       const npc = npcOf(table, npcId)
-      if (!first || npc?.controllerPurseId !== null || !said.some(({ at }) => at >= lastEvening)) return []
+      if (
+        !first ||
+        npc?.controllerPurseId !== null ||
+        !said.some((message) => message.at >= lastEvening || isLetter(message))
+      )
+        return []
       return {
         key: `message:${first.id}`,
         kind: 'message',

@@ -275,9 +275,9 @@ test('what characters say to people of the world waits until somebody answers, o
         },
       }),
     ).map(({ key, who, what }) => [key, who, what])
-  const talk = [said('hello'), said('welcome', 'npc'), said('a-letter'), said('a question'), said('b-rumour', 'npc')]
-  expect(waiting(talk)).toEqual([['message:a-letter', 'Ana', 'To Mira']])
-  expect(waiting(talk, { heardId: 'a-letter' })).toEqual([['message:a question', 'Ana', 'To Mira']])
+  const talk = [said('hello'), said('welcome', 'npc'), said('an order'), said('a question'), said('b-rumour', 'npc')]
+  expect(waiting(talk)).toEqual([['message:an order', 'Ana', 'To Mira']])
+  expect(waiting(talk, { heardId: 'an order' })).toEqual([['message:a question', 'Ana', 'To Mira']])
   expect(waiting(talk, { heardId: 'a question' })).toEqual([])
   expect(waiting([...talk, said('an answer', 'npc')])).toEqual([])
   expect(waiting(talk, {}, 'ben')).toEqual([])
@@ -285,6 +285,7 @@ test('what characters say to people of the world waits until somebody answers, o
   const evening = (startedAt: number) => ({ id: 'evening', name: 'Evening', startedAt, endedAt: 99 })
   expect(waiting(talk, {}, null, [evening(10)])).toHaveLength(1)
   expect(waiting(talk, {}, null, [evening(11)])).toEqual([])
+  expect(waiting([...talk, said('a-letter')], {}, null, [evening(99)]), 'a letter waits').toHaveLength(1)
   expect(waiting(talk, {}, null, [evening(1), { id: 'tonight', name: 'Tonight', startedAt: 100 }])).toHaveLength(1)
 })
 
