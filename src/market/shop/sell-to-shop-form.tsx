@@ -3,6 +3,7 @@ import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { byName } from '#ledger/whole-ledger.ts'
@@ -11,7 +12,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { findJoinedLot, joinLikeLots } from '#model/rules/items/like-lots.ts'
+import { findJoinedLot, isLike, joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -74,7 +75,10 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
       const text = 'Sale recorded.'
       tellOutcome(outcome, text, { pending: outcomeMessage(outcome), receipt: { title: 'Sale receipt', commandId } })
       renew()
-      setChosenId('')
+      // Of what was chosen, there may be more.
+      const left = lot.quantity - quantity
+      setChosenId(getSnapshot().table?.holdings.find((other) => other.id === lot.id || isLike(lot, other))?.id ?? '')
+      if (left > 0 && left < quantity) setTyped(String(left))
       setTold({ ...outcome, text })
     } catch (error) {
       setFault(failureText(error, 'Sale failed.'))

@@ -157,6 +157,26 @@ test('a thing whose price no purse could hold closes neither the shop nor the sa
   expect(balance()).toEqual([10_050])
 })
 
+test('what is left of a thing stays chosen once some of it is sold, whichever lot it was of', async () => {
+  const ropes = ['a', 'b', 'c', 'd'].map((id) => holding({ id, category: 'general' }))
+  await enterShop({ holdings: [...ropes, holding({ id: 'e', name: 'Tent', category: 'general' })] })
+  await buyButton()
+  const selling = within(document.querySelector('#sell') as HTMLElement)
+  const [item, quantity] = [selling.getByRole<HTMLInputElement>('combobox'), selling.getByLabelText('Quantity to sell')]
+  const sell = async (count: string) => {
+    await user.clear(quantity)
+    await user.type(quantity, count)
+    await user.click(selling.getByRole('button', { name: 'Sell' }))
+    await selling.findByText('Sale recorded.')
+    await unhurried()
+  }
+  expect(item.value).toBe('Rope × 4')
+  await sell('3')
+  await waitFor(() => expect(item.value).toBe('Rope × 1'))
+  await sell('1')
+  await waitFor(() => expect(item.value).toBe(''))
+})
+
 test.each([
   ['4', 'Only 3 left.'],
   ['3', 'Ana is 1 cp short.'],

@@ -1,4 +1,5 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { goneFrom } from '../../base/gone-from.ts'
 import { cutText } from '../../base/text.ts'
 import { CommandContext } from '../../commands/command-context.ts'
@@ -7,7 +8,10 @@ import { atRest } from '../../commands/npcs/barter-attempt.ts'
 import { withoutPictures } from '../../commands/npcs/settle-barter.ts'
 import { writeNews } from '../../commands/write-news.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import type { Journal } from '../../records/journal/journal.ts'
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
+import { gatherLikeLots, isLike } from '../../rules/items/like-lots.ts'
+import { toldHoldingJson } from '../../rules/items/told-holding.ts'
 import { goodsFault } from '../../rules/npcs/barter/trade-side.ts'
 
 const waiting = new Set(['pending', 'queued', 'confirm', 'countered'])
@@ -34,6 +38,8 @@ export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable 
   const overTrades = ends(trades, ({ left, right }) => [left, right])
   const overAttempts = ends(npcBarter?.attempts ?? [], ({ give, ask }) => [give, ask])
   if (overTrades.length + overAttempts.length === 0) return after
+  const followed = haveGoodsMoved ? followLikeGoods(after, before) : after
+  if (followed !== after) return endOffers(followed, run)
 
   const draft = createDraft(after) as TableDraft
   const { world } = draft.journal
@@ -56,4 +62,33 @@ export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable 
       for (const { purseId } of sides)
         writeNews(context, purseId, { offer: true, text: 'A barter offer ended', lines: [fault] })
   return finishDraft(draft) as CampaignTable
+}
+
+/** An offer is about things, not about their lot: where that runs short, others that nothing tells apart stand in. */
+function followLikeGoods(after: CampaignTable, before: CampaignTable): CampaignTable {
+  const journal = createDraft(after.journal)
+  const { trades = [], npcBarter } = journal.world ?? {}
+  const isOpen = ({ status }: { status: string }) => waiting.has(status)
+  let table = after
+  for (const { purseId, items } of [
+    ...trades.filter(isOpen).flatMap(({ left, right }) => [left, right]),
+    ...(npcBarter?.attempts ?? []).filter(isOpen).flatMap(({ give, ask }) => [give, ask]),
+  ])
+    for (const item of items) {
+      const lot = findById(before.holdings, item.holdingId)
+      if (!lot || !goodsFault(table, { purseId, items: [item] })) continue
+      const others = items.filter((each) => each.holdingId !== lot.id)
+      const like = table.holdings.filter(
+        (each) => isLike(lot, each) && !others.some(({ holdingId }) => holdingId === each.id),
+      )
+      const [next] = like
+      const quantity = like.reduce((sum, each) => sum + each.quantity, 0)
+      if (!next || quantity < item.quantity) continue
+      // All in one lot, which other offers of the same can mean too.
+      table = gatherLikeLots(table, [...others, { holdingId: next.id, quantity }])
+      item.holdingId = next.id
+      item.before = toldHoldingJson({ ...next, quantity })
+    }
+  const followed = finishDraft(journal) as Journal
+  return followed === after.journal && table === after ? after : { ...table, journal: followed }
 }

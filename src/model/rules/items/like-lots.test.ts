@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { canonicalJson } from '../../base/canonical-json.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
-import { campaign, holding, player, purse, shop } from '../../testing/campaign.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { campaign, dm, holding, player, purse, shop, stockLine } from '../../testing/campaign.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 import { joinLikeLots } from './like-lots.ts'
 import { toldHoldingJson } from './told-holding.ts'
@@ -61,4 +63,42 @@ test('nobody gives more than they have, or what only looks alike', () => {
   const give = { id: 'g', kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'a', quantity: 5 } as const
   expect(() => applyCommand(table, ana, give)).toThrow('Not enough items to transfer.')
   expect(() => applyCommand(table, ana, { ...give, holdingId: 'charmed', quantity: 2 })).toThrow('Not enough items')
+})
+
+const giveAway = (now: CampaignTable, id: string, holdingId: string, quantity: number) =>
+  applyCommand(now, dm, { id, kind: 'give', fromId: 'ana', toId: 'fund', copper: 0, holdingId, quantity })
+
+test('an offer of loaves stands for as long as there are as many like them', () => {
+  const offers = [1, 2].reduce(
+    (now, count) =>
+      applyCommand(now, ana, unchecked({ ...offer(count, 'a'), id: `of-${count}`, tradeId: `of-${count}` })),
+    table,
+  )
+  const statuses = (now: CampaignTable) => now.journal.world?.trades.map(({ status }) => status)
+  const [two, one] = [giveAway(offers, 'g', 'a', 2), giveAway(offers, 'g', 'a', 3)]
+  expect([statuses(two), statuses(one)]).toEqual([
+    ['pending', 'pending'],
+    ['pending', 'cancelled'],
+  ])
+  const accept = { kind: 'trade-decision', id: 'yes', tradeId: 'of-1', revision: 0, actorId: 'ben' } as const
+  const accepted = applyCommand(one, player('ben'), { ...accept, decision: 'accepted' })
+  expect(accepted.holdings.filter(({ purseId }) => purseId === 'ben')).toMatchObject([{ name: 'Loaf', quantity: 1 }])
+})
+
+test('any of several like purchases can be taken back, whichever of the goods is left', () => {
+  const start = campaign({
+    purses: [purse({ copper: 5000 }), purse({ id: 'fund', name: 'Fund', kind: 'party' })],
+    stock: [stockLine({ quantity: 3 })],
+  })
+  const bought = ['a', 'b', 'c'].reduce<CampaignTable>(
+    (now, id) => applyCommand(now, dm, { id, kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }),
+    start,
+  )
+  const left = giveAway(bought, 'g', 'b-item', 2)
+  for (const id of ['a', 'b', 'c']) {
+    const before = canonicalJson(left.ledger.find((line) => line.id === id))
+    const target = { kind: 'ledger', id } as const
+    const undone = applyCommand(left, dm, { kind: 'ledger-void', id: 'v', target, before, reason: 'A slip' })
+    expect(undone.holdings.map(({ purseId }) => purseId)).toEqual(['fund'])
+  }
 })

@@ -13,7 +13,8 @@ import type { Holding } from '../../records/items/holding.ts'
 const isSingle = ({ kind, pool, custody, reservedFor, attuned, uses }: Holding) =>
   kind !== 'item' || Boolean(pool ?? custody ?? reservedFor ?? attuned ?? uses)
 
-const isLike = (a: Holding, b: Holding) =>
+/** Whether two lots of one owner differ in nothing but how much there is. */
+export const isLike = (a: Holding, b: Holding) =>
   a.name === b.name && !isSingle(a) && sameParts({ ...a, id: b.id, quantity: b.quantity }, b)
 
 /** Goods as they are chosen from: those that nothing tells apart are one lot. What is chosen already stays as it is. */

@@ -4,6 +4,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
+import { isLike } from '../items/like-lots.ts'
 import { isServiceHolding, stockCategory } from '../market/merchant-buys.ts'
 
 /** What the DM can do about a trade that can't be taken back. */
@@ -66,12 +67,12 @@ function byReceipt(table: CampaignTable, line: LedgerLine, receipt: NonNullable<
     mustReverse(stock && isServiceHolding(stock), 'This purchase is missing its item receipt.')
     return { stock, holding: undefined }
   }
-  const holding = table.holdings.find(({ id }) => id === bought.id)
+  const itself = table.holdings.find(({ id }) => id === bought.id)
+  // It may have gone on as part of a lot of such goods: as many others that nothing tells apart are as good.
+  const isAsGood = (lot: Holding) => lot.quantity >= receipt.quantity && isLike(bought, lot)
+  const holding = itself && sameCanonical(itself, bought) ? itself : table.holdings.find(isAsGood)
   mustReverse(
-    holding?.kind === 'item' &&
-      holding.purseId === line.purseId &&
-      holding.quantity === receipt.quantity &&
-      sameCanonical(holding, bought),
+    holding?.kind === 'item' && holding.purseId === line.purseId && bought.quantity === receipt.quantity,
     'The purchased items have changed or left this account.',
   )
   return { stock, holding }

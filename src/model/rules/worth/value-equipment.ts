@@ -31,7 +31,7 @@ export function valueEquipment(
     const found = findLine(line, (name) => findSrdItem(index, name, edition))
     if (!found) {
       unmatched.push(line.name)
-      return line
+      return countImported(line)
     }
     const { match, ...lot } = found
     const { name: srd, copper, basis } = match
@@ -40,6 +40,20 @@ export function valueEquipment(
     return { ...line, ...lot, unitCopper: copper, weight: line.weight || match.weightLb, notes }
   })
   return { equipment, valued, unmatched }
+}
+
+/** "50 Fuß Seil" is one rope, and "10 foot pole" one pole. */
+const measure =
+  /^(?:f(?:ee|oo)?t|days?|hours?|weeks?|lbs?|pounds?|yards?|miles?|gallons?|pints?|k?g|[ck]?m|fuß|meter|tage?|stunden?|pfund|liter|pieds?|jours?|mètres?|litres?|pies?|días?|metros?|litros?)(?!\p{L})/iu
+
+/**
+ * "2 Heiltränke" are two in any language, though no price tells so. Only of what came from a file: its notes keep the line
+ * as it stood, in case that was a name.
+ */
+function countImported(line: SheetEquipmentLine): SheetEquipmentLine {
+  const [, count, name = ''] = /^(\d{1,4})\s+(\p{L}{2}.*)$/su.exec(line.name) ?? []
+  const isCount = Number(count) > 0 && line.quantity === 1 && line.notes === `Imported: ${line.name}`
+  return isCount && !measure.test(name) ? { ...line, name, quantity: Number(count) } : line
 }
 
 function valuationNote({ name, edition, rarity }: SrdItemMatch): string {

@@ -63,6 +63,9 @@ test.each<[SheetEquipmentLine, '2014' | '2024' | 'custom', Partial<SheetEquipmen
   [line('10 Foot Pole'), '2014', { name: '10 Foot Pole', quantity: 1, unitCopper: 5 }],
   [line('Burglar’s Pack', 1, { weight: 30 }), '2024', { unitCopper: 1600, weight: 30 }],
   [line('Burglar’s Pack'), 'custom', { unitCopper: 1600, weight: 47.5 }],
+  [line('2 Heiltränke', 1, { notes: 'Imported: 2 Heiltränke' }), '2014', { name: 'Heiltränke', quantity: 2 }],
+  [line('50 Fuß Seil', 1, { notes: 'Imported: 50 Fuß Seil' }), '2014', { name: '50 Fuß Seil', quantity: 1 }],
+  [line('2 Finger'), '2014', { name: '2 Finger', quantity: 1 }],
   [line('Rope', 1, { unitCopper: 3 }), '2014', { unitCopper: 3, notes: '' }],
   [line('Galley', 1, { kind: 'property' }), '2014', { notes: '' }],
 ])('%j by the rules of %s', (written, edition, expected) => {

@@ -17,13 +17,13 @@ export const readLot = (before: string): Holding | undefined => {
   }
 }
 
-const nameOf = (table: CampaignTable, { purseId }: TradeSide) => {
+const nameOf = (table: CampaignTable, { purseId }: Pick<TradeSide, 'purseId'>) => {
   const owner = findById(table.purses, purseId)
   return owner ? publicName(table, owner) : hiddenName
 }
 
 /** Whose goods are gone, and which: somebody else was faster. */
-export function goodsFault(table: CampaignTable, ...sides: readonly TradeSide[]): string | undefined {
+export function goodsFault(table: CampaignTable, ...sides: readonly Omit<TradeSide, 'copper'>[]): string | undefined {
   for (const side of sides) {
     const gone = side.items.filter(({ holdingId, quantity }) => {
       const lot = findById(table.holdings, holdingId)
