@@ -15,13 +15,10 @@ test('a quest is drafted, told to two characters, played, rewarded and completed
   await goTo(dm, '/features/quests')
   await press('New quest')
   await dm.getByLabel('Quest name').fill('The missing ledger')
-  for (const text of ['Find the clerk', 'Survive the trap']) {
-    await press('Add objective')
-    await dm
-      .getByLabel(/^Objective \d$/)
-      .last()
-      .fill(text)
-  }
+  await press('Add objective')
+  await dm.getByLabel('Objective 1').fill('Find the clerk')
+  await dm.keyboard.press('Enter')
+  await dm.getByLabel('Objective 2').fill('Survive the trap')
   await dm.getByLabel('Hidden from players').last().check()
   await dm.getByLabel(/^Promised reward/).fill('90 gp')
   await press('Save draft')

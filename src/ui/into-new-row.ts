@@ -1,4 +1,4 @@
-import type { MouseEvent } from 'react'
+import type { SyntheticEvent } from 'react'
 import { refuseSecondEnter } from './dialogs/begin-inside.ts'
 
 /** A row that is folded begins with what opens it. */
@@ -8,12 +8,12 @@ const stops =
 const stopsIn = (part: Element | null) => part?.querySelectorAll<HTMLElement>(stops) ?? []
 
 /**
- * For a button that begins one more row of a form. The row stands before it, where Tab doesn't lead: whoever presses it goes
+ * For a button, or a key, that begins one more row of a form. The row stands before it, where Tab doesn't lead: whoever presses it goes
  * on in the row's first field, and types over what stands there.
  */
 export const intoNewRow =
   (add: () => void) =>
-  ({ currentTarget }: MouseEvent<HTMLElement>): void => {
+  ({ currentTarget }: SyntheticEvent<HTMLElement>): void => {
     const part = currentTarget.closest('section, fieldset, form, article, main')
     const before = new Set(stopsIn(part))
     add()

@@ -7,6 +7,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mostObjectives, type Quest, type QuestBody, type QuestObjective } from '#model/records/quests/quest.ts'
 import { isQuestShared, nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
+import { isEnter } from '#platform/is-enter.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -30,17 +31,13 @@ export function QuestObjectives({ table, quest, draft, isDirty, change }: QuestO
   const { objectives, areas } = draft
   const storedOf = (id: string) => quest && findById(quest.objectives, id)
   const isStored = objectives.some(({ id }) => storedOf(id))
+  const isFull = objectives.length >= mostObjectives
   const add = () => change({ objectives: [...objectives, { id: randomId(), text: '' }] })
   return (
     <section aria-label="Objectives">
       <PartHead
         aside={
-          <button
-            type="button"
-            className="link"
-            disabled={objectives.length >= mostObjectives}
-            onClick={intoNewRow(add)}
-          >
+          <button type="button" className="link" disabled={isFull} onClick={intoNewRow(add)}>
             <Plus className="ico" aria-hidden />
             Add objective
           </button>
@@ -60,6 +57,7 @@ export function QuestObjectives({ table, quest, draft, isDirty, change }: QuestO
             quest={quest}
             stored={storedOf(objective.id)}
             isDirty={isDirty}
+            onNext={!isFull && index === objectives.length - 1 && objective.text.trim() ? add : undefined}
             onChange={(part) =>
               change({ objectives: objectives.map((other) => (other === objective ? changed(other, part) : other)) })
             }
@@ -89,13 +87,14 @@ interface RowProps {
   quest: Quest | undefined
   stored: QuestObjective | undefined
   isDirty: boolean
-  /** It was just added, and is written next. */
+  /** Begins the next one, where this is the last. */
+  onNext: (() => void) | undefined
   onChange: (part: Partial<DraftObjective>) => void
   onRemove: () => void
 }
 
 function QuestObjectiveEditRow(props: RowProps) {
-  const { table, number, objective, quest, stored, isDirty, onChange, onRemove } = props
+  const { table, number, objective, quest, stored, isDirty, onNext, onChange, onRemove } = props
   const { state = 'open' } = stored ?? {}
   const isKnown = quest && isQuestShared(quest) && stored && !stored.hidden
   return (
@@ -111,6 +110,11 @@ function QuestObjectiveEditRow(props: RowProps) {
           maxLength={200}
           value={objective.text}
           onChange={({ currentTarget }) => onChange({ text: currentTarget.value.replaceAll('\n', ' ') })}
+          onKeyDown={(event) => {
+            if (!isEnter(event)) return
+            event.preventDefault()
+            if (onNext) intoNewRow(onNext)(event)
+          }}
         />
         {stored && state !== 'open' && <span className="small hint">{settledLabel(table, stored)}</span>}
         {objective.hidden && (

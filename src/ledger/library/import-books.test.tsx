@@ -43,6 +43,10 @@ test('each PDF is added or refused by itself', async () => {
   await waitFor(() => expect(result.current?.map(({ title }) => title).toSorted()).toEqual(['Foes', 'Goods']))
   expect(importJob.read()).toBeNull()
   expect(isLeft()).toBe(true)
+
+  await act(() => importFiles([new File([], 'Foes.pdf')]))
+  expect(told.mock.lastCall?.[0]).toBe('This PDF is among your books already, as “Foes”.')
+  expect(result.current).toHaveLength(2)
 })
 
 test('a book belongs to the campaign in which its reading was begun', async () => {

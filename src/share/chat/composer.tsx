@@ -24,6 +24,7 @@ import {
 import { draftKeeper } from '#storage/device/kept-drafts.ts'
 import { campaignDraftPlace } from '#storage/device/whose.ts'
 import { isPreviewing, PreviewReadOnlyError } from '#storage/state/preview.ts'
+import { modifierKey } from '#shell/shortcuts/modifier-key.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -107,7 +108,12 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
         )}
         <ErrorLine role="status">{tooLong || fault}</ErrorLine>
       </div>
-      <Button type="submit" disabled={!text || isEnded || isOver || tooLong !== ''}>
+      <Button
+        type="submit"
+        title={`Send (${modifierKey()}+Enter)`}
+        aria-keyshortcuts="Control+Enter Meta+Enter"
+        disabled={!text || isEnded || isOver || tooLong !== ''}
+      >
         {isSending && !text ? 'Sending…' : 'Send'}
       </Button>
     </form>

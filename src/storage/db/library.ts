@@ -1,3 +1,4 @@
+import { must } from '#model/base/refusal.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { ArticleDraft } from '#platform/reading/build-articles.ts'
 import { type Article, type Book, inBookOrder } from '../rules/book.ts'
@@ -64,15 +65,24 @@ export async function readAllArticles<T>(read: (article: Article) => T): Promise
   return all
 }
 
-/** Keeps a book in the campaign whose database is named. */
+/** Keeps a book in the campaign whose database is named, once: a later edition has other words. */
 export function saveBook(
   book: Omit<Book, 'articleCount'>,
   drafts: readonly ArticleDraft[],
   campaign = campaignDatabaseName(),
 ): Promise<void> {
   const write = async (transaction: IDBTransaction) => {
-    transaction.objectStore('books').put({ ...book, articleCount: drafts.length })
-    const articles = transaction.objectStore('articles')
+    const [books, articles] = [transaction.objectStore('books'), transaction.objectStore('articles')]
+    for (const other of await idbRequest<Book[]>(books.getAll())) {
+      const isAlike = other.fileName === book.fileName && other.articleCount === drafts.length
+      if (!isAlike) continue
+      const known = inBookOrder(await idbRequest<Article[]>(articles.index('bookId').getAll(other.id)))
+      must(
+        known.some(({ text }, place) => text !== drafts[place]?.text),
+        `This PDF is among your books already, as “${other.title}”.`,
+      )
+    }
+    books.put({ ...book, articleCount: drafts.length })
     for (const [place, draft] of drafts.entries()) {
       const article: Article = { ...draft, id: randomId(), bookId: book.id, favorite: false, place }
       const put = articles.put(article)
