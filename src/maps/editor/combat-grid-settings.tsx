@@ -1,7 +1,8 @@
 import { useRef, useState } from 'react'
+import { clamp } from '#model/base/clamp.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { defaultGridForImage } from '#model/rules/maps/geometry.ts'
+import { defaultGridForImage, mostSquares } from '#model/rules/maps/geometry.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { type FoldHandle, FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -39,10 +40,20 @@ function newGrid({ tabletop, scale }: Omit<MapRecord, 'grid'>): MapGrid {
   return defaultGridForImage(tabletop?.media ?? { width: 1000 * (scale?.aspect ?? 1), height: 1000 }, scale)
 }
 
+/** Squares stay square: so many across make so many down. Whoever counts others on the picture types these afterwards. */
+function resized({ tabletop, scale }: MapRecord, grid: MapGrid, key: keyof MapGrid, value: number): MapGrid {
+  const next = { ...grid, [key]: value }
+  const aspect = tabletop?.media ? tabletop.media.width / tabletop.media.height : scale?.aspect
+  if (key !== 'columns' || !aspect || !(value >= 1)) return next
+  return { ...next, rows: clamp(Math.round((value * grid.height) / grid.width / aspect), 1, mostSquares) }
+}
+
 /** The square grid of a map that is being edited. */
 export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
   const fold = useRef<FoldHandle>(null)
   const { grid, tokens = [] } = map
+  const resize = (key: (typeof sizes)[number]['key'], value: number) =>
+    change((draft) => (draft.grid ? { ...draft, grid: resized(draft, draft.grid, key, value) } : draft))
   const set = (changes: Partial<MapGrid>) =>
     change((draft) => (draft.grid ? { ...draft, grid: { ...draft.grid, ...changes } } : draft))
   const enable = (isOn: boolean) =>
@@ -66,7 +77,7 @@ export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
               <div className="map-editor-numbers">
                 {sizes.map(({ key, label, ...limits }) => (
                   <FormField key={key} label={label}>
-                    <NumberInput {...limits} value={grid[key]} onChange={(value) => set({ [key]: value })} />
+                    <NumberInput {...limits} value={grid[key]} onChange={(value) => resize(key, value)} />
                   </FormField>
                 ))}
               </div>

@@ -5,7 +5,7 @@ import { must } from '#model/base/refusal.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
 import { askToRemove } from '#ledger/ask-to-remove.ts'
 import { makeRoom, storedWorld } from '#ledger/encounters/make-room.ts'
-import { reportFailure, tellOutcome } from '#ledger/run.ts'
+import { reportFailure, runCommand, tellOutcome } from '#ledger/run.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -14,6 +14,7 @@ import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
 import { pinnableRecords } from '#model/rules/maps/placed-records.ts'
+import { mapOnNextPicture, type PicturePlace, placeBack } from '#model/rules/maps/picture-place.ts'
 import { sameMap } from '#model/rules/maps/same-map.ts'
 import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
 import { compareNames } from '#platform/compare-names.ts'
@@ -71,9 +72,8 @@ const fieldNames: Partial<Record<string, string>> = {
   anchors: 'anchors',
 }
 
-function clashingFields(...versions: [base: MapRecord, mine: MapRecord, theirs: MapRecord]): string {
-  return joinNames([...new Set(mergedMap(...versions).clashes.map((field) => fieldNames[field] ?? 'artwork'))])
-}
+const namesOf = (fields: readonly string[]) =>
+  joinNames([...new Set(fields.map((field) => fieldNames[field] ?? 'artwork'))])
 
 const blackForPlayers =
   'Players will see only black: fog or vision hides part of this map, and there is no picture yet of what they may see.'
@@ -87,6 +87,12 @@ function isBlackForPlayers(map: MapRecord): boolean {
 export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
   const stored = map && findById(readWorld(table.journal.world).maps, map.id)
   const [isBusy, setBusy] = useState(false)
+  const [lastPicture, setLastPicture] = useState<PicturePlace>()
+  // What comes to stand on the last picture meanwhile finds its place on the next one.
+  const joined = (base: MapRecord, mine: MapRecord, theirs: MapRecord, prefer?: 'mine' | 'theirs') => {
+    const placed = (each: MapRecord) => (lastPicture ? mapOnNextPicture(each, lastPicture) : each)
+    return mergedMap(placed(base), mine, placed(theirs), prefer)
+  }
   const edit = useDraft<MapRecord>({
     // A picture that was chosen goes with the page, and the draft with it.
     form: undefined,
@@ -94,7 +100,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
     stored,
     blank: () => map ?? newMap(),
     merge(...versions) {
-      const merged = mergedMap(...versions)
+      const merged = joined(...versions)
       return merged.clashes.length === 0 ? merged.map : undefined
     },
     isSame: sameMap,
@@ -107,6 +113,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
     table,
     isBusy,
     setBusy,
+    setLastPicture,
   })
   useDroppedFile(!isBusy, choose)
   const begin = useEffectEvent(() => {
@@ -123,7 +130,13 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
     change({ name })
     if (prepared) await uploadMapAsset(prepared, setStatus).finally(() => setStatus(''))
     // A map that was removed meanwhile is saved anew.
-    return { kind: 'map-save', mapId: draft.id, before: stored ? base : null, map: { ...draft, name } }
+    return {
+      kind: 'map-save',
+      mapId: draft.id,
+      before: stored ? base : null,
+      map: { ...draft, name },
+      ...(stored && lastPicture && { lastPicture }),
+    }
   }
   return (
     <div className="map-import">
@@ -132,12 +145,14 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
         label="Save map"
         edit={edit}
         clash={
-          stored && isClashing && `Changed elsewhere, too: ${clashingFields(base, draft, stored)}. Nothing was saved.`
+          stored &&
+          isClashing &&
+          `Changed elsewhere, too: ${namesOf(joined(base, draft, stored).clashes)}. Nothing was saved.`
         }
         submitDisabled={isBusy}
         submit={submit}
         onDone={(_, told) => {
-          tellOutcome(told, 'Map saved.')
+          tellOutcome(told, 'Map saved.', stored && { undo: wayBack(stored, lastPicture) })
           close(draft.id)
         }}
       >
@@ -291,6 +306,23 @@ function ImportReview({ draft, notes }: { draft: MapRecord; notes: readonly stri
       </ul>
     </section>
   )
+}
+
+/** A way back to the map as it was before it was saved. Whoever moves on it meanwhile stays where they are. */
+function wayBack(before: MapRecord, lastPicture: PicturePlace | undefined): () => void {
+  const saving = storedWorld()
+  const takeBack = async () => {
+    const saved = findById((await saving).maps, before.id)
+    const { tokens: _, ...last } = before
+    await runCommand({
+      kind: 'map-save',
+      mapId: before.id,
+      before: saved ?? null,
+      map: { ...last, ...(saved?.tokens && { tokens: saved.tokens }) },
+      ...(lastPicture && { lastPicture: placeBack(lastPicture) }),
+    })
+  }
+  return () => void reportFailure(takeBack)
 }
 
 function RemoveMap({ map }: { map: MapRecord }) {

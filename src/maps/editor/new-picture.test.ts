@@ -62,7 +62,7 @@ test.each([
 test('a scene from another program is a battle map that nobody but the DM sees', () => {
   const resolution = { map_origin: at(0, 0), map_size: at(3, 1), pixels_per_grid: 100 }
   const scene = readUniversalVtt(JSON.stringify({ format: 0.2, resolution, image: 'iVBORw0K' }), String)
-  const changed = withNewPicture(map, picture, scene)
+  const changed = withNewPicture(map, picture, { scene })
   expect(changed).toMatchObject({ visible: false, type: 'battle', grid: { columns: 3, rows: 1 }, markers: map.markers })
   expect(changed.tabletop).toEqual({ ...scene.settings, media })
 })

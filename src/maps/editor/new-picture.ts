@@ -4,30 +4,38 @@ import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { mostSquares } from '#model/rules/maps/geometry.ts'
+import { mapOnNextPicture, type PicturePlace } from '#model/rules/maps/picture-place.ts'
 import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
 import type { UniversalVttImport } from './universal-vtt.ts'
 
 type Size = Pick<MapMediaRef, 'width' | 'height'>
 
+interface PictureOrigin {
+  /** What came with the picture: it is for the DM to look at first. */
+  scene?: Pick<UniversalVttImport, 'grid' | 'settings'>
+  /** Where the last picture lies on this one, with all that stands on it. */
+  lastPicture?: PicturePlace | undefined
+}
+
 /**
  * A map with another picture. The anchors told where the old one had its names; the DM's own marks and tokens stay.
- * `scene` is what came with the picture, if anything did: it is for the DM to look at first.
  */
 export function withNewPicture(
   map: MapRecord,
   { image, media }: { image: string; media: MapMediaRef },
-  scene?: Pick<UniversalVttImport, 'grid' | 'settings'>,
+  { scene, lastPicture }: PictureOrigin = {},
 ): MapRecord {
-  const settings = scene?.settings ?? mapTabletopSettings(map)
-  const { grid } = map
+  const placed = lastPicture ? mapOnNextPicture(map, lastPicture) : map
+  const settings = scene?.settings ?? mapTabletopSettings(placed)
+  const { grid } = placed
   return {
-    ...map,
+    ...placed,
     image,
     anchors: [],
     tabletop: { ...settings, media, frames: [] },
     // Distances are measured on the picture.
-    ...(map.scale && { scale: { ...map.scale, aspect: clamp(media.width / media.height, 0.01, 100) } }),
-    ...(grid && { grid: withFittingRows(grid, mapTabletopSettings(map).media, media) }),
+    ...(placed.scale && { scale: { ...placed.scale, aspect: clamp(media.width / media.height, 0.01, 100) } }),
+    ...(grid && !lastPicture && { grid: withFittingRows(grid, mapTabletopSettings(map).media, media) }),
     ...(scene && { visible: false, grid: scene.grid, type: 'battle' }),
   }
 }

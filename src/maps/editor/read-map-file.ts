@@ -4,8 +4,10 @@ import { type MapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
 import { cutText } from '#model/base/text.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { PicturePlace } from '#model/rules/maps/picture-place.ts'
 import { readTextFile } from '#platform/read-text-file.ts'
 import { importMapMedia } from '../media/import-map-media.ts'
+import { placeOfLastPicture } from './find-picture.ts'
 import { hidesOtherParts, withNewPicture } from './new-picture.ts'
 import { readUniversalVtt } from './universal-vtt.ts'
 
@@ -13,6 +15,8 @@ interface MapFile {
   bundle: MapAssetBundle
   /** What the DM should look at before players see the map. */
   warnings: readonly string[]
+  /** Where the map's last picture lies on this one, which shows more around it. */
+  lastPicture?: PicturePlace | undefined
   /** The map with what the file brings. */
   apply: (map: MapRecord) => MapRecord
 }
@@ -26,8 +30,14 @@ export async function readMapFile(file: File, last: MapRecord): Promise<MapFile>
   const named = (map: MapRecord) => (map.name.trim() ? map : { ...map, name: titleOf(file.name) })
   if (!universalVtt.test(file.name)) {
     const bundle = await importMapMedia(file)
-    const warnings = hidesOtherParts(last, bundle.manifest) ? [hiddenElsewhere] : []
-    return { bundle, warnings, apply: (map) => withNewPicture(named(map), pictureOf(bundle)) }
+    const lastPicture = last.image ? await placeOfLastPicture(last.image, bundle.manifest.preview) : undefined
+    const isHiddenElsewhere = !lastPicture && hidesOtherParts(last, bundle.manifest)
+    return {
+      bundle,
+      warnings: lastPicture ? [keptInPlace] : isHiddenElsewhere ? [hiddenElsewhere] : [],
+      lastPicture,
+      apply: (map) => withNewPicture(named(map), pictureOf(bundle), { lastPicture }),
+    }
   }
   must(file.size <= mostBytes, 'Choose a Universal VTT file up to 30 MB.')
   const scene = readUniversalVtt(await readTextFile(file), randomId)
@@ -39,8 +49,11 @@ export async function readMapFile(file: File, last: MapRecord): Promise<MapFile>
     picture.width === width && picture.height === height,
     `Embedded image dimensions do not match the exported grid. Correct the export before importing. The image has ${picture.width} × ${picture.height} pixels, the grid ${width} × ${height}.`,
   )
-  return { bundle, warnings: scene.warnings, apply: (map) => withNewPicture(named(map), pictureOf(bundle), scene) }
+  return { bundle, warnings: scene.warnings, apply: (map) => withNewPicture(named(map), pictureOf(bundle), { scene }) }
 }
+
+const keptInPlace =
+  'This picture shows more around the last one. Fog, walls, lights, pins and tokens stay where they are on the map.'
 
 const hiddenElsewhere =
   'The new picture has other proportions, so fog, walls and pins lie elsewhere on it. To look it over before players do, don’t share it yet.'

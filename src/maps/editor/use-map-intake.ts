@@ -5,6 +5,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import type { PicturePlace } from '#model/rules/maps/picture-place.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
 import { cacheMapAsset } from '#storage/map-assets/kept-map-assets.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -18,13 +19,14 @@ interface MapIntake {
   table: CampaignTable
   isBusy: boolean
   setBusy: (isBusy: boolean) => void
+  setLastPicture: (place: PicturePlace | undefined) => void
 }
 
 /**
  * What a map's draft takes from its picture. That lasts a while, and the DM writes on meanwhile: only the latest draft
  * is changed.
  */
-export function useMapIntake({ draft, setDraft, table, isBusy, setBusy }: MapIntake) {
+export function useMapIntake({ draft, setDraft, table, isBusy, setBusy, setLastPicture }: MapIntake) {
   const [prepared, setPrepared] = useState<MapAssetBundle>()
   const [notes, setNotes] = useState<readonly string[]>([])
   const [status, setStatus] = useState('')
@@ -59,10 +61,11 @@ export function useMapIntake({ draft, setDraft, table, isBusy, setBusy }: MapInt
       'Preparing map image… You can fill in the map details while you wait.',
       async () => {
         setNotes([])
-        const { bundle, warnings, apply } = await readMapFile(file, taken.current?.before ?? draft)
+        const { bundle, warnings, lastPicture, apply } = await readMapFile(file, taken.current?.before ?? draft)
         await cacheMapAsset(bundle)
         setPrepared(bundle)
         setNotes(warnings)
+        setLastPicture(lastPicture)
         const last = taken.current
         setDraft((latest) => {
           taken.current = withOtherFile(latest, apply, last)

@@ -1,3 +1,4 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { must } from '../../base/refusal.ts'
@@ -9,6 +10,7 @@ import { id } from '../../records/fields.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
 import type { ConnectedMap } from '../../records/world/connected-map.ts'
+import type { MapGrid } from '../../records/world/map-grid.ts'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { mapTabletopSettings, type TabletopSettings } from '../../records/world/tabletop-settings.ts'
@@ -19,7 +21,15 @@ import { carryMovementSettings } from '../../rules/maps/movement.ts'
 import { sameMap, sameRecord } from '../../rules/maps/same-map.ts'
 import { crossesWall } from '../../rules/maps/sight.ts'
 import { tokenImagePoint, tokenOnOtherGrid } from '../../rules/maps/tokens.ts'
+import {
+  areaOnNextPicture,
+  onNextPicture,
+  type PicturePlace,
+  picturePlaceSchema,
+  wholePicture,
+} from '../../rules/maps/picture-place.ts'
 import { activeGroups } from '../../rules/party/party-groups.ts'
+import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from '../groups/draft-group.ts'
 import { writeMapEvent } from '../tabletop/open-map.ts'
@@ -28,9 +38,15 @@ import { withNewerMapFields } from './earlier-saves.ts'
 /** The DM brings a map into the campaign, changes it or takes it away. */
 export const mapSave = defineCommand({
   kind: 'map-save',
-  schema: z.object({ mapId: id, before: mapRecordSchema.nullable(), map: mapRecordSchema.nullable() }),
+  schema: z.object({
+    mapId: id,
+    before: mapRecordSchema.nullable(),
+    map: mapRecordSchema.nullable(),
+    /** Where `before` had its picture on the one that `map` has: whoever is on the map stays where they are. */
+    lastPicture: picturePlaceSchema.optional(),
+  }),
   describe: () => 'Change a map',
-  run(context, { mapId, before: seen, map: sent }) {
+  run(context, { mapId, before: seen, map: sent, lastPicture }) {
     context.assertDm()
     const { maps } = readWorld(context.before.journal.world)
     const stored = findById(maps, mapId)
@@ -50,7 +66,8 @@ export const mapSave = defineCommand({
 
     const map = merged ?? (sent && isEarlierForm ? withNewerMapFields({ stored, seen, sent }) : sent)
     const world = draftWorld(context)
-    world.maps = withReplaced(maps, stored, map && savedMap(map, stored, merged ? (stored ?? seen) : seen))
+    world.maps = withReplaced(maps, stored, map && savedMap(map, stored, merged ? (stored ?? seen) : seen, lastPicture))
+    if (lastPicture) keepPlaces(context, mapId, lastPicture)
     const { tabletop } = world
     if (tabletop && !map?.visible) {
       if (tabletop.activeMapId === mapId) tabletop.activeMapId = null
@@ -64,10 +81,16 @@ export const mapSave = defineCommand({
 const tokensOf = ({ tokens = [] }: MapRecord) => ({ tokens })
 
 /** A map as it is kept: with the campaign's own bookkeeping, and with what the sender left out. */
-function savedMap(sent: MapRecord, stored: MapRecord | undefined, seen: MapRecord | null): MapRecord {
-  const map = stored ? withTokensInPlace(sent, stored) : sent
+function savedMap(
+  sent: MapRecord,
+  stored: MapRecord | undefined,
+  seen: MapRecord | null,
+  lastPicture: PicturePlace | undefined,
+): MapRecord {
+  const map = stored ? withTokensInPlace(sent, stored, lastPicture) : sent
   const { connected = stored?.connected, tabletop: settings, ...rest } = map
-  const tabletop = savedSettings(settings, stored?.tabletop, seen?.tabletop)
+  // A fog that was laid on another picture brings its history along.
+  const tabletop = savedSettings(settings, stored?.tabletop, lastPicture ? settings : seen?.tabletop)
   return { ...rest, ...(connected && { connected: asTheDmHasIt(connected) }), ...(tabletop && { tabletop }) }
 }
 
@@ -75,8 +98,9 @@ function savedMap(sent: MapRecord, stored: MapRecord | undefined, seen: MapRecor
  * Walls and fog lie on the picture, tokens on squares. Whoever only lays the squares anew moves nobody: else they would all
  * stand in other rooms, and their players would see those.
  */
-function withTokensInPlace(map: MapRecord, { grid: before, tokens }: MapRecord): MapRecord {
+function withTokensInPlace(map: MapRecord, { grid: last, tokens }: MapRecord, lastPicture = wholePicture): MapRecord {
   const { grid } = map
+  const before = last && areaOnNextPicture(last, lastPicture)
   if (!grid || !before || !tokens?.length || sameRecord(grid, before) || !sameRecord(map.tokens, tokens)) return map
   const { snap, walls } = mapTabletopSettings(map)
   const seat = ({ column, row }: MapToken) => `${column},${row}`
@@ -90,6 +114,37 @@ function withTokensInPlace(map: MapRecord, { grid: before, tokens }: MapRecord):
     return isElsewhere || isShared ? tokenOnOtherGrid(token, before, grid, false) : seated
   }
   return { ...map, tokens: tokens.map(inPlace) }
+}
+
+/** The party, its ways, ships and the shared view, which lie on a map's picture without being part of the map. */
+function keepPlaces(context: CommandContext, mapId: string, lastPicture: PicturePlace): void {
+  const onMap = <T extends { mapId?: string | undefined }>(record: T): T =>
+    record.mapId === mapId ? onNextPicture(record, lastPicture) : record
+  const { draft, before } = context
+  const { partyPosition, groups, journeys, tabletop, combat, maps } = readWorld(before.journal.world)
+  const world = draftWorld(context)
+  const [grid, last] = [world.maps, maps].map((list) => list.find(({ id: each }) => each === mapId)?.grid)
+  // A fight goes on where more of the same squares lie around it.
+  if (combat?.gridFingerprint && combat.mapId === mapId && world.combat && grid && last)
+    if (hasSameSquares(grid, areaOnNextPicture(last, lastPicture))) world.combat.gridFingerprint = canonicalJson(grid)
+  if (partyPosition) world.partyPosition = onMap(partyPosition)
+  if (journeys) world.journeys = journeys.map(onMap)
+  for (const [index, { position }] of (groups ?? []).entries()) {
+    const group = world.groups?.[index]
+    if (group && position) group.position = onMap(position)
+  }
+  if (tabletop?.camera && world.tabletop) world.tabletop.camera = onMap(tabletop.camera)
+  for (const voyage of draft.journal.fleet?.voyages ?? []) if (voyage.mapRoute) voyage.mapRoute = onMap(voyage.mapRoute)
+}
+
+function hasSameSquares(a: MapGrid, b: MapGrid): boolean {
+  const isSame = (one: number, other: number) => Math.abs(one - other) < 1e-9
+  return (
+    a.feetPerTile === b.feetPerTile &&
+    a.diagonal === b.diagonal &&
+    isSame(a.width / a.columns, b.width / b.columns) &&
+    isSame(a.height / a.rows, b.height / b.rows)
+  )
 }
 
 function asTheDmHasIt({ placedRecords: _, ...connected }: ConnectedMap): ConnectedMap {
