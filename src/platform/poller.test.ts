@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Refusal } from '#model/base/refusal.ts'
 import { createSharedPoller, type PollEnvironment, type PollSubscriber } from './poller.ts'
 
 let isHidden = false
@@ -114,4 +115,21 @@ test('a failure is told and the next turn asks again', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   expect(seen).toEqual([fault, 'fight'])
   stop()
+})
+
+test('what the server has no longer is asked for again only when something changed, or somebody comes to look', async () => {
+  const gone = Object.assign(new Refusal('Encounter not found.'), { status: 404 })
+  const ask = vi.fn().mockRejectedValue(gone)
+  const poller = createSharedPoller<string>(ask, environment)
+  const stops = [poller.subscribe('fight', screen(1000).subscriber)]
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(ask).toHaveBeenCalledTimes(1)
+  stops.push(poller.subscribe('fight', screen(1000).subscriber))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(ask).toHaveBeenCalledTimes(2)
+  ask.mockResolvedValue('fight')
+  poller.refresh('fight')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(ask).toHaveBeenCalledTimes(4)
+  for (const stop of stops) stop()
 })

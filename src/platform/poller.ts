@@ -1,3 +1,5 @@
+import { Refusal } from '#model/base/refusal.ts'
+
 export interface PollSubscriber<Value> {
   /** How long to wait between two answers; of several subscribers the most impatient one decides. */
   intervalMs: number
@@ -37,6 +39,10 @@ const page: PollEnvironment = {
 }
 
 type Outcome<Value> = { value: Value } | { error: unknown }
+
+/** The server has no such thing any more: it is asked again when something changes, and when somebody looks. */
+const isGone = (outcome: Outcome<unknown>) =>
+  'error' in outcome && outcome.error instanceof Refusal && 'status' in outcome.error && outcome.error.status === 404
 
 interface Watch<Value> {
   subscribers: Set<PollSubscriber<Value>>
@@ -94,6 +100,7 @@ export function createSharedPoller<Value>(
 
   function schedule(key: string, watch: Watch<Value>): void {
     clearTimeout(watch.timer)
+    if (watch.last && isGone(watch.last)) return
     const intervals = Array.from(watch.subscribers, ({ intervalMs }) => intervalMs)
     watch.timer = setTimeout(() => void poll(key), Math.min(...intervals))
   }
@@ -111,7 +118,7 @@ export function createSharedPoller<Value>(
       watch.subscribers.add(subscriber)
       if (watch.last) deliver(subscriber, watch.last)
       if (!watch.isRunning) {
-        if (watch.last) schedule(key, watch)
+        if (watch.last && !isGone(watch.last)) schedule(key, watch)
         else void poll(key)
       }
       return () => {
