@@ -1,4 +1,5 @@
-import { confirmDiscard, isDiscardAgreed } from '#platform/dialogs.ts'
+import { confirmDiscard, getDialog, isDiscardAgreed, settleDialog } from '#platform/dialogs.ts'
+import { createListeners } from '#platform/listeners.ts'
 import { isSaving, noticing } from '#platform/saves.ts'
 import type { PaneSide } from '../panes/pane-side.ts'
 import { showDraftElsewhere } from './drafts-elsewhere.ts'
@@ -18,6 +19,7 @@ export interface OpenDraft {
 }
 
 const drafts = new Set<OpenDraft>()
+const { subscribe, notify } = createListeners()
 
 /** Gives the way to say that it is saved, or gone. */
 export function registerDraft(draft: OpenDraft): () => void {
@@ -26,6 +28,7 @@ export function registerDraft(draft: OpenDraft): () => void {
   return () => {
     drafts.delete(draft)
     hide()
+    notify()
   }
 }
 
@@ -43,9 +46,30 @@ export async function mayGo(endangered: readonly OpenDraft[]): Promise<boolean> 
   const left = endangered.filter((draft) => drafts.has(draft))
   for (const { ask } of left) if (ask && !(await ask())) return false
   const subjects = left.flatMap(({ ask, subject }) => (ask ? [] : subject))
-  if (subjects.length > 0 && !(await confirmDiscard(subjects))) return false
+  if (subjects.length > 0) {
+    const answer = await askUnlessSaved(subjects)
+    if (answer !== 'discard') return answer === 'saved'
+  }
   for (const { giveUp } of left) giveUp?.()
   return true
+}
+
+/** What is saved at last, on a slow line, needs no answer any more: the question goes, and the user goes on. */
+async function askUnlessSaved(subjects: readonly string[]): Promise<'discard' | 'stay' | 'saved'> {
+  const answer = confirmDiscard(subjects)
+  const question = getDialog()?.id
+  let isSaved = false
+  const stop = subscribe(() =>
+    // A form that is drawn anew names its draft anew at once.
+    setTimeout(() => {
+      if (isSaved || question === undefined || openDrafts().some(({ subject }) => subjects.includes(subject))) return
+      isSaved = getDialog()?.id === question
+      settleDialog(question, false)
+    }),
+  )
+  const isYes = await answer
+  stop()
+  return isSaved ? 'saved' : isYes ? 'discard' : 'stay'
 }
 
 /** As long as whoever leaves a screen waits for its save, in milliseconds. */
