@@ -22,7 +22,9 @@ export interface Scene {
 
 /** Whether players see something else of a map than before. */
 export function seesOther(was: Scene, now: Scene): boolean {
-  const [eyesBefore, eyes] = [eyesOf(was), eyesOf(now)]
+  const [eyesBefore, eyesAfter] = [eyesOf(was), eyesOf(now)]
+  // Where they are the same, only what changed on the map is looked at.
+  const eyes = sameRecord([...eyesBefore], [...eyesAfter]) ? eyesBefore : eyesAfter
   return (
     movedInSight(was.map, eyesBefore, eyes) ||
     movedInSight(now.map, eyes, eyesBefore) ||
