@@ -1,6 +1,8 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
+import type { Actor } from '#model/records/actor.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
@@ -9,11 +11,14 @@ import { rentPause } from '#model/rules/estates/operating-readiness.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
 import {
   canStore,
+  isAtProperty,
   isSeatAtProperty,
   siteCapabilities,
   siteTemplates,
   storageLoad,
 } from '#model/rules/estates/property-storage.ts'
+import { isInParty } from '#model/rules/party/character-placement.ts'
+import { isApart, standpointOf } from '#model/rules/party/party-groups.ts'
 import { PropertyLetters } from '../letters/property-letters.tsx'
 import { roadHint } from '../on-the-road.tsx'
 import { useShipParts } from '../ships/use-ship-parts.tsx'
@@ -37,7 +42,7 @@ export function PropertyOperations({ holding, papers = [] }: PropertyOperationsP
   const seat = useSeat()
   const shown = useLedgerValue((table) => ({
     state: readPropertyOperations(table.journal.propertyOperations),
-    isHere: isSeatAtProperty(table, holding, seat),
+    where: whereIsIt(table, holding, seat),
     need: seat.role === 'dm' ? setupAwaitedBy(table, holding) : undefined,
   }))
   const ship = useShipParts(holding)
@@ -45,7 +50,7 @@ export function PropertyOperations({ holding, papers = [] }: PropertyOperationsP
   const site = state?.sites.find(({ propertyId }) => propertyId === holding.id)
   const running = useRunningParts(holding, site, state)
   if (!shown || !state) return null
-  const { isHere, need } = shown
+  const { where, need } = shown
   const setup: PropertyPart[] = need
     ? [
         {
@@ -66,7 +71,7 @@ export function PropertyOperations({ holding, papers = [] }: PropertyOperationsP
       <h4 className="read-aloud">Property operations</h4>
       <p className="operations-state small">
         <strong>{site?.enabled ? 'Operations enabled' : 'Awaiting DM setup'}</strong>
-        {site && (isHere ? ' · Party is at this location' : ' · Remote reports · travel here to move goods')}
+        {site && ` · ${where}`}
         {site && (
           <span className="hint">
             <span aria-hidden> · </span>
@@ -84,6 +89,19 @@ export function PropertyOperations({ holding, papers = [] }: PropertyOperationsP
       />
     </section>
   )
+}
+
+/** Who went aboard a ship alone, or stayed behind, isn't the party. */
+function whereIsIt(table: CampaignTable, holding: Holding, seat: Pick<Actor, 'role' | 'purseIds'>): string {
+  if (!isSeatAtProperty(table, holding, seat)) return 'Remote reports · travel here to move goods'
+  const here = table.purses.filter(
+    (purse) =>
+      purse.kind === 'character' &&
+      (seat.role === 'dm' ? isInParty(table, purse) : seat.purseIds.includes(purse.id)) &&
+      isAtProperty(table, holding, purse.id),
+  )
+  if (here.length === 0 || here.some(({ id }) => !isApart(standpointOf(table, id)))) return 'Party is at this location'
+  return `${joinNames(here.map(({ name }) => name))} ${here.length === 1 ? 'is' : 'are'} here`
 }
 
 const openWork = new Set(['active', 'blocked', 'draft'])

@@ -20,7 +20,9 @@ import {
 } from '#model/rules/maps/party-move.ts'
 import { inParts, takeBackTokens, type TokenPlacement } from '#model/rules/maps/token-placements.ts'
 import { resizeToken } from '#model/rules/maps/resize-token.ts'
+import { mainGroupId } from '#model/records/party/party-group.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { travellersName } from '#model/rules/party/group-members.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { addTokensToInitiative, removeTokensFromCombat } from '../turns/initiative-changes.ts'
@@ -130,7 +132,9 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
           selectMap(map.id)
         }
         const undo = () => void reportFailure(goBack, 'The party could not be moved back. Nothing changed.')
-        tellOutcome(outcome, `The party moved to ${target.name}`, { undo })
+        tellOutcome(outcome, `${travellersName(table, [options.groupId ?? mainGroupId])} moved to ${target.name}`, {
+          undo,
+        })
       } catch (error) {
         toast.error(failureText(error, 'The party could not be moved. Nothing changed.'))
       }

@@ -8,6 +8,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { type PartyElsewhere, partyElsewhere } from '#model/rules/maps/party-elsewhere.ts'
 import { takeBackTokens } from '#model/rules/maps/token-placements.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { travellersName } from '#model/rules/party/group-members.ts'
 import { groupMoveCommand } from '#model/rules/party/group-move-command.ts'
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
 import { groupPlace } from '#model/rules/party/party-groups.ts'
@@ -59,7 +60,11 @@ async function bring(mapId: string): Promise<void> {
     const groups = groupIds.map((id) => groupMoveCommand(after, id, groupPlace(table, id)))
     return runCommands([...groups, ...takeBackTokens(tokens)])
   }
-  tellOutcome(outcome, groupIds.length > 0 ? `The party moved to ${map.name}` : 'Old tokens removed', {
-    undo: () => void reportFailure(goBack),
-  })
+  tellOutcome(
+    outcome,
+    groupIds.length > 0 ? `${travellersName(table, groupIds)} moved to ${map.name}` : 'Old tokens removed',
+    {
+      undo: () => void reportFailure(goBack),
+    },
+  )
 }

@@ -59,7 +59,7 @@ export function useArrival({ table, journey }: ArrivalProps) {
     // The journey is over, and this question gone with it: what fails now is told elsewhere.
     return runCommand(show).catch((fault: unknown) => {
       const reason = failureText(fault, 'try Activate for players').replace(/\.$/, '')
-      toast.error(`The party moved to ${destination}, but ${map.name} could not be shown to players: ${reason}.`)
+      toast.error(`${capital(who)} moved to ${destination}, but ${map.name} could not be shown to players: ${reason}.`)
       return outcome
     })
   }

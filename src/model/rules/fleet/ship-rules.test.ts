@@ -14,6 +14,7 @@ import { playerView } from '../../view/player-view.ts'
 import { draftGoods } from '../estates/estate-work.ts'
 import { characterLocationId } from '../party/character-location.ts'
 import { characterPlacement } from '../party/character-placement.ts'
+import { travellersName } from '../party/group-members.ts'
 import { assertBerthAvailable } from './assert-berth-available.ts'
 import { boardCharacter, boardGroup } from './board-ship.ts'
 import { type FleetWork, moveShip } from './move-ship.ts'
@@ -113,6 +114,12 @@ test('whom the DM puts somewhere else is aboard no longer', () => {
     unchecked({ id: 'm', kind: 'npc-save', before: npc, npc: { ...npc, locationId: 'mill' } }),
   )
   expect(placeOf(moved, 'mira')).toEqual(['mill', false, undefined, undefined])
+})
+
+test('who moves is called the party only when nobody of it is left behind', () => {
+  const together = after(harbour(), party('docks', 'docks'))
+  const apart = after(together, board('ana'), sail)
+  expect([together, apart].map((table) => travellersName(table, ['main', 'scouts']))).toEqual(['The party', 'Mira, Ben and Cleo'])
 })
 
 const full: Action = (_, { stats }) => void Object.assign(stats, { passengers: 1 })

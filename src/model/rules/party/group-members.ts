@@ -1,5 +1,5 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
-import { byCodeUnit } from '../../base/text.ts'
+import { byCodeUnit, joinNames } from '../../base/text.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -85,6 +85,14 @@ export function groupMembers(table: CampaignTable, groupId: string): Purse[] {
     const own = purse.kind === 'character' ? purseGroupId(table, purse.id) : undefined
     return own !== undefined && activeGroupId(table, own) === groupId
   })
+}
+
+/** Who goes along with some groups, in words: the party only where nobody of it is left behind, such as at sea. */
+export function travellersName(table: CampaignTable, groupIds: readonly string[]): string {
+  const going = new Set(groupIds.flatMap((groupId) => groupMembers(table, groupId)))
+  const party = table.purses.filter((purse) => purse.kind === 'character' && isInParty(table, purse))
+  const isAll = going.size === 0 || party.every((purse) => going.has(purse))
+  return isAll ? 'The party' : joinNames([...going].map(({ name }) => name))
 }
 
 /** The ship that a whole group is aboard. */
