@@ -119,7 +119,10 @@ test('whom the DM puts somewhere else is aboard no longer', () => {
 test('who moves is called the party only when nobody of it is left behind', () => {
   const together = after(harbour(), party('docks', 'docks'))
   const apart = after(together, board('ana'), sail)
-  expect([together, apart].map((table) => travellersName(table, ['main', 'scouts']))).toEqual(['The party', 'Mira, Ben and Cleo'])
+  expect([together, apart].map((table) => travellersName(table, ['main', 'scouts']))).toEqual([
+    'The party',
+    'Mira, Ben and Cleo',
+  ])
 })
 
 const full: Action = (_, { stats }) => void Object.assign(stats, { passengers: 1 })
