@@ -1,6 +1,7 @@
 import { Image } from 'lucide-react'
 import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { portraitFromFile } from '#platform/picture-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
@@ -113,9 +114,7 @@ function StartingCharacter({ form }: { form: Form }) {
   const seat = useSeat()
   const [chosen, setChosen] = useState('')
   const characters =
-    useLedgerValue(({ purses }) =>
-      purses.filter(({ id, kind }) => kind === 'character' && (seat.role === 'dm' || seat.purseIds.includes(id))),
-    ) ?? []
+    useLedgerValue((table) => pursesToChoose(table, seat).filter(({ kind }) => kind === 'character')) ?? []
 
   async function choose(purseId: string) {
     const isSure = await form.mayDiscard(

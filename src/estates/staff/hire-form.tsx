@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
@@ -64,7 +65,7 @@ export function HireForm({ propertyId }: { propertyId: string }) {
 }
 
 function NpcField({ npcId, set }: { npcId: string; set: (npcId: string) => void }) {
-  const npcs = useLedgerValue(({ purses }) => purses.filter(({ control }) => control === 'npc')) ?? []
+  const npcs = useLedgerValue((table) => pursesToChoose(table).filter(({ control }) => control === 'npc')) ?? []
   return (
     <RecordField
       label="Optional existing NPC"

@@ -1,5 +1,6 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -23,7 +24,7 @@ function allocationOf({ assignments, paidWorkers, approvedChecks, checkNotes }: 
 }
 
 function AllocationForm({ job }: { job: PropertyJob }) {
-  const people = useLedgerValue(({ purses }) => purses.filter(({ kind }) => kind === 'character')) ?? []
+  const people = useLedgerValue((table) => pursesToChoose(table).filter(({ kind }) => kind === 'character')) ?? []
   const form = useDraft({ form: `allocation/${job.id}`, subject: 'property operation', stored: allocationOf(job) })
   const { assignments, paidWorkers, approvedChecks, checkNotes } = form.draft
   return (

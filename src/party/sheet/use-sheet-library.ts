@@ -7,7 +7,7 @@ import { useAccountSheets } from '#ledger/sheets/use-account-sheets.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
-import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 
 /** The place of an account's character that plays nowhere. */
@@ -44,9 +44,8 @@ export function useSheetLibrary(): SheetLibrary {
   const inCampaign = useLedgerValue(
     useCallback(
       (table: CampaignTable) =>
-        table.purses
-          .filter(({ kind, id }) => kind === 'character' && !isExchangeTreasury(table, id))
-          .filter((purse) => canViewSheet(table, purse, seat))
+        pursesToChoose(table)
+          .filter((purse) => purse.kind === 'character' && canViewSheet(table, purse, seat))
           .map(({ id, name, profileId }) => ({ id, name, profileId })),
       [seat],
     ),

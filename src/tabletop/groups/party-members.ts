@@ -6,6 +6,7 @@ import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupMembers, partyStandpoints } from '#model/rules/party/group-members.ts'
 import { placePath } from '#model/rules/party/group-summaries.ts'
 import { groupPlace, isApart, standpointOf } from '#model/rules/party/party-groups.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 
 /** Somebody of the party whom the DM can put on a map. */
 export interface PartyMember {
@@ -42,7 +43,7 @@ const characterToken = (tokens: readonly MapToken[], purseId: string) =>
 
 /** Every character of the campaign, in the party or not. */
 export function everyCharacter(table: CampaignTable, { tokens = [] }: MapRecord): PartyMember[] {
-  return table.purses
+  return pursesToChoose(table)
     .filter(({ kind }) => kind === 'character')
     .map((purse) => {
       const { id: purseId, name, portrait } = purse

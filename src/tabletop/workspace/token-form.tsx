@@ -10,6 +10,7 @@ import type { MapToken } from '#model/records/world/map-token.ts'
 import { sameShapePlacement } from '#model/rules/maps/formation.ts'
 import { type GridSquare, gridFeetBetween, gridSquareAt } from '#model/rules/maps/measure.ts'
 import { firstFreeSquare, occupiedSquares } from '#model/rules/maps/tokens.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -205,8 +206,9 @@ function standsFor(link: string, token: MapToken | undefined): Pick<MapToken, 'k
   return { kind: token?.kind === 'creature' ? 'creature' : 'other' }
 }
 
-function linkOptions({ purses, holdings, journal }: CampaignTable) {
-  const characters = purses
+function linkOptions(table: CampaignTable) {
+  const { holdings, journal } = table
+  const characters = pursesToChoose(table)
     .filter(({ kind }) => kind === 'character')
     .map(({ id, name }) => ({ value: `character:${id}`, label: name }))
   const ships = readFleet(journal.fleet).vessels.map(({ propertyId }) => ({
