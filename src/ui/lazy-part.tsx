@@ -54,20 +54,30 @@ export function latePart<Props extends object>(
   }
 }
 
+/** Above all else, such as the bar in which its button stands. Older browsers show it in its place. */
+const rise = (over: HTMLElement | null) => over?.showPopover?.()
+
 interface MissingPartProps {
   /** The server answers, and the part still doesn't come: it has another build by now, or the browser asks only once. */
   isRefused: boolean
   /** What lies over the screen has a way to close it, and no place of its own in it. */
   onClose?: () => void
   close?: () => void
+  onOpenChange?: (open: boolean) => void
   open?: unknown
 }
 
-function MissingPart({ isRefused, close, onClose = close, open }: MissingPartProps) {
+function MissingPart({ isRefused, open, onOpenChange, ...props }: MissingPartProps) {
+  const { close = onOpenChange && (() => onOpenChange(false)), onClose = close } = props
   // It waits for the next time.
   if (open === false) return null
   return (
-    <div role="status" className={clsx('banner', onClose && 'banner--over')}>
+    <div
+      ref={onClose && rise}
+      role="status"
+      popover={onClose && 'manual'}
+      className={clsx('banner', onClose && 'banner--over')}
+    >
       <p>
         {isRefused
           ? 'This part couldn’t be loaded. It comes when the page is loaded again.'
