@@ -13,6 +13,7 @@ import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
 import { GreatWorth, Worth } from '#ui/money/worth.tsx'
 import { treasuryPurses } from './accounts.ts'
+import { campaignNow } from '#storage/state/room-link.ts'
 
 const actions = {
   dm: [
@@ -34,7 +35,7 @@ function movement(table: CampaignTable, seat: Seat) {
   const session = table.journal.sessions.find(({ endedAt }) => endedAt === undefined)
   const purses = session ? treasuryPurses(table, seat) : partyPurses(table, seat)
   const ids = purses.map(({ id }) => id)
-  const midnight = new Date().setHours(0, 0, 0, 0)
+  const midnight = new Date(campaignNow()).setHours(0, 0, 0, 0)
   const period = session ?? { startedAt: midnight }
   return {
     session: session?.name,

@@ -9,6 +9,7 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { assertDmTurn } from '../guards.ts'
 import { reportCommand, reportEdit, runEdit } from '../run.ts'
 import type { OnceOptions } from './action-input.ts'
+import { campaignNow } from '#storage/state/room-link.ts'
 
 type NewHolding = Pick<Holding, 'purseId' | 'name' | 'kind' | 'quantity' | 'unitCopper'> &
   Partial<Pick<Holding, 'notes' | 'category' | 'uses' | 'requiresAttunement' | 'unidentified'>> & {
@@ -33,7 +34,7 @@ export const goodsActions = {
       notes,
       ...(category !== undefined && { category }),
       ...details,
-      ...(pooled && { pool: { at: Date.now(), source: 'add-loot' } }),
+      ...(pooled && { pool: { at: campaignNow(), source: 'add-loot' } }),
     }
     await runEdit(({ saveHolding }) => saveHolding(holding))
     toastWithActions('Holding added.', { receipt: { title: 'Loot added', holdingId: holding.id } })

@@ -8,6 +8,7 @@ import { zoneVoteTally } from '#model/rules/world/zone-votes.ts'
 import { answerRequest } from '#shell/review/answer-request.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { campaignNow } from '#storage/state/room-link.ts'
 
 const requestOf = (table: CampaignTable | undefined, id: string) =>
   findById(table?.journal.world?.zoneRequests ?? [], id)
@@ -61,7 +62,7 @@ export function PartySplitReview(props: ReviewCardProps) {
 function voteText(request: ZoneRequest): string {
   const { yes, no, waiting } = zoneVoteTally(request)
   const { deadline } = request
-  const minutes = deadline === undefined ? 0 : Math.max(0, Math.round((deadline - Date.now()) / 60_000))
+  const minutes = deadline === undefined ? 0 : Math.max(0, Math.round((deadline - campaignNow()) / 60_000))
   const until = deadline === undefined ? 'until the session ends' : `${minutes} min left`
   return `Party vote · ${yes} yes, ${no} no, ${waiting} waiting · ${until}`
 }

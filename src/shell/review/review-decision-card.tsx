@@ -16,6 +16,7 @@ import { DecidedLine, RequestMoney } from './review-card-parts.tsx'
 import { InHandContext, type ReviewCardProps, type ReviewDecision, reviewOutcomeLabels } from './review-cards.ts'
 import { focusReviewCard, nextUndecidedCard } from './review-focus.ts'
 import './review.css'
+import { campaignNow } from '#storage/state/room-link.ts'
 
 /** What came of a decision, which may be another end than it was meant to have. */
 export interface RecordedDecision extends CommandOutcome, Pick<ReviewDecision, 'isTold'> {
@@ -164,7 +165,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
         <>
           <p className="review-kind">
             <Badge>{label}</Badge>
-            <span className="hint">{reviewAge(row.at)}</span>
+            <span className="hint">{reviewAge(row.at, campaignNow())}</span>
           </p>
           <div className="review-what">
             <h3 className="name">{row.who}</h3>

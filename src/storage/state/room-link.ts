@@ -1,5 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { serverNow } from '#platform/server-clock.ts'
 import { sameValue } from './room-state.ts'
 
 /** What the device's own storage needs to know of a shared room; the rooms' client keeps it up to date. */
@@ -27,6 +28,9 @@ let link = alone
 export function roomLink(): RoomLink {
   return link
 }
+
+/** The time in which the campaign's dates are told: those of a room come from the server, whatever this device's clock says. */
+export const campaignNow = (): number => (link.joined ? serverNow() : Date.now())
 
 /** For a DM who needs another campaign than the room's. */
 export const wayOutOfRoom = 'To leave the room, end play in Multiplayer, then press “Leave room online” there.'

@@ -8,6 +8,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { journeyPlanName } from './journey-words.ts'
+import { campaignNow } from '#storage/state/room-link.ts'
 
 /** A way as it was drawn. */
 export interface DrawnRoute {
@@ -60,7 +61,7 @@ export function journeyFromRoute(
     costs: base?.costs ?? { rations: false, mounts: false, payerId: null, mountHoldingIds: [] },
     elapsedMinutes: 0,
     downtimeIds: [],
-    createdAt: base?.createdAt ?? Date.now(),
+    createdAt: base?.createdAt ?? campaignNow(),
     ...(base && newTerms(table, base)),
   }
 }

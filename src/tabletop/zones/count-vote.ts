@@ -1,4 +1,5 @@
 import { runCommand } from '#ledger/run.ts'
+import { campaignNow } from '#storage/state/room-link.ts'
 
 const graceMs = 500
 const retryMs = 5000
@@ -7,7 +8,7 @@ const retryMs = 5000
 export function countVoteAt(deadline: number, requestId: string, tick?: (now: number) => void): () => void {
   let triedAt = 0
   const timer = setInterval(() => {
-    const now = Date.now()
+    const now = campaignNow()
     tick?.(now)
     if (now < deadline + graceMs || now < triedAt + retryMs) return
     triedAt = now

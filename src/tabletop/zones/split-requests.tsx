@@ -9,6 +9,7 @@ import type { Seat } from '#storage/device/seat.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { forgetSeparation, requestCharacterName, requestMapName, tellEndedRequest } from '../follow/tell-move.ts'
+import { campaignNow } from '#storage/state/room-link.ts'
 import { countVoteAt } from './count-vote.ts'
 import './split-requests.css'
 
@@ -190,7 +191,7 @@ export function countdownText(deadline: number, now: number): string {
 
 /** Counts down to the end of a vote, and then has it counted. */
 function VoteClock({ requestId, deadline, suffix = '' }: { requestId: string; deadline: number; suffix?: string }) {
-  const [now, setNow] = useState(Date.now)
+  const [now, setNow] = useState(campaignNow)
   useEffect(() => countVoteAt(deadline, requestId, setNow), [requestId, deadline])
   return (
     <span className="split-clock" role="timer">

@@ -106,7 +106,7 @@ export function reviewLink(row: ReviewRequest): string | undefined {
 const minute = 60_000
 
 /** How long a request has waited; empty where nobody knows. */
-export function reviewAge(at: number | undefined, now = Date.now()): string {
+export function reviewAge(at: number | undefined, now: number): string {
   if (at === undefined || !Number.isFinite(at)) return ''
   const minutes = Math.max(0, Math.floor((now - at) / minute))
   if (minutes < 1) return 'just now'
