@@ -4,6 +4,7 @@ import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { forgetDrafts } from '#storage/device/kept-drafts.ts'
+import { forgetDone } from '#storage/device/room/done-at.ts'
 import { allLastSeats } from '#storage/device/room/last-seats.ts'
 
 /*
@@ -122,7 +123,9 @@ export function changeOutboxEntry(id: string, changes: Partial<OutboxEntry>): vo
 export function dropFromOutboxes(isGone: (id: string) => boolean): void {
   for (const { scope, outbox } of Array.from(states.values())) {
     const rest = outbox.filter(({ command }) => !isGone(command.id))
-    if (rest.length < outbox.length) saveOutbox(scope, rest)
+    if (rest.length === outbox.length) continue
+    forgetDone(outbox.flatMap(({ command }) => (isGone(command.id) ? command.id : [])))
+    saveOutbox(scope, rest)
   }
 }
 

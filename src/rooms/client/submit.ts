@@ -2,7 +2,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { ServerRefusal } from '#contract/call-server.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
-import { agesOf, noteDone } from '#storage/device/room/done-at.ts'
+import { agesOf } from '#storage/device/room/done-at.ts'
 import { expectRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
 import { applyChange } from './apply-answer.ts'
 import { sectionedBatchSubmit } from './ask-room.ts'
@@ -68,7 +68,6 @@ export async function submitAlone(batchId: string, commands: readonly Command[])
 
 /** Sends a message of this seat, whatever else waits. It is safe to send again: the room takes it once. */
 export function sendCommandNow(command: Command, { code, seatId }: Pick<RoomSeat, 'code' | 'seatId'>): Promise<void> {
-  noteDone(command.id)
   return withRoomWriteLock(async () => {
     const seat = expectRoomSeat()
     must(seat.code === code && seat.seatId === seatId, 'This message belongs to another room. It was not sent.')

@@ -14,6 +14,7 @@ import {
 import { loadRoomClient } from '#rooms/resume-room.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
 import { isReadingAlong } from '#storage/device/message-notices.ts'
+import { noteDone } from '#storage/device/room/done-at.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 
 /*
@@ -30,6 +31,7 @@ let last: Promise<unknown> = Promise.resolve()
 
 /** Sends a message, or sends it again. */
 export function sendOutboxEntry(seat: ChatSeat, entry: OutboxEntry): Promise<boolean> {
+  noteDone(entry.command.id)
   changeOutboxEntry(entry.command.id, { status: 'sending' })
   return attempt(seat, entry)
 }

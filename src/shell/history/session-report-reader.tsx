@@ -110,7 +110,10 @@ interface RecordsProps {
 
 function Records({ table, canUndo }: RecordsProps) {
   const ledger = useMemo(() => table.ledger.toSorted(byTime), [table])
-  const notes = useMemo(() => table.notes.toSorted(byTime), [table])
+  const notes = useMemo(() => {
+    const written = table.notes.map((note) => ({ ...note, at: note.writtenAt ?? note.at }))
+    return written.toSorted(byTime)
+  }, [table])
   const greatest = ledger.reduce((most, { copper }) => Math.max(most, Math.abs(copper)), 0)
   const sections = useMemo(() => recordSections(table), [table])
   return (

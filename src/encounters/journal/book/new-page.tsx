@@ -9,6 +9,7 @@ import { formatDay } from '#platform/format-moment.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
+import { campaignNow } from '#storage/state/room-link.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -39,7 +40,7 @@ export function NewPage({ isOpen, onSaved, onBroughtBack }: NewPageProps) {
     textOf: ({ title, text }) => [title, text].filter(Boolean).join('\n\n'),
   })
   const { draft, change } = edit
-  const [today] = useState(() => formatDay(Date.now()))
+  const [today] = useState(() => formatDay(campaignNow()))
   const purses = useLedgerValue((table) => table.purses)
   const { title, text, visibility, reportIds } = draft
   const { commandId, renew } = useCommandId(JSON.stringify(draft))

@@ -43,9 +43,9 @@ function snapshotOf(table: TableDraft) {
   const { reports: _, pastSeasons: _past, nextSeason: _next, news: _news, lastTalk: _talk, ...journal } = table.journal
   const privately = table.notes
     .filter((note) => note.to === 'player')
-    .map(({ id, at, purseId }) => ({
+    .map(({ id, at, writtenAt = at, purseId }) => ({
       id: derivedId(id, ':private'),
-      at,
+      at: writtenAt,
       kind: 'management',
       summary: 'Private message sent between player characters',
       purseId,

@@ -45,7 +45,10 @@ export const timesHere = (id: string): Pick<ApplyOptions, 'doneAt' | 'arrivedAt'
   arrivedAt: serverNow(),
 })
 
-/** How long ago commands were done, for the room; nothing where none had to wait. */
+/**
+ * How long ago commands were done, for the room; nothing where none had to wait. By the server's clock, since a device's own
+ * is often set right the moment it has a line again.
+ */
 export function agesOf(commands: readonly { id: string }[]): { ages?: number[] } {
   const times = new Map(readTimes())
   const now = serverNow()
