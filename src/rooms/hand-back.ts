@@ -1,5 +1,7 @@
 import { copyText } from '#platform/copy-text.ts'
+import { settledSaves } from '#platform/saves.ts'
 import { toast } from '#platform/toasts.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
 import { claimDraft, forgetDrafts, keepWithoutForm, keptDrafts, windowPlace } from '#storage/device/kept-drafts.ts'
 import { campaignDraftPlace, isOthersDraft } from '#storage/device/whose.ts'
 import { roomLink } from '#storage/state/room-link.ts'
@@ -20,7 +22,7 @@ function keepText(why: string, text: string, place = campaignDraftPlace()): Kept
 }
 
 /** Gives somebody a text that has no other place any more. It stays in sight until it is copied or closed: then it is `done`. */
-export function handBack(why: string, text: string, kept = keepText(why, text)): void {
+export function handBack(why: string, text: string, kept = keepText(why, text)): string | number {
   const message = toast.warning(why, {
     ...(kept && { id: kept.id, onDismiss: kept.done }),
     duration: Infinity,
@@ -37,6 +39,7 @@ export function handBack(why: string, text: string, kept = keepText(why, text)):
       },
     },
   })
+  return message
 }
 
 interface HalfWritten {
@@ -55,18 +58,31 @@ export function noteHalfWritten(writing: HalfWritten): () => void {
 
 /** For when a room begins or ends here: screens start afresh then, and often nobody could be asked first. */
 export function handBackHalfWritten(): void {
-  for (const { subject, text } of halfWritten) handBackForGood(unsavedText(subject), text)
+  for (const { subject, text } of halfWritten) {
+    const message = handBackForGood(unsavedText(subject), text)
+    stands(text).then(
+      (isSaved) => isSaved && toast.dismiss(message),
+      () => undefined,
+    )
+  }
   halfWritten.clear()
+}
+
+/** Whether the campaign has a text once all is saved that was on its way. */
+async function stands(text: string): Promise<boolean> {
+  await settledSaves()
+  const campaign = JSON.stringify(await readCampaign())
+  return text.split('\n\n').every((part) => campaign.includes(JSON.stringify(part.trim()).slice(1, -1)))
 }
 
 const unsavedText = (subject?: string) =>
   `What you were writing ${subject ? `(${subject}) ` : ''}isn’t saved. Copy it to keep it.`
 
 /** Where a player's seat ends, nobody writes with it again. */
-function handBackForGood(why: string, text: string): void {
+function handBackForGood(why: string, text: string): string | number {
   const place = campaignDraftPlace()
   const { code, seatId } = roomLink()
-  handBack(why, text, keepText(why, text, place === `${code}/${seatId}` ? windowPlace : place))
+  return handBack(why, text, keepText(why, text, place === `${code}/${seatId}` ? windowPlace : place))
 }
 
 /** All that somebody wrote with a seat that is gone, also on an earlier page, and what the room had refused before. */

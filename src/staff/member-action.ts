@@ -1,5 +1,6 @@
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { AssignableRole, BanDuration, MemberAction } from '#contract/staff-rights.ts'
+import { serverNow } from '#platform/server-clock.ts'
 
 /** What somebody is about to do about a member. */
 export interface MemberActionDraft {
@@ -28,7 +29,7 @@ export function memberDraftChanged(draft: MemberActionDraft, baseline: MemberAct
 
 /** When a ban ends that begins now; null for one that doesn't end. */
 export function banEnd(days: BanDuration): number | null {
-  return days === 'permanent' ? null : Date.now() + Number(days) * 86_400_000
+  return days === 'permanent' ? null : serverNow() + Number(days) * 86_400_000
 }
 
 interface ActionText {

@@ -9,6 +9,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { serverNow } from '#platform/server-clock.ts'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
 import { EvidenceLinks } from '../outside-link.tsx'
 import { JournalForm, MinutesInput, minutesIn } from './journal-form.tsx'
@@ -94,7 +95,7 @@ function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask |
       ...words,
       revision: id === task?.id ? task.revision : 0,
       eventId: randomId(),
-      expectedUntil: expected > 0 ? Date.now() + expected : null,
+      expectedUntil: expected > 0 ? serverNow() + expected : null,
     })
     await sendOnce([words, expected], event, (sent) => accountRequest('owner/monitor/task', sent))
     journal.tell('Task event saved with its persistent timing history.')

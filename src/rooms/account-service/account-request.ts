@@ -1,5 +1,6 @@
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { noteSave } from '#platform/saves.ts'
+import { heedServerDate } from '#platform/server-clock.ts'
 import type { AnswerAt, AnswerTo, ReadPath, SentPath, SentTo } from '#contract/accounts/account-operations.ts'
 import { proxyLimit } from '#contract/call-server.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
@@ -132,6 +133,7 @@ async function send<Answer>(
 
   if (!installCheckDone()) await ensureInstallCheck()
   const token = await usableToken(operation)
+  const askedAt = Date.now()
   const response = await fetch(`${accountServicePorts.apiOrigin}/api/account/${operation}`, {
     method: posts ? 'POST' : 'GET',
     headers: {
@@ -147,6 +149,7 @@ async function send<Answer>(
     cache: 'no-store',
     signal,
   })
+  heedServerDate(response.headers.get('date'), askedAt)
   const { ok, status } = response
   if (token && (status === 401 || (status === 403 && operation.startsWith('owner/monitor')))) await releaseWidget(token)
   const answer = isFile && ok && !isPage(response) ? await response.blob() : await readAnswer(response)

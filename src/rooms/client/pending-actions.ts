@@ -6,6 +6,7 @@ import { downloadJson } from '#platform/save-file.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import { closeWaiting, expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { noteDone } from '#storage/device/room/done-at.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { getRoomState, publishRoomState } from '../room-state-store.ts'
@@ -28,19 +29,22 @@ export async function describePendingActions(): Promise<string[]> {
 /** Gives whether the user kept the file. */
 export function exportPendingActions(): Promise<boolean> {
   const { code, seatId, batchId, pending: commands } = closeWaiting()
-  return downloadJson(`coinreckon-pending-${code}.json`, { code, seatId, batchId, commands, exportedAt: Date.now() })
+  const doneAt = commands.map(({ id }) => noteDone(id))
+  const file = { code, seatId, batchId, commands, doneAt, exportedAt: Date.now() }
+  return downloadJson(`coinreckon-pending-${code}.json`, file)
 }
 
 const mostBytes = 2_000_000
 
-export async function importRecoveryFile(file: Blob): Promise<void> {
+/** Gives how many of the file's actions the room has now, or will get. */
+export async function importRecoveryFile(file: Blob): Promise<number> {
   assertNotPreviewing()
   must(file.size <= mostBytes, 'Recovery file is too large.')
   const saved = await readJsonFile(file, 'This recovery file cannot be read.')
-  await withRoomWriteLock(async () => {
+  return withRoomWriteLock(async () => {
     assertNotPreviewing()
     const seat = expectRoomSeat()
-    const { code, seatId, commands } = isRecord(saved) ? saved : {}
+    const { code, seatId, commands, doneAt } = isRecord(saved) ? saved : {}
     if (code !== seat.code || !Array.isArray(commands))
       refuse('This recovery file belongs to a different campaign code.')
     must(
@@ -61,11 +65,15 @@ export async function importRecoveryFile(file: Blob): Promise<void> {
       )
       return !own
     })
+    const times = Array.isArray(doneAt) ? doneAt : []
+    for (const [index, { id }] of read.entries())
+      if (Number.isFinite(times[index]) && added.some((command) => command.id === id)) noteDone(id, times[index])
     if (added.length > 0) saveRoomSeat(withNewBatch(seat, [...seat.pending, ...added]))
     publishRoomState({ pending: seat.pending.length + added.length, status: 'pending', error: '' })
     const sent = sendPending()
     // What the room can't keep for the end of the turn stays pending here, as the state tells.
-    await (getRoomState().live ? sent : sent.catch(() => undefined))
+    const refused = await (getRoomState().live ? sent : sent.catch(() => []))
+    return read.filter(({ id }) => refused.every(({ command }) => command.id !== id)).length
   })
 }
 

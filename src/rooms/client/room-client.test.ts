@@ -884,6 +884,23 @@ test('while an action that no longer fits waits for the line, messages keep comi
   expect(money(await tableOf(ana), 'ana')).toBe(2000)
 })
 
+test('of what somebody writes while a room begins, only what isn’t saved stays handed back', async () => {
+  toast.dismiss()
+  const dm = await openWindow(server.app, await signUp(server))
+  await dm.run(async ({ changeCampaign, noteHalfWritten, setRoomMode }) => {
+    await changeCampaign(() => ({
+      ...party(),
+      handouts: [{ id: 'h', title: 'The cabin', text: 'It “rains”.\nA lot.' }],
+    }))
+    for (const text of ['The cabin\n\nIt “rains”.\nA lot.', 'The cabin\n\nIt snows.'])
+      noteHalfWritten({ subject: 'journal', text })
+    await setRoomMode('live')
+  })
+  await expect.poll(() => toast.getToasts().length).toBe(1)
+  expect(toast.getToasts()).toMatchObject([{ description: 'The cabin\n\nIt snows.' }])
+  toast.dismiss()
+})
+
 test('a file with unsent actions goes back into the seat that it came from, and into no other', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')
@@ -902,8 +919,12 @@ test('a file with unsent actions goes back into the seat that it came from, and 
   await buy(ana, 'torch', 'ana', 'a')
   await expect(bring(ana, { ...file, commands: [purchase('a', 2)] })).rejects.toThrow('conflicting changes')
   ana.line = 'up'
-  await bring(ana, file)
+  expect(await bring(ana, file)).toBe(2)
   expect([money(await tableOf(ana), 'ana'), state(ana).pending]).toEqual([1998, 0])
+  const yesterday = Date.now() - 24 * 3_600_000
+  await bring(ana, { ...file, commands: [purchase('c')], doneAt: [yesterday] })
+  const bought = (await tableOf(ana)).ledger.find(({ id }) => id === 'c')
+  expect(Math.abs((bought?.at ?? 0) - yesterday)).toBeLessThan(60_000)
 })
 
 test('a seat is saved to the account of whoever plays it, and to one alone', async () => {

@@ -194,7 +194,12 @@ function PendingActions() {
   const importFile = ({ currentTarget }: ChangeEvent<HTMLInputElement>) => {
     const [chosen] = currentTarget.files ?? []
     currentTarget.value = ''
-    if (chosen) run((room) => room.importRecoveryFile(chosen))
+    if (chosen)
+      run(async (room) => {
+        const taken = await room.importRecoveryFile(chosen)
+        // What the room refuses tells it itself.
+        if (taken > 0) toast.success(`Recovery file imported: ${countOf(taken, 'action')}.`)
+      })
   }
   return (
     <Disclosure

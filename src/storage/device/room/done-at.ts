@@ -23,11 +23,10 @@ function readTimes(): Times {
 }
 
 /** Notes when something is done, and gives that: the first time counts. */
-export function noteDone(id: string): number {
+export function noteDone(id: string, doneAt = serverNow()): number {
   const times = readTimes()
   const known = times.find(([other]) => other === id)
   if (known) return known[1]
-  const doneAt = serverNow()
   keepValue(key, JSON.stringify([...times, [id, doneAt]].slice(-mostKept)))
   return doneAt
 }
