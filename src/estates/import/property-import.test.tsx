@@ -37,8 +37,11 @@ test('a file stays until it fits the campaign as it was reviewed, and is gone on
   const review = await screen.findByRole('button', { name: 'Review import preview' })
   await user.click(review)
   await screen.findByText('Map “The miller” to an existing character account.')
-  await user.click(screen.getByRole('combobox', { name: 'The miller' }))
-  await user.click(screen.getByRole('option', { name: 'Ana' }))
+  const chooseOwner = async () => {
+    await user.click(await screen.findByRole('combobox', { name: 'The miller' }))
+    await user.click(screen.getByRole('option', { name: 'Ana' }))
+  }
+  await chooseOwner()
   await user.click(review)
   screen.getByText('Barn: inactive owned holding; attached to old-mill')
 
@@ -53,4 +56,19 @@ test('a file stays until it fits the campaign as it was reviewed, and is gone on
   await screen.findByText('Commit reviewed property import recorded.')
   expect(field.value).toBe('')
   expect(getSnapshot().table?.holdings).toMatchObject([{ name: 'Old mill', purseId: 'ana' }])
+
+  // The same file with one more mill brings that one only, to the same place.
+  const { properties, ...rest } = propertyDocument()
+  const third = properties.slice(-1).map((mill) => ({ ...mill, key: 'third', name: 'Third mill' }))
+  const grown = JSON.stringify({ ...rest, properties: [...properties, ...third] })
+  fireEvent.change(field, { target: { value: grown } })
+  await chooseOwner()
+  await user.click(screen.getByRole('button', { name: 'Review import preview' }))
+  screen.getByText('There already: Old mill and New mill.')
+  await commit()
+  await screen.findByText('Commit reviewed property import recorded.')
+  const { holdings, listings, journal } = getSnapshot().table ?? {}
+  expect(
+    [holdings, listings, journal?.market?.locations].map((list) => list?.map(({ name }) => name).toSorted()),
+  ).toEqual([['Old mill'], ['New mill', 'Third mill'], ['Coast', 'Ford']])
 })

@@ -3,7 +3,7 @@ import { failureText } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt, must } from '#model/base/refusal.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import { readWrittenJson } from '#model/base/written-json.ts'
 import {
   type ImportedProperty,
@@ -12,6 +12,7 @@ import {
 } from '#model/records/estates/import/property-import-document.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
+import { fitPropertyImport } from '#model/rules/estates/fit-property-import.ts'
 import { planPropertyImport } from '#model/rules/estates/plan-property-import.ts'
 import { propertyImportFingerprint } from '#model/rules/estates/property-import-fingerprint.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
@@ -35,7 +36,7 @@ const commitTitle = 'Commit reviewed property import'
 type Choices = Record<'owners' | 'locations', Record<string, string>>
 
 /** The campaign that an import was reviewed for, and what it would bring there. */
-interface Preview {
+interface Preview extends Pick<ReturnType<typeof fitPropertyImport>, 'document' | 'locations'> {
   before: string
   lines: string[]
 }
@@ -135,7 +136,10 @@ export function PropertyImport() {
             title={commitTitle}
             label="Import reviewed configurations"
             edit={null}
-            command={() => ({ kind: 'estate-import', before: preview.before, document: read, ...choices })}
+            command={() => {
+              const { before, document, locations } = preview
+              return { kind: 'estate-import', before, document, owners: choices.owners, locations }
+            }}
             onAccepted={() => {
               setPreview(undefined)
               edit.discard()
@@ -169,22 +173,28 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
   if (!table) return null
   const market = readMarket(table.journal.market)
   const { properties, templates, materials, ownerBindings, locations } = document
+  const fitted = fitPropertyImport(table, document, choices.locations)
 
   const map = (list: keyof Choices, key: string, id: string) => {
     const { [key]: _, ...others } = choices[list]
-    onChoose({ ...choices, [list]: id ? { ...others, [key]: id } : others })
+    // A place may be made although the campaign has one of its name.
+    const isSaid = id !== '' || list === 'locations'
+    onChoose({ ...choices, [list]: isSaid ? { ...others, [key]: id } : others })
   }
   const review = () => {
-    const plan = attempt(() => planPropertyImport(table, document, choices, 'preview'))
+    const mapped = { owners: choices.owners, locations: fitted.locations }
+    const plan = attempt(() => planPropertyImport(table, fitted.document, mapped, 'preview'))
     if (typeof plan === 'string') {
       onPreview(undefined)
       return onFault(plan)
     }
     onFault('')
     onPreview({
+      ...fitted,
       before: propertyImportFingerprint(table),
       lines: [
-        ...properties.map(previewLine),
+        ...fitted.document.properties.map(previewLine),
+        ...(fitted.known.length > 0 ? [`There already: ${joinNames(fitted.known)}.`] : []),
         `${countOf(plan.locations.length, 'new location')}; no existing holdings or rules replaced.`,
       ],
     })
@@ -214,7 +224,7 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
           <RecordField
             key={key}
             label={`${name} (${kind})`}
-            value={choices.locations[key] ?? ''}
+            value={fitted.locations[key] ?? ''}
             options={[
               { value: '', label: 'Create this location' },
               ...market.locations

@@ -2,13 +2,16 @@ import { useMemo, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt, must, refuse } from '#model/base/refusal.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import { readWrittenJson } from '#model/base/written-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { npcImportDocumentSchema } from '#model/records/npcs/npc-import-document.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
 import { locationLabel, locationPathLabel } from '#model/records/places/location-chain.ts'
 import { type MarketState, readMarket } from '#model/records/places/market-state.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { npcImportFingerprint } from '#model/rules/npcs/import-identity.ts'
+import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { normalizePlaceName } from '#model/rules/places/plan-name-import.ts'
 import { readTextFile } from '#platform/read-text-file.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
@@ -27,11 +30,17 @@ const guides = [
   ['location-npcs.schema.json', 'JSON Schema'],
 ] as const
 
-type ImportedNpc = ReturnType<typeof readDocument>['npcs'][number]
+type ImportedNpc = ReturnType<typeof readDocument>['document']['npcs'][number]
 
-function readDocument(text: string, market: MarketState) {
+const whoAndWhere = ({ name, locationId }: Pick<Npc, 'name' | 'locationId'>) =>
+  JSON.stringify([locationId, normalizePlaceName(name)])
+
+/** The document, with only those in it who aren't at their place yet. */
+function readDocument(text: string, market: MarketState, there: readonly Npc[]) {
   const document = readWrittenJson(npcImportDocumentSchema, text)
-  return { ...document, npcs: document.npcs.map((npc) => ({ ...npc, locationId: placeId(market, npc.locationId) })) }
+  const listed = document.npcs.map((npc) => ({ ...npc, locationId: placeId(market, npc.locationId) }))
+  const npcs = notThereYet(listed, whoAndWhere, there.map(whoAndWhere))
+  return { document: { ...document, npcs }, known: listed.filter((npc) => !npcs.includes(npc)) }
 }
 
 /** The place that somebody wrote down: its id, its name, or where that isn't enough "Sword Coast / Docks". */
@@ -52,7 +61,8 @@ export function NpcImport({ table }: { table: CampaignTable }) {
   const { text, write } = edit
   const [error, setError] = useState('')
   const market = readMarket(table.journal.market)
-  const document = useMemo(() => attempt(() => readDocument(text, market)), [text, market])
+  const { npcs } = readWorld(table.journal.world)
+  const read = useMemo(() => attempt(() => readDocument(text, market, npcs)), [text, market, npcs])
   const load = async (file: File) => {
     setError('')
     try {
@@ -90,21 +100,25 @@ export function NpcImport({ table }: { table: CampaignTable }) {
           variant="secondary"
           edit={edit}
           submit={() => {
-            must(typeof document !== 'string', 'The NPC document is invalid. Check the import format and fields.')
-            return { kind: 'npc-import', before: npcImportFingerprint(table), document }
+            must(typeof read !== 'string', 'The NPC document is invalid. Check the import format and fields.')
+            must(read.document.npcs.length > 0, 'Everybody in this document is there already.')
+            return { kind: 'npc-import', before: npcImportFingerprint(table), document: read.document }
           }}
         >
           <FormField label="Import document">
             <TextArea rows={8} value={text} onChange={({ currentTarget }) => write(currentTarget.value)} />
           </FormField>
-          {text && typeof document === 'string' && (
-            <ErrorLine role="status">{`Invalid JSON or NPC fields. Your document is retained.\n${document}`}</ErrorLine>
+          {text && typeof read === 'string' && (
+            <ErrorLine role="status">{`Invalid JSON or NPC fields. Your document is retained.\n${read}`}</ErrorLine>
           )}
-          {typeof document !== 'string' && (
+          {typeof read === 'object' && read.document.npcs.length > 0 && (
             <p className="small">
-              {countOf(document.npcs.length, 'NPC')}: {document.npcs.map(describe).join('; ')}. New accounts and
-              inventory will be created; current NPCs are preserved.
+              {countOf(read.document.npcs.length, 'NPC')}: {read.document.npcs.map(describe).join('; ')}. New accounts
+              and inventory will be created; current NPCs are preserved.
             </p>
+          )}
+          {typeof read === 'object' && read.known.length > 0 && (
+            <p className="small">There already: {joinNames(read.known.map(({ name }) => name))}.</p>
           )}
         </WorldActionForm>
       </div>

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, waitFor, within } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
@@ -175,4 +175,24 @@ test('people of a file come to the place that it names', async () => {
   await waitFor(async () =>
     expect((await readCampaign()).journal.world?.npcs.at(-1)).toMatchObject({ name: 'Jörg', locationId: 'docks' }),
   )
+})
+
+test('a file of people that is imported again brings only those who aren’t there', async () => {
+  await open()
+  const guard = { name: 'Guard', description: '', locationId: 'mill', copper: 70 }
+  const bring = async (npcs: readonly (typeof guard)[]) => {
+    const text = JSON.stringify({ format: 'coinreckon.npcs', schemaVersion: 1, npcs })
+    fireEvent.change(screen.getByLabelText('Import document'), { target: { value: text } })
+    await userEvent.click(screen.getByRole('button', { name: 'Import reviewed NPCs' }))
+  }
+  await userEvent.click(await screen.findByRole('button', { name: /^Import NPCs/ }))
+  await bring([guard, guard])
+  await screen.findByText('Recorded.')
+  await bring([guard, { ...guard, name: ' ELM' }, guard, guard])
+  await waitFor(async () => {
+    const names = (await readCampaign()).journal.world?.npcs.map(({ name }) => name)
+    expect(names).toEqual(['Mira', 'Elm', 'Maro', 'Guard', 'Guard', 'Guard'])
+  })
+  await bring([guard])
+  await screen.findByText('Everybody in this document is there already.')
 })
