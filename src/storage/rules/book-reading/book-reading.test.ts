@@ -40,6 +40,10 @@ test.each([
   ['Healing potion . . . . . 50 gp 1/2 lb. Dagger 2 gp 1 lb.', 'Healing potion 5000, Dagger 200'],
   ['Ale 4 cp, a loaf of bread for 2 copper pieces', 'Ale 4, Loaf of bread 2'],
   ['Fine saddle (1 gp, 5 sp) or plain saddle: 2.3 gp', 'Fine saddle 150, Plain saddle 230'],
+  [
+    'Roggenbrot 0,02 gp\nWinter coat 1.200,50 gp\nCart 1.200 gp\nSled; 2,5 gp; 3',
+    'Roggenbrot 2, Winter coat 120050, Cart 120000, Sled 250',
+  ],
   ['Carved idol 5–10 gp', ''],
   ['Ale, mug. . . . . .4 cp\nStabling........5sp', 'Ale, mug 4, Stabling 50'],
   ['Very rare — 900 gp\nworth 25 gp', ''],

@@ -9,7 +9,11 @@ export interface PriceMention {
   quote: string
 }
 
-const count = String.raw`\d{1,6}(?:,\d{3})*(?:\.\d+)?`
+/** "1,200", "2.5", and "1.200,50" for half of Europe. */
+const count = String.raw`\d{1,6}(?:[.,’']\d{3})*(?:[.,]\d+)?`
+
+/** Nobody prints a tenth of a copper: in "1.200 gp", the point parts thousands. */
+const thousands = /[.,’'](?=\d{3}(?!\d))/g
 const coin = String.raw`[pgesc]p|(?:gold|silver|copper|electrum|platinum)\s+pieces?`
 
 const startsWithPrice = new RegExp(String.raw`^${count}\s*(?:${coin})(?=[.,\s]|$)`, 'i')
@@ -50,7 +54,7 @@ function mentionsIn(passage: string): PriceMention[] {
   for (const { 0: match, 1: word = '', index } of quote.matchAll(amounts)) {
     const worth = coinWorth[coinOf(word)]
     // What can't be read makes the whole price unreadable.
-    const { copper = Number.NaN } = readMoney(match, 'gp')
+    const { copper = Number.NaN } = readMoney(match.replace(thousands, ''), 'gp')
     const between = quote.slice(end, index)
     const last = mentions.at(-1)
     // "1 gp, 5 sp" is one price.
