@@ -6,6 +6,7 @@ import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { type DeviceBackup, listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { isLockedFile, unpackedFile } from '#storage/backup/packed-file.ts'
 import { parseCampaignBackup } from '#storage/backup/parse-backup.ts'
+import { backupCampaignKey, markCampaignDownloaded } from '#storage/device/backup-keys.ts'
 import { isLockedSave, lockSave, unlockSave } from '#storage/lock/locked-save.ts'
 import { mayUseSaves, savesAskPassword } from '#storage/lock/seat-lock.ts'
 import { assertSameBackupContext, type BackupContext, readBackupContext } from './backup-context.ts'
@@ -97,10 +98,13 @@ export type SavedHow = 'on-device' | 'as-file' | 'not-shared'
 /** Keeps the open campaign as it is now, and hands it out as a file when asked to. */
 export async function saveBackup({ name, download }: SaveAction, passwords: BackupPasswords = {}): Promise<SavedHow> {
   const context = await openContext(passwords)
+  const campaignKey = backupCampaignKey()
   const file = await lockedAsNeeded(await exportOpenCampaign(), context, passwords)
   const save = await saveDeviceBackup({ name, campaignId: context.campaignId, file })
   if (!download) return 'on-device'
-  return (await downloadJson(deviceBackupFileName(save.name, save.savedAt), file)) ? 'as-file' : 'not-shared'
+  const isSaved = await downloadJson(deviceBackupFileName(save.name, save.savedAt), file)
+  if (isSaved) markCampaignDownloaded(campaignKey)
+  return isSaved ? 'as-file' : 'not-shared'
 }
 
 /** Hands a copy out as a file; false when the user thought better of it. */

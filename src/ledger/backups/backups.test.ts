@@ -6,6 +6,7 @@ import { listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-back
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { getCampaignRegistry, renameCampaign } from '#storage/device/campaign-registry.ts'
+import { backupCampaignKey, lastDownloadedAt } from '#storage/device/backup-keys.ts'
 import { defaultSeat, resetSeat, setSeat } from '#storage/device/seat.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -13,6 +14,8 @@ import { needsPassword, reviewBackup, saveBackup } from './backup-actions.ts'
 import { changeCampaignPassword, protectSaves, setCampaignPassword } from './campaign-password.ts'
 import { downloadCampaign } from './download-campaign.ts'
 import { restoreFile } from './restore-file.ts'
+
+vi.mock(import('#platform/save-file.ts'), () => ({ downloadJson: () => Promise.resolve(true) }))
 
 const password = 'Speak, friend'
 const table = campaign()
@@ -61,6 +64,14 @@ test('a player at the DM’s device gets no copy of the campaign without its pas
   await expect(saveBackup(save)).rejects.toThrow('That password does not match this save.')
   await expect(downloadCampaign()).rejects.toThrow('export with password protection')
   expect(await saveBackup(save, { campaign: password })).toBe('on-device')
+})
+
+test('a copy that was saved as a file counts, wherever it was asked for', async () => {
+  for (const save of [downloadCampaign, () => saveBackup({ kind: 'save', name: 'Mine', download: true })]) {
+    vi.stubGlobal('localStorage', new MemoryStorage())
+    await save()
+    expect(lastDownloadedAt(backupCampaignKey())).not.toBeNull()
+  }
 })
 
 test('a copy of any size can be kept, and used again', async () => {
