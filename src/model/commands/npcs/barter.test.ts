@@ -507,11 +507,23 @@ describe('two players trade', () => {
     expect(() => applyCommand(given, ana, decision())).toThrow('Ben no longer has 2 × Rope.')
   })
 
-  test('what changed since it was offered stays', () => {
-    const worn = {
-      ...countered,
-      holdings: countered.holdings.map((each) => (each.id === 'rope' ? { ...each, notes: 'Worn' } : each)),
-    }
-    expect(() => applyCommand(worn, ana, decision())).toThrow(/^An offered lot changed.* Changed: Rope.$/)
+  test('an offer of what isn’t the same any more ends, and both sides hear which', () => {
+    const use = (before: CampaignTable, id: string) =>
+      applyCommand(before, ben, { id, kind: 'item-use', holdingId: 'rope', expect: { current: 1, quantity: 5 } })
+    // The one in use stays with Ben.
+    expect(money(applyCommand(use(countered, 'u'), ana, decision()), 'ana')).toBe(4500)
+
+    const all = { revision: null, tradeId: 'all', left: side('ben', 0, lot(table, 'rope', 5)), right: side('ana', 500) }
+    const used = use(applyCommand(table, ben, counter({ ...all, id: 'all' })), 'v')
+    const why = 'Changed since it was offered: Rope.'
+    expect(used.journal.news?.map(({ purseId, lines }) => [purseId, lines])).toEqual([
+      ['ben', [why]],
+      ['ana', [why]],
+    ])
+    expect(() => applyCommand(used, ana, decision({ tradeId: 'all', revision: 0 }))).toThrow(why)
+    // Nor can it be offered as it was.
+    expect(() => applyCommand(used, ben, counter({ ...all, tradeId: 'late' }))).toThrow(
+      /^An offered lot changed.* Changed: Rope.$/,
+    )
   })
 })

@@ -19,7 +19,7 @@ import {
   quoteNpcBarter,
   readNpcBarter,
 } from '../../rules/npcs/barter/quote-npc-barter.ts'
-import { coinsFault, goodsFault } from '../../rules/npcs/barter/trade-side.ts'
+import { coinsFault, offerFault } from '../../rules/npcs/barter/trade-side.ts'
 import { npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -304,8 +304,8 @@ function attemptTerms(
 /** An attempt to be decided about, as a copy that nobody has frozen. */
 function openAttempt(context: CommandContext, attemptId: string): OpenAttempt {
   const attempt = findById(barterState(context).attempts, attemptId) ?? refuse(changed)
-  // It ended when they went.
-  if (attempt.status === 'cancelled') refuseFor(goodsFault(context.before, attempt.give, attempt.ask))
+  // It ended by itself then.
+  if (attempt.status === 'cancelled') refuseFor(offerFault(context.before, attempt.give, attempt.ask))
   return { attempt: barterAttemptSchema.parse(attempt), npc: findNpc(context, attempt.npcId) }
 }
 

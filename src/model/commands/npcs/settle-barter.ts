@@ -1,4 +1,3 @@
-import { isAsSeen } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper, copperToCoins, maxCopper } from '../../base/money/coins.ts'
@@ -6,13 +5,11 @@ import { must, refuse, refuseFor } from '../../base/refusal.ts'
 import { assertDistinct } from '../../checks/world/distinct.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import type { Holding } from '../../records/items/holding.ts'
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { assertPropertyTransferable } from '../../rules/estates/property-transfer.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
-import { toldHolding } from '../../rules/items/told-holding.ts'
-import { coinsFault, goodsFault, readLot } from '../../rules/npcs/barter/trade-side.ts'
+import { changedGoods, coinsFault, goodsFault } from '../../rules/npcs/barter/trade-side.ts'
 import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
 import { publicName } from '../../rules/party/public-name.ts'
@@ -37,19 +34,9 @@ export function tradeSideAccount({ before, actor }: CommandContext, purseId: str
   return purse
 }
 
-/** What a lot is to whoever gets some of it. Who wears it, and how much else there is, are its owner's affair. */
-function asOffered(lot: Holding | undefined) {
-  if (!lot) return undefined
-  const { id, name, kind, unitCopper, notes, category, commodityId, uses, property } = lot
-  return { id, name, kind, unitCopper, notes, category, commodityId, uses, property }
-}
-
 /** Both sides agreed to what was laid out, not to what may have become of it. */
-export function lotTerms({ holdings }: CampaignTable, { left, right }: BothSides): Terms {
-  const changed = [...left.items, ...right.items].flatMap(({ holdingId, before }) => {
-    const [lot, offered] = [findById(holdings, holdingId), readLot(before)]
-    return isAsSeen(asOffered(lot && toldHolding(lot)), asOffered(offered)) ? [] : (offered?.name ?? 'an item')
-  })
+export function lotTerms(table: CampaignTable, { left, right }: BothSides): Terms {
+  const changed = changedGoods(table, left, right)
   return {
     'An offered lot changed. Review a fresh offer before accepting.': [
       changed,

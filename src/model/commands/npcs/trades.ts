@@ -9,7 +9,7 @@ import {
   tradeSideSchema,
 } from '../../records/npcs/barter-trade.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { coinsFault, goodsFault } from '../../rules/npcs/barter/trade-side.ts'
+import { coinsFault, offerFault } from '../../rules/npcs/barter/trade-side.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { checkTradeLots, lotTerms, settleBarterTrade, tradeSideAccount, withoutPictures } from './settle-barter.ts'
@@ -124,8 +124,8 @@ export const tradeDecision = defineCommand({
     const { trades } = readWorld(before.journal.world)
     const place = trades.findIndex((each) => each.id === tradeId)
     const trade = trades[place]
-    // It ended when they went.
-    if (trade?.status === 'cancelled') refuseFor(goodsFault(before, trade.left, trade.right))
+    // It ended by itself then.
+    if (trade?.status === 'cancelled') refuseFor(offerFault(before, trade.left, trade.right))
     if (trade?.status !== 'pending' || trade.revision !== seen) refuse('This offer changed or was already decided.')
     must([trade.left.purseId, trade.right.purseId].includes(actorId), 'Only a participant can decide this offer.')
     must(

@@ -12,11 +12,14 @@ import type { Journal } from '../../records/journal/journal.ts'
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
 import { gatherLikeLots, isLike } from '../../rules/items/like-lots.ts'
 import { toldHoldingJson } from '../../rules/items/told-holding.ts'
-import { goodsFault } from '../../rules/npcs/barter/trade-side.ts'
+import { offerFault } from '../../rules/npcs/barter/trade-side.ts'
 
 const waiting = new Set(['pending', 'queued', 'confirm', 'countered'])
 
-/** Offers end by themselves once somebody is gone who had a part in it, or the goods are, and both sides are told which. */
+/**
+ * Offers end by themselves once somebody is gone who had a part in it, or the goods are, or are no longer what was offered:
+ * nobody could accept them any more. Both sides are told which.
+ */
 export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable {
   const { before, now, options } = run
   const gone = goneFrom(before.purses, after.purses)
@@ -32,7 +35,7 @@ export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable 
       if (!waiting.has(offer.status)) return []
       const sides = sidesOf(offer)
       const isLost = sides.some(({ purseId }) => gone.has(purseId))
-      const fault = haveGoodsMoved && !isLost ? goodsFault(after, ...sides) : undefined
+      const fault = haveGoodsMoved && !isLost ? offerFault(after, ...sides) : undefined
       return isLost || fault ? [{ offer, place, sides, fault }] : []
     })
   const overTrades = ends(trades, ({ left, right }) => [left, right])
@@ -64,7 +67,7 @@ export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable 
   return finishDraft(draft) as CampaignTable
 }
 
-/** An offer is about things, not about their lot: where that runs short, others that nothing tells apart stand in. */
+/** An offer is about things, not about their lot: where that runs short or changes, others that nothing tells apart stand in. */
 function followLikeGoods(after: CampaignTable, before: CampaignTable): CampaignTable {
   const journal = createDraft(after.journal)
   const { trades = [], npcBarter } = journal.world ?? {}
@@ -76,7 +79,7 @@ function followLikeGoods(after: CampaignTable, before: CampaignTable): CampaignT
   ])
     for (const item of items) {
       const lot = findById(before.holdings, item.holdingId)
-      if (!lot || !goodsFault(table, { purseId, items: [item] })) continue
+      if (!lot || !offerFault(table, { purseId, items: [item] })) continue
       const others = items.filter((each) => each.holdingId !== lot.id)
       const like = table.holdings.filter(
         (each) => isLike(lot, each) && !others.some(({ holdingId }) => holdingId === each.id),

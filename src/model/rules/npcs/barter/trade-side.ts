@@ -1,10 +1,14 @@
+import { isAsSeen } from '../../../base/as-seen.ts'
 import { findById } from '../../../base/index-of-id.ts'
 import { coinsToCopper } from '../../../base/money/coins.ts'
 import { formatCopper } from '../../../base/money/money-text.ts'
 import { piecesText } from '../../../base/text.ts'
+import { remembered } from '../../../base/remembered.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { Holding } from '../../../records/items/holding.ts'
 import type { TradeSide } from '../../../records/npcs/barter-trade.ts'
+import { usesForNewLot } from '../../items/lot-uses.ts'
+import { toldHolding } from '../../items/told-holding.ts'
 import { hiddenName, publicName } from '../../party/public-name.ts'
 
 /** A lot as it was recorded with an offer, where that can be read. */
@@ -16,6 +20,9 @@ export const readLot = (before: string): Holding | undefined => {
     return undefined
   }
 }
+
+/** Each change of anybody's goods asks again what was offered of theirs. */
+const offeredLot = remembered(({ before }: TradeSide['items'][number]) => readLot(before))
 
 const nameOf = (table: CampaignTable, { purseId }: Pick<TradeSide, 'purseId'>) => {
   const owner = findById(table.purses, purseId)
@@ -33,6 +40,33 @@ export function goodsFault(table: CampaignTable, ...sides: readonly Omit<TradeSi
     if (pieces.length > 0) return `${nameOf(table, side)} no longer has ${pieces.join(', ')}.`
   }
   return undefined
+}
+
+/** What a lot is to whoever gets some of it. Who wears it, and how much else there is, are its owner's affair. */
+function asOffered(lot: Holding | undefined, quantity: number) {
+  if (!lot) return undefined
+  const { id, name, kind, unitCopper, notes, category, commodityId, property } = lot
+  const uses = usesForNewLot(lot, lot.quantity - quantity)
+  return { id, name, kind, unitCopper, notes, category, commodityId, uses, property }
+}
+
+/** Which goods aren't what they were when they were laid out. */
+export function changedGoods({ holdings }: CampaignTable, ...sides: readonly Pick<TradeSide, 'items'>[]): string[] {
+  return sides
+    .flatMap(({ items }) => items)
+    .flatMap((item) => {
+      const { holdingId, quantity } = item
+      const [lot, offered] = [findById(holdings, holdingId), offeredLot(item)]
+      const isSame = isAsSeen(asOffered(lot && toldHolding(lot), quantity), asOffered(offered, quantity))
+      return isSame ? [] : (offered?.name ?? 'an item')
+    })
+}
+
+/** Why nobody can accept an offer any more, whoever's answer it waits for. */
+export function offerFault(table: CampaignTable, ...sides: readonly Omit<TradeSide, 'copper'>[]): string | undefined {
+  const gone = goodsFault(table, ...sides)
+  const changed = gone ? [] : changedGoods(table, ...sides)
+  return changed.length > 0 ? `Changed since it was offered: ${changed.join(', ')}.` : gone
 }
 
 /** Who can't pay the coins that they offer; what their purse holds stays theirs. */
