@@ -1,4 +1,3 @@
-import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { must } from '../../base/refusal.ts'
@@ -10,7 +9,6 @@ import { id } from '../../records/fields.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
 import type { ConnectedMap } from '../../records/world/connected-map.ts'
-import type { MapGrid } from '../../records/world/map-grid.ts'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { mapTabletopSettings, type TabletopSettings } from '../../records/world/tabletop-settings.ts'
@@ -116,35 +114,31 @@ function withTokensInPlace(map: MapRecord, { grid: last, tokens }: MapRecord, la
   return { ...map, tokens: tokens.map(inPlace) }
 }
 
-/** The party, its ways, ships and the shared view, which lie on a map's picture without being part of the map. */
+/**
+ * What lies on a map's picture without being part of the map names it by `mapId`: the party and its ways, voyages, the areas
+ * of quests, coach routes.
+ */
 function keepPlaces(context: CommandContext, mapId: string, lastPicture: PicturePlace): void {
-  const onMap = <T extends { mapId?: string | undefined }>(record: T): T =>
-    record.mapId === mapId ? onNextPicture(record, lastPicture) : record
-  const { draft, before } = context
-  const { partyPosition, groups, journeys, tabletop, combat, maps } = readWorld(before.journal.world)
-  const world = draftWorld(context)
-  const [grid, last] = [world.maps, maps].map((list) => list.find(({ id: each }) => each === mapId)?.grid)
-  // A fight goes on where more of the same squares lie around it.
-  if (combat?.gridFingerprint && combat.mapId === mapId && world.combat && grid && last)
-    if (hasSameSquares(grid, areaOnNextPicture(last, lastPicture))) world.combat.gridFingerprint = canonicalJson(grid)
-  if (partyPosition) world.partyPosition = onMap(partyPosition)
-  if (journeys) world.journeys = journeys.map(onMap)
-  for (const [index, { position }] of (groups ?? []).entries()) {
-    const group = world.groups?.[index]
-    if (group && position) group.position = onMap(position)
+  const inPlace = (value: unknown): unknown => {
+    if (typeof value !== 'object' || value === null) return value
+    if ('mapId' in value && value.mapId === mapId) return onNextPicture(value, lastPicture)
+    const changed = Object.entries(value).flatMap(([name, field]) => {
+      const next = inPlace(field)
+      return next === field ? [] : [[name, next] as const]
+    })
+    if (changed.length === 0) return value
+    return Object.assign(Array.isArray(value) ? [...value] : { ...value }, Object.fromEntries(changed))
   }
-  if (tabletop?.camera && world.tabletop) world.tabletop.camera = onMap(tabletop.camera)
-  for (const voyage of draft.journal.fleet?.voyages ?? []) if (voyage.mapRoute) voyage.mapRoute = onMap(voyage.mapRoute)
-}
-
-function hasSameSquares(a: MapGrid, b: MapGrid): boolean {
-  const isSame = (one: number, other: number) => Math.abs(one - other) < 1e-9
-  return (
-    a.feetPerTile === b.feetPerTile &&
-    a.diagonal === b.diagonal &&
-    isSame(a.width / a.columns, b.width / b.columns) &&
-    isSame(a.height / a.rows, b.height / b.rows)
-  )
+  const { fleet, quests, services, world } = context.before.journal
+  const { partyPosition, groups, journeys, tabletop } = readWorld(world)
+  for (const [section, parts] of [
+    [context.draft.journal, { fleet, quests, services }],
+    [draftWorld(context), { partyPosition, groups, journeys, tabletop }],
+  ] as const)
+    for (const [name, part] of Object.entries(parts)) {
+      const next = inPlace(part)
+      if (next !== part) Object.assign(section, { [name]: next })
+    }
 }
 
 function asTheDmHasIt({ placedRecords: _, ...connected }: ConnectedMap): ConnectedMap {

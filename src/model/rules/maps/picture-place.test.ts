@@ -5,7 +5,7 @@ import type { MapPoint } from '../../records/world/map-point.ts'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { campaign, dm } from '../../testing/campaign.ts'
+import { campaign, dm, quest } from '../../testing/campaign.ts'
 import { applyFogDiff, isFogRevealed } from './fog.ts'
 import { mapOnNextPicture, type PicturePlace, placeBack } from './picture-place.ts'
 import { tokenImagePoint } from './tokens.ts'
@@ -33,7 +33,10 @@ const map = mapRecordSchema.parse({
   },
 })
 const partyPosition = { ...at(0.5, 0.5), mapId: 'town', environment: 'Roads' as const, description: '' }
-const before = campaign({ journal: { world: { ...emptyWorld(), maps: [map], partyPosition } } })
+const area = { id: 'hunt', mapId: 'town', ...at(0.4, 0.4), r: 0.1 }
+const den = mapRecordSchema.parse({ ...map, id: 'den', tokens: [], tabletop: {} })
+const quests = { quests: [quest({ areas: [area, { ...area, id: 'far', mapId: 'den' }] })] }
+const before = campaign({ journal: { quests, world: { ...emptyWorld(), maps: [map, den], partyPosition } } })
 const townIn = ({ journal }: CampaignTable) => readWorld(journal.world).maps[0] as MapRecord
 
 const save = (table: CampaignTable, next: MapRecord, lastPicture: PicturePlace) =>
@@ -56,6 +59,10 @@ test('on a picture with more around it, all that is on a map keeps its place, an
   })
   expect(walls).toMatchObject([{ a: near(there(at(0, 0.5))), b: near(there(at(1, 0.5))) }])
   expect(readWorld(table.journal.world).partyPosition).toMatchObject(near(there(partyPosition)))
+  expect(table.journal.quests?.quests[0]?.areas).toMatchObject([
+    { ...near(there(area)), r: expect.closeTo(0.08, 6) },
+    at(0.4, 0.4),
+  ])
   const [guard, guardBefore] = [town, map].map(
     ({ grid, tokens }) => grid && tokens?.[0] && tokenImagePoint(grid, tokens[0]),
   )

@@ -49,7 +49,7 @@ function moved(value: unknown, place: PicturePlace, hasRoom = true): unknown {
     // An entrance names the view of the map that it leads to.
     Object.entries(value).map(([name, field]) => [name, name === 'entry' ? field : moved(field, place, hasRoom)]),
   )
-  const { x, y, width, height, zoom, aspect } = fields
+  const { x, y, r, width, height, zoom, aspect } = fields
   if (typeof aspect === 'number') fields.aspect = clamp((aspect * place.height) / place.width, 0.01, 100)
   if (typeof x !== 'number' || typeof y !== 'number') return fields
   // A view may reach beyond the picture.
@@ -57,6 +57,7 @@ function moved(value: unknown, place: PicturePlace, hasRoom = true): unknown {
   fields.x = clamp(place.x + x * place.width, least, most)
   fields.y = clamp(place.y + y * place.height, least, most)
   if (typeof zoom === 'number') fields.zoom = clamp(zoom / Math.max(place.width, place.height), 0.1, 8)
+  if (typeof r === 'number') fields.r = Math.min(2, r * place.width)
   if (typeof width === 'number') fields.width = clamp(width * place.width, 0.01, 1)
   if (typeof height === 'number') fields.height = clamp(height * place.height, 0.01, 1)
   return fields
