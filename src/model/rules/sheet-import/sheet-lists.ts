@@ -63,6 +63,12 @@ function readAttack(line: string): SheetAttack | undefined {
   }
 }
 
+/** The attacks of a text that has no heading for them: their lines are like no others. */
+export function looseAttacks(text: string): string {
+  const isAttack = (line: string) => spacedAttackLine.test(line) && readAttack(line) !== undefined
+  return linesOf(text).filter(isAttack).join('\n')
+}
+
 /** Equipment that the rules call by its kind first. */
 const turnedNames = [
   'crossbow, (?:light|heavy|hand)',
@@ -124,6 +130,21 @@ function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[]
 /** "Cantrips: …", "Level 1: …", "1st-level (4 slots): …", "2nd". */
 const spellHeader =
   /^(?:cantrips?|(?:spell\s+)?level\s*(\d)|(\d)(?:st|nd|rd|th)(?:[\s-]+level)?(?:\s+spells?)?)\b\s*(?:\([^()]*\))?\s*[:-]?\s*(.*)$/i
+
+/** "Cantrips: Light", "1st (4 slots): Shield": with "Level 1: Rage", a list of features may begin. */
+const looseSpellHeader = /^(?:cantrips?\b|\d(?:st|nd|rd|th)\b.*\b(?:slots?|spells?)\b).*:\s*\S/i
+
+/** The same for spells, down to where something else begins. */
+export function looseSpells(text: string): string {
+  let isWithin = false
+  return linesOf(text)
+    .filter((line, at, lines) => {
+      const goesOn = spellHeader.test(line) || /[,;]$/.test(lines[at - 1] ?? '')
+      isWithin = looseSpellHeader.test(line) || (isWithin && goesOn)
+      return isWithin
+    })
+    .join('\n')
+}
 
 /** Spells stand under a header that tells their level; what stands before the first one is no spell. */
 function readSpells(text: string): SheetSpell[] {

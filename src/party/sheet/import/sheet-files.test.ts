@@ -612,6 +612,37 @@ Level 1: Shield
   })
 })
 
+test('attacks, spells and bonuses are found where nothing stands above them', () => {
+  const chat = `Name: Wenzel Brauer
+STR 8 DEX 17 CON 13 INT 12 WIS 10 CHA 14
+Skills: Stealth +7, Sleight of Hand +5
+Saving Throws Dex +5, Int +3
+Rapier +5 1d8+3 piercing
+Shortbow +5, 1d6+3
+Hit dice 3d8
+Gear: rope
+Level 3: Assassinate
+Spellcasting: DC 13, +5 to hit
+Cantrips: Mage Hand, Message,
+Light
+1st (2 slots): Disguise Self
+Notes: owes 50 gp`
+  const sheet = sheetFromLegacy(sheetFieldsFromText(chat))
+  expect(sheet).toMatchObject({
+    scores: { dex: 17, int: 12 },
+    saves: { dex: { extra: 2 }, int: { extra: 2 } },
+    skills: { Stealth: { extra: 4 }, 'Sleight of Hand': { extra: 2 } },
+    attacks: [{ name: 'Rapier', bonus: 5 }, { name: 'Shortbow' }],
+    equipment: [{ name: 'rope' }],
+  })
+  expect(sheet.spells.map(({ name, level }) => `${level} ${name}`)).toEqual([
+    '0 Mage Hand',
+    '0 Message',
+    '0 Light',
+    '1 Disguise Self',
+  ])
+})
+
 test('a comma within a thing’s name parts nothing', () => {
   const read = sheetFromJson({
     edition: '2014',

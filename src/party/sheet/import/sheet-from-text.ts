@@ -9,6 +9,7 @@ import {
   sheetFromFields,
   sheetSkills,
 } from '#model/rules/sheet-import/sheet-fields.ts'
+import { looseAttacks, looseSpells } from '#model/rules/sheet-import/sheet-lists.ts'
 
 /** What stands above or before a long text. */
 const headings = [
@@ -45,7 +46,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     .replace(/\r\n?/g, '\n')
     .replaceAll('\u00a0', ' ')
     .replace(/[\u2212\u2013]/g, '-')
-  const text = withLabelsApart(written)
+  const text = withBonusesApart(withLabelsApart(written))
   const fields = new Map<string, string>()
   const put = (key: string, value: string | undefined) => {
     const clean = cleanFieldValue(value)
@@ -102,6 +103,10 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   put('hpmax', find(`${begin}(?:hit points|hp)[\\s:]+\\d{1,4}\\s*(?:/|of|\\(max\\.?)\\s*(\\d{1,4})`, 'im')?.[1])
 
   for (const heading of headings) put(normalizeFieldKey(heading), sectionsOf(text, heading).join('\n'))
+  if (![...fields.keys()].some((key) => key.startsWith('attacks'))) put('attacks', looseAttacks(text))
+  const spells = looseSpells(text)
+  const [firstSpells = ''] = spells.split('\n')
+  if (![...fields.values()].some((told) => told.includes(firstSpells))) put('spellslist', spells)
   for (const [skill, [key = '']] of sheetSkills) put(key, find(`${begin}${skill}[\\s:]+([+-]?\\d{1,2})`, 'im')?.[1])
   putNumber('profbonus', 'prof(?:iciency)?(?: bonus)?', '[+-]?\\d{1,2}')
   putNumber('hpcurrent', 'current (?:hp|hit points)', '\\d{1,4}')
@@ -179,6 +184,16 @@ const nextLabel = new RegExp(`(?:[^\\S\\n]|[,;|])+((?:${labelPattern}) ?:)`, 'gi
 /** "Name: Ana  Race: Elf" as two lines. */
 function withLabelsApart(text: string): string {
   return text.replaceAll(/(?<=^[^:\n]*:).*:.*/gm, (rest) => rest.replaceAll(nextLabel, '\n$1'))
+}
+
+/** "Skills: Stealth +7, Arcana +2" and "Saves Dex +5, Int +3", as lines of their own would say it. */
+function withBonusesApart(text: string): string {
+  const ability = new RegExp(`\\b(${Object.entries(sheetAbilities).flat().join('|')})(?=:? ?[+-]\\d)`, 'gi')
+  return text.replaceAll(
+    /^([^\S\n]*(?:skills|(saving throws|saves)))[^\S\n]*:?[^\S\n](.*[+-]\d.*)/gim,
+    (_, label: string, saves: string | undefined, list: string) =>
+      `${label}\n${saves ? list.replaceAll(ability, '$1 save') : list}`,
+  )
 }
 
 /** The label that a text is, if it is one and nothing else: "Stealth (Dex)", but not "Name: Ana". */
