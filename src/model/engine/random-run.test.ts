@@ -234,6 +234,9 @@ function expectAnswer(kind: string, { message, stack = '' }: Refusal): void {
     )
 }
 
+/** Some of what is done waited for a connection, while others went on. */
+const daysAway = 3 * 24 * 3_600_000
+
 /** What becomes of the campaign when somebody has tried one command. */
 function playRound(table: CampaignTable, chance: Chance, round: number): CampaignTable {
   const maker = makers[round % makers.length]
@@ -254,6 +257,8 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
       source: 'local',
       random: () => 1 + chance.below(100),
       playerSeats: players,
+      // Of each kind some.
+      ...((round + Math.floor(round / makers.length)) % 4 === 0 && { doneAt: Date.now() - daysAway }),
     })
     const lines = newLines(table, after)
     expect(allMoney(after) - allMoney(table)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))

@@ -16,36 +16,48 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
-test('what a DM did on Friday without a connection says Friday, here and for everybody, whenever it arrives', async () => {
+/** A DM's room, and how many minutes after that Friday evening each thing in it was done. */
+async function openRoom(mode: 'live' | 'turns') {
   const dm = await openWindow(server.app, await signUp(server))
   await dm.run(async ({ changeCampaign, setRoomMode }) => {
     await changeCampaign(() => campaign())
-    await setRoomMode('live')
+    await setRoomMode(mode)
   })
   const timesOf = async () => {
     const { ledger, journal } = await dm.run(({ readCampaign }) => readCampaign())
-    return [...ledger, ...(journal.entries ?? [])].map(({ at }) => Math.floor((at - friday) / 60_000))
+    const edits = journal.events.filter(({ summary }) => summary === 'Swept the floor')
+    return [...ledger, ...(journal.entries ?? []), ...edits].map(({ at }) => Math.floor((at - friday) / 60_000))
   }
+  const buy = () =>
+    dm.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }))
+  return { dm, timesOf, buy }
+}
+
+test('what a DM did on Friday without a connection says Friday, here and for everybody, whenever it arrives', async () => {
+  const { dm, timesOf, buy } = await openRoom('live')
   dm.line = 'cut'
-  await dm.run(({ queueRoomCommand }) =>
-    queueRoomCommand({ kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }),
-  )
+  await buy()
   vi.setSystemTime(friday + 60_000)
-  await dm.run(({ queueRoomCommand }) =>
-    queueRoomCommand({
-      kind: 'journal-note',
-      title: 'The cabin',
-      text: 'It rains.',
-      visibility: 'party',
-      purseId: '',
-      reportIds: [],
-    }),
+  const kind = 'journal-note'
+  const page = { title: 'The cabin', text: 'It rains.', purseId: '', reportIds: [] }
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand({ kind, visibility: 'party', ...page }))
+  vi.setSystemTime(friday + 120_000)
+  await dm.run(({ queueDirectEdit }) =>
+    queueDirectEdit((context) => context.writeEvent({ summary: 'Swept the floor' })),
   )
-  expect(await timesOf()).toEqual([0, 1])
+  expect(await timesOf()).toEqual([0, 1, 2])
   await dm.reload()
   vi.setSystemTime(sunday)
   dm.line = 'up'
   await dm.run(({ submitPending }) => submitPending())
-  expect(await timesOf()).toEqual([0, 1])
+  expect(await timesOf()).toEqual([0, 1, 2])
   expect(dm.run(() => Object.keys(localStorage))).not.toContain('coinreckon.done-at.v1')
+})
+
+test('what was done in a turn has the date on which it was done, and not that of the turn’s end', async () => {
+  const { dm, timesOf, buy } = await openRoom('turns')
+  await buy()
+  vi.setSystemTime(sunday)
+  await dm.run(({ endTurn }) => endTurn())
+  expect(await timesOf()).toEqual([0])
 })
