@@ -117,15 +117,15 @@ test('a failure is told and the next turn asks again', async () => {
   stop()
 })
 
-test('what the server has no longer is asked for again only when something changed, or somebody comes to look', async () => {
+test('what the server has no longer is seldom asked for, unless something changed or somebody comes to look', async () => {
   const gone = Object.assign(new Refusal('Encounter not found.'), { status: 404 })
   const ask = vi.fn().mockRejectedValue(gone)
   const poller = createSharedPoller<string>(ask, environment)
   const stops = [poller.subscribe('fight', screen(1000).subscriber)]
-  await vi.advanceTimersByTimeAsync(60_000)
+  await vi.advanceTimersByTimeAsync(59_000)
   expect(ask).toHaveBeenCalledTimes(1)
   stops.push(poller.subscribe('fight', screen(1000).subscriber))
-  await vi.advanceTimersByTimeAsync(60_000)
+  await vi.advanceTimersByTimeAsync(59_000)
   expect(ask).toHaveBeenCalledTimes(2)
   ask.mockResolvedValue('fight')
   poller.refresh('fight')

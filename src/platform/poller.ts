@@ -38,9 +38,11 @@ const page: PollEnvironment = {
   },
 }
 
+const goneInterval = 60_000
+
 type Outcome<Value> = { value: Value } | { error: unknown }
 
-/** The server has no such thing any more: it is asked again when something changes, and when somebody looks. */
+/** The server has no such thing any more, or not for now: it is asked at once again when something changes. */
 const isGone = (outcome: Outcome<unknown>) =>
   'error' in outcome && outcome.error instanceof Refusal && 'status' in outcome.error && outcome.error.status === 404
 
@@ -100,9 +102,8 @@ export function createSharedPoller<Value>(
 
   function schedule(key: string, watch: Watch<Value>): void {
     clearTimeout(watch.timer)
-    if (watch.last && isGone(watch.last)) return
-    const intervals = Array.from(watch.subscribers, ({ intervalMs }) => intervalMs)
-    watch.timer = setTimeout(() => void poll(key), Math.min(...intervals))
+    const interval = Math.min(...Array.from(watch.subscribers, ({ intervalMs }) => intervalMs))
+    watch.timer = setTimeout(() => void poll(key), watch.last && isGone(watch.last) ? goneInterval : interval)
   }
 
   function startWatch(key: string): Watch<Value> {
