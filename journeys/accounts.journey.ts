@@ -65,9 +65,9 @@ test.runIf(isInNetwork)('on a home network without a certificate, everything wor
     await stop()
     await rm(data, { recursive: true })
   })
-  await Promise.all(
+  const [page] = await Promise.all(
     ['Ann', 'Ben'].map(async (name) => {
-      const { page } = await travel('/account', { baseURL: site })
+      const { page } = await travel('/account', { baseURL: site, expectedFault: /ERR_CONNECTION/ })
       expect(await page.evaluate(() => window.isSecureContext)).toBe(false)
       await signUp(page, name)
       await page.getByRole('button', { name: 'I have saved it' }).click()
@@ -92,8 +92,14 @@ test.runIf(isInNetwork)('on a home network without a certificate, everything wor
       await page.reload()
       await enter(page)
       await page.getByRole('button', { name: `Select campaign: ${name}’s evening` }).waitFor()
+      return page
     }),
   )
+  // What nobody has opened yet is there, too, once the server is gone.
+  await page?.waitForFunction(() => window.localStorage.getItem('coinreckon.parts.fetched.v1'))
+  await stop()
+  await page?.getByRole('link', { name: 'Maps' }).click()
+  await page?.getByRole('button', { name: 'Open map library' }).waitFor()
 })
 
 test('where the site wants a human check, nothing is sent without one', async () => {

@@ -1,5 +1,3 @@
-import { createSharedPoller } from './poller.ts'
-
 /** Whether there is somebody to load from. No browser keeps this file, nor does the site's worker. */
 export const isServerThere = () =>
   fetch('/assets/release-identity.json', { cache: 'no-store' }).then(
@@ -7,8 +5,10 @@ export const isServerThere = () =>
     () => false,
   )
 
-const server = createSharedPoller(isServerThere)
-
 /** Calls back each time that the server is found to answer. Gives the way to stop. */
-export const whileServerAnswers = (onAnswer: () => void) =>
-  server.subscribe('', { intervalMs: 2000, onResult: (isThere) => isThere && onAnswer(), onError: () => {} })
+export function whileServerAnswers(onAnswer: () => void): () => void {
+  const ask = () => void isServerThere().then((isThere) => isThere && onAnswer())
+  ask()
+  const timer = setInterval(ask, 2000)
+  return () => clearInterval(timer)
+}

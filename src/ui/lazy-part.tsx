@@ -4,7 +4,6 @@ import { recordClientError } from '#platform/error-log.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { whileServerAnswers } from '#platform/server-there.ts'
 import { Button } from './controls/button.tsx'
-import { useKeptFocus } from './use-kept-focus.ts'
 
 type Load<Props> = () => Promise<ComponentType<Props>>
 
@@ -39,16 +38,14 @@ export function latePart<Props extends object>(
     const [Part, setPart] = useState(() => loaded)
     const [isRefused, setRefused] = useState(false)
     const isMissing = Part === undefined
-    const keepFocus = useKeptFocus(isMissing)
     useEffect(() => {
       if (!isMissing) return undefined
       const arrive = (part: ComponentType<Props>) => {
         loaded = part
-        keepFocus()
         setPart(() => part)
       }
       return whileServerAnswers(() => void load().then(arrive, () => setRefused(true)))
-    }, [isMissing, keepFocus])
+    }, [isMissing])
     if (Part) return <Part {...props} />
     return Meanwhile ? <Meanwhile {...props} /> : <MissingPart {...props} isRefused={isRefused} />
   }
