@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react'
 import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { countOf } from '#model/base/text.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -9,9 +10,12 @@ import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { pastedGoods } from '../pasted-goods.ts'
 import { typedPrice, typedQuantity } from './typed-stock.ts'
 
-const empty = { name: '', price: '', quantity: '' }
+const goods = { name: '', price: '', quantity: '' }
+/** `next` are the other rows of a spreadsheet: one after the other takes the place of what was added. */
+const empty = { ...goods, next: [] as (typeof goods)[] }
 
 interface AddStockFormProps {
   shopId: string
@@ -41,6 +45,8 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
     try {
       await addStock({ shopId, name: draft.name.trim(), copper, quantity })
       edit.settle(empty)
+      const [following, ...next] = draft.next
+      if (following) edit.change({ ...following, next })
       // The next item begins with its name.
       nameField.current?.focus()
     } catch (fault) {
@@ -61,6 +67,10 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
         placeholder="New item"
         autoComplete="off"
         value={draft.name}
+        onPaste={(event) => {
+          const [first, ...next] = pastedGoods(event) ?? []
+          if (first) type({ ...first, next: [...next, ...draft.next] })
+        }}
         onChange={({ currentTarget }) => type({ name: currentTarget.value })}
       />
       <MoneyInput aria-label="New price" placeholder="2 gp" value={draft.price} onChange={(price) => type({ price })} />
@@ -73,6 +83,11 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
       <Button type="submit" variant="secondary" disabled={isBusy}>
         Add item
       </Button>
+      {draft.next.length > 0 && (
+        <p role="status" className="small hint col-span-full basis-full">
+          {countOf(draft.next.length, 'more pasted item')} to add after this one.
+        </p>
+      )}
       <DraftNotice of={edit} />
       <ErrorLine>{error}</ErrorLine>
     </form>

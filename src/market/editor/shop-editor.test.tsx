@@ -346,3 +346,25 @@ test('whoever adds one item after the other begins again with the name, and with
   await waitFor(() => expect(document.activeElement).toBe(field('New item')))
   expect(field('New item').value).toBe('')
 })
+
+test('rows of a spreadsheet are added one after the other', async () => {
+  await editShop()
+  await user.click(field('New item'))
+  await user.paste('Ware;Menge;Preis (SM)\nSeil, 15 m;6;12,5\n"Kerze ""lang""";;1 KM\nZelt;2;2 GM\n')
+  expect([field('New item').value, field('New quantity').value]).toEqual(['Seil, 15 m', '6'])
+  screen.getByText('2 more pasted items to add after this one.')
+  for (const count of [2, 3, 4]) {
+    await user.keyboard('{Enter}')
+    await waitFor(() => expect(getSnapshot().table?.stock).toHaveLength(count))
+  }
+  const added = getSnapshot().table?.stock.map(({ name, copper, quantity }) => [name, copper, quantity])
+  expect(added).toEqual(
+    expect.arrayContaining([
+      ['Seil, 15 m', 125, 6],
+      ['Kerze "lang"', 1, null],
+      ['Zelt', 200, 2],
+    ]),
+  )
+  await user.paste('Rope; silk')
+  expect(field('New item').value).toBe('Rope; silk')
+})

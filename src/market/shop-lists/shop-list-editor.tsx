@@ -1,4 +1,4 @@
-import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { type ClipboardEvent, type SubmitEvent, useEffect, useRef, useState } from 'react'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { mostListItems, type ShopList } from '#model/records/shops/shop-lists.ts'
@@ -13,6 +13,7 @@ import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
+import { pastedGoods } from '../pasted-goods.ts'
 import { parseShopListRows, shopListEditorRow, type ShopListRow } from './shop-list-rows.ts'
 
 interface ShopListEditorProps {
@@ -65,6 +66,12 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
   const addRow = () => change({ rows: [...rows, newRow()] })
   const changeRow = (key: string, fields: Partial<ShopListRow>) =>
     change({ rows: rows.map((row) => (row.key === key ? { ...row, ...fields } : row)) })
+  const paste = (event: ClipboardEvent, row: ShopListRow) => {
+    const goods = pastedGoods(event)?.map((fields) => ({ ...newRow(), ...fields }))
+    if (!goods) return
+    const isBlank = !(row.name || row.price || row.quantity)
+    change({ rows: rows.flatMap((other) => (other !== row ? other : isBlank ? goods : [row, ...goods])) })
+  }
   const save = async (event: SubmitEvent) => {
     event.preventDefault()
     const items = parseShopListRows(rows)
@@ -113,6 +120,7 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
                   aria-label={`${place} name`}
                   maxLength={200}
                   value={row.name}
+                  onPaste={(event) => paste(event, row)}
                   onChange={({ currentTarget }) => changeRow(row.key, { name: currentTarget.value })}
                 />
               </FormField>

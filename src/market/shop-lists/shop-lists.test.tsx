@@ -41,3 +41,19 @@ test('a list is written, saved and changed, though its page ends in between', as
   await press('New shop list')
   expect((await field('List note')).value).toBe('')
 })
+
+test('rows of a spreadsheet become the rows of a list', async () => {
+  await ensureDeviceCampaignReady()
+  onTestFinished(followCampaign())
+  await open()
+  await press('New shop list')
+  await userEvent.type(await field('List name'), 'Fair')
+  await userEvent.click(await field('Item 1 name'))
+  await userEvent.paste('Ale\t4 cp\t\nLute\t1,50\t2\n')
+  await press('Create list')
+  const items = [
+    { name: 'Ale', copper: 4, quantity: null },
+    { name: 'Lute', copper: 150, quantity: 2 },
+  ]
+  await waitFor(async () => expect(await storedLists()).toMatchObject([{ name: 'Fair', items }]))
+})
