@@ -507,6 +507,15 @@ describe('two players trade', () => {
     expect(() => applyCommand(given, ana, decision())).toThrow('Ben no longer has 2 × Rope.')
   })
 
+  test('whoever speaks for one of the world’s people hears that an offer to them ended', () => {
+    const lent = { ...table, journal: tavern({ npc: { controllerPurseId: 'ana' } }).journal }
+    const sides = { left: side('ben', 0, lot(table, 'rope', 5)), right: side('mira', 100) }
+    const asked = applyCommand(lent, ben, counter({ revision: null, ...sides }))
+    const giving = { id: 'g', kind: 'give', copper: 0, quantity: 1 } as const
+    const given = applyCommand(asked, dm, { ...giving, holdingId: 'rope', fromId: 'ben', toId: 'mira' })
+    expect(given.journal.news?.find(({ purseId }) => purseId === 'ana')?.text).toBe('A barter offer ended')
+  })
+
   test('an offer of what isn’t the same any more ends, and both sides hear which', () => {
     const use = (before: CampaignTable, id: string) =>
       applyCommand(before, ben, { id, kind: 'item-use', holdingId: 'rope', expect: { current: 1, quantity: 5 } })

@@ -60,10 +60,12 @@ export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable 
     world?.npcBarter?.attempts.splice(place, 1, atRest({ ...offer, ...ended(offer), ...why }))
   }
   const context = new CommandContext({ ...run, before: after }, draft)
+  /** Who hears of it: for one of the world's people, whoever speaks for them. */
+  const speakerOf = (id: string) => findById(after.journal.world?.npcs ?? [], id)?.controllerPurseId ?? id
   for (const { sides, fault } of [...overTrades, ...overAttempts])
     if (fault)
       for (const { purseId } of sides)
-        writeNews(context, purseId, { offer: true, text: 'A barter offer ended', lines: [fault] })
+        writeNews(context, speakerOf(purseId), { offer: true, text: 'A barter offer ended', lines: [fault] })
   return finishDraft(draft) as CampaignTable
 }
 

@@ -23,6 +23,8 @@ export interface Told {
 export interface AskerSource {
   table: CampaignTable
   isOwn: (purseId: string) => boolean
+  /** The same for whom of the world’s people the DM lent to them, too. */
+  speaksFor: (purseId: string) => boolean
 }
 
 /** Finds the answers to one kind of request. What players took back themselves is none. */

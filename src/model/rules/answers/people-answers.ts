@@ -3,6 +3,7 @@ import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { isCounterOver } from '../npcs/barter/counter-over.ts'
 import { isSold } from '../npcs/thread-messages.ts'
+import { unanswered } from '../review/message.ts'
 import { serviceOrderTitle } from '../services/service-order-title.ts'
 import { decisionText, type Teller, type Told } from './answer.ts'
 
@@ -66,25 +67,37 @@ export const barterAnswers: Teller = ({ table, isOwn }) =>
   })
 
 /** Offers at the trading table: the other side decided, or asks for something else. */
-export const tradeAnswers: Teller = ({ table, isOwn }) =>
+export const tradeAnswers: Teller = ({ table, isOwn, speaksFor }) =>
   (table.journal.world?.trades ?? []).flatMap(({ id, revision, left, right, awaitingId, status }): Told[] => {
-    const [purseId, otherId] = isOwn(left.purseId) ? [left.purseId, right.purseId] : [right.purseId, left.purseId]
-    if (!isOwn(purseId) || isOwn(otherId)) return []
+    const sides = [left.purseId, right.purseId] as const
+    const [purseId, otherId] = speaksFor(left.purseId) ? sides : [right.purseId, left.purseId]
+    if (!speaksFor(purseId) || speaksFor(otherId)) return []
     const isOffer = status === 'pending' && awaitingId === purseId
     const isDecided = awaitingId === otherId && (status === 'accepted' || status === 'declined')
     if (!isOffer && !isDecided) return []
-    const text = `${nameOf(table, otherId)} ${isOffer ? 'made you an offer' : `${status} your offer`}`
-    return [{ id: `${id}:${revision}`, status, purseId, text, href: '/features/trading' }]
+    const own = isOwn(purseId) ? { purseId } : {}
+    const whom = isOwn(purseId) ? 'you' : nameOf(table, purseId)
+    const text = `${nameOf(table, otherId)} ${isOffer ? `made ${whom} an offer` : `${status} your offer`}`
+    return [{ id: `${id}:${revision}`, status, ...own, text, href: '/features/trading' }]
   })
 
-/** The last thing that somebody said; what was bought to hear was heard at once, or is told as a service. */
-export const messageAnswers: Teller = ({ table, isOwn }) =>
-  (table.journal.world?.conversations ?? []).flatMap(({ npcId, purseId, messages }): Told[] => {
-    const reply = messages.findLast((message) => message.author === 'npc' && !isSold(message))
-    if (!reply || !isOwn(purseId) || isOwn(npcId)) return []
-    const words = reply.text.length > 80 ? `${cutText(reply.text, 80).trimEnd()}…` : reply.text
-    const text = `${nameOf(table, npcId)} answered: “${words}”`
-    return [{ id: reply.id, status: 'answered', purseId, npcId, text, href: `${talkHref(npcId)}#npc-messages` }]
+/**
+ * The last thing that somebody said: to a character, or to whom of the world's people its player speaks for. What was bought
+ * to hear was heard at once, or is told as a service.
+ */
+export const messageAnswers: Teller = ({ table, isOwn, speaksFor }) =>
+  (table.journal.world?.conversations ?? []).flatMap((thread): Told[] => {
+    const { npcId, purseId, messages } = thread
+    const isAsked = speaksFor(npcId)
+    const said = isAsked
+      ? unanswered(thread).at(-1)
+      : messages.findLast((message) => message.author === 'npc' && !isSold(message))
+    if (!said || isOwn(purseId) === isAsked) return []
+    const words = said.text.length > 80 ? `${cutText(said.text, 80).trimEnd()}…` : said.text
+    const [who, npc] = [nameOf(table, purseId), nameOf(table, npcId)]
+    const text = isAsked ? `${who} to ${npc}: “${words}”` : `${npc} answered: “${words}”`
+    const about = { npcId, href: `${talkHref(npcId)}#npc-messages`, ...(!isAsked && { purseId }) }
+    return [{ id: said.id, status: isAsked ? 'asked' : 'answered', text, ...about }]
   })
 
 export const favorAnswers: Teller = ({ table, isOwn }) =>

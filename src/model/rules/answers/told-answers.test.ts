@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Journal } from '../../records/journal/journal.ts'
 import type { NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
+import type { Npc } from '../../records/npcs/npc.ts'
 import type { BarterTrade } from '../../records/npcs/barter-trade.ts'
 import type { MoveRequest } from '../../records/world/move-request.ts'
 import { readWorld, type WorldState } from '../../records/world/world-state.ts'
@@ -96,6 +97,19 @@ test('of a conversation, the last answer is told, but not what was bought to hea
   ]
   const thread = { id: 'garla:ana', npcId: 'garla', purseId: 'ana', messages }
   expect(textsFor({ conversations: [thread] })).toEqual(['Garla answered: “In the well.”'])
+})
+
+test('whoever speaks for one of the world’s people hears what is asked of them', () => {
+  const npc = { id: 'garla', name: 'Garla', controllerPurseId: 'ana' } as Npc
+  const trade: BarterTrade = {
+    ...{ id: 't', revision: 0, left: side('ben'), right: side('garla'), awaitingId: 'garla', note: '', at: 1 },
+    status: 'pending',
+  }
+  const asks = { id: '1', author: 'character', text: 'Where is the key?', at: 1 } as const
+  const thread = (purseId: string) => ({ id: `garla:${purseId}`, npcId: 'garla', purseId, messages: [asks] })
+  const partyCharacters = [{ id: 'ben', name: 'Ben' }] as WorldState['partyCharacters']
+  const world = { npcs: [npc], trades: [trade], conversations: [thread('ben'), thread('ana')], partyCharacters }
+  expect(textsFor(world)).toEqual(['Ben made Garla an offer', 'Ben to Garla: “Where is the key?”'])
 })
 
 test('what a faction answers is told with its words', () => {

@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { ReviewKind } from '../review/review-request.ts'
 import type { Teller, Told } from './answer.ts'
@@ -64,6 +65,8 @@ interface Answer extends Told {
 
 /** All that came of what the players of these characters asked for, as their own copy of the campaign tells it. */
 export function toldAnswers(table: CampaignTable, purseIds: readonly string[]): Answer[] {
-  const source = { table, isOwn: (purseId: string) => purseIds.includes(purseId) }
+  const isOwn = (purseId: string) => purseIds.includes(purseId)
+  const lent = (table.journal.world?.npcs ?? []).filter((npc) => isOwn(npc.controllerPurseId ?? ''))
+  const source = { table, isOwn, speaksFor: (id: string) => isOwn(id) || findById(lent, id) !== undefined }
   return answerKinds.flatMap((kind) => tellers[kind](source).map((told) => ({ kind, ...told })))
 }

@@ -3,6 +3,7 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { readWorld } from '../../records/world/world-state.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { actsInBarter } from '../../rules/npcs/barter/barter-table.ts'
 import { heldUpKinds } from '../../rules/review/held-up.ts'
@@ -53,6 +54,16 @@ function leftUndecided(after: unknown, before?: unknown, states: readonly string
   return id !== undefined && states.includes(status ?? '') ? [{ ...after, id }, ...inside] : inside
 }
 
+/** Whoever an offer waits for hears of it, unless it is their own. */
+function expectAsked(table: CampaignTable, asked: Actor, { id }: { id: string }): void {
+  const trade = findById(readWorld(table.journal.world).trades, id)
+  if (!trade || [trade.left, trade.right].every(({ purseId }) => actsInBarter(table, asked, purseId))) return
+  expect(
+    toldAnswers(playerView(table, asked), asked.purseIds).map((answer) => answer.id),
+    `${asked.id} doesn’t hear of this: ${JSON.stringify(trade)}`,
+  ).toContain(`${id}:${trade.revision}`)
+}
+
 /** Sees in random runs that whatever players ask for reaches the DM, and the DM's answer the players. */
 export class RequestWatch {
   readonly #players: readonly Actor[]
@@ -99,7 +110,11 @@ export class RequestWatch {
     for (const record of leftUndecided([after.journal, after.loans], [before.journal, before.loans])) {
       // Somebody else at the table may be the one who is asked.
       const askedId = 'awaitingId' in record ? String(record.awaitingId) : ''
-      if (this.#players.some((actor) => actsInBarter(after, actor, askedId))) continue
+      const asked = this.#players.find((actor) => actsInBarter(after, actor, askedId))
+      if (asked) {
+        expectAsked(after, asked, record)
+        continue
+      }
       expect(ids, `${kind} leaves this waiting, but not in the Review Inbox: ${JSON.stringify(record)}`).toContain(
         record.id,
       )
