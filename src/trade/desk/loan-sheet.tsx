@@ -105,7 +105,7 @@ function Repayment({ loan, coins, isIdle, amount, onType }: RepaymentProps) {
         event.preventDefault()
         if (parts && isIdle)
           void send(
-            () => ({ kind: 'finance-repay', loanId: loan.id, copper }),
+            () => ({ kind: 'finance-repay', loanId: loan.id, copper, paid: loan.paid }),
             () => onType(undefined),
           )
       }}

@@ -20,7 +20,7 @@ interface RepaymentFormProps {
 
 /** Pays back as much of a loan as its borrower likes. */
 export function RepaymentForm({ loan, coins, locked }: RepaymentFormProps) {
-  const { id: loanId, principal, interest, due } = loan
+  const { id: loanId, principal, interest, due, paid } = loan
   const debt = principal + interest
   const edit = useDraft<{ amount?: number | undefined }>({
     form: `repayment/${loanId}`,
@@ -42,7 +42,7 @@ export function RepaymentForm({ loan, coins, locked }: RepaymentFormProps) {
   }
   const pay = () =>
     send(
-      () => ({ kind: 'bank-repay', id: commandId, loanId, copper }),
+      () => ({ kind: 'bank-repay', id: commandId, loanId, copper, paid }),
       () => {
         edit.discard()
         renew()

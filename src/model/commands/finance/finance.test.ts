@@ -115,6 +115,10 @@ describe('a loan', () => {
     expect([toldTo(back, 'ana'), toldTo(back, 'ben')]).toEqual([[text], [text, repaid]])
     const owed = playerView(back, player('ben')).journal.finance?.loans
     expect(owed).toMatchObject([{ purseId: 'ana', principal: 450, paid: 150 }])
+    // The DM, who saw nothing paid yet, notes the same coins.
+    const again = { id: 'n', kind: 'finance-repay', loanId: 'l', copper: 150, paid: 0 } as const
+    expect(() => applyCommand(back, dm, again)).toThrow('meanwhile. 4 gp, 5 sp is still owed.')
+    expect(money(applyCommand(back, dm, { ...again, paid: 150 }), 'ana')).toBe(300)
     const settled = applyCommand(back, dm, { id: 's', kind: 'finance-repay', loanId: 'l', copper: 450 })
     expect([money(settled, 'ana'), money(settled, 'ben')]).toEqual([0, 1000])
     expect(() => applyCommand(back, dm, { id: 'x', kind: 'bank-repay', loanId: 'l', copper: 451 })).toThrow(

@@ -5,6 +5,7 @@ import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { debtFromLoanRequest, loanTermsOf, loanTermsSchema } from '../../records/finance/finance-loan.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
@@ -13,6 +14,7 @@ import { carriedOver, payDebt } from '../../rules/finance/settle-loan.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { financeForEdit } from '../finance-for-edit.ts'
+import type { Terms } from '../terms.ts'
 import { tellOwners, writeNews } from '../write-news.ts'
 import { postFinanceMovement } from './post-finance-movement.ts'
 
@@ -106,13 +108,30 @@ export const financeTerms = defineCommand({
   },
 })
 
-const repayment = z.object({ loanId: id, copper: copper.min(1) })
+const repayment = z.object({
+  loanId: id,
+  copper: copper.min(1),
+  /** How much had been paid back when this was decided. */
+  paid: copper.optional(),
+})
+
+/** The borrower and the DM note the same coins in the same moment: they are paid once. */
+function repaymentTerms(
+  { journal }: CampaignTable,
+  { loanId, copper: amount, paid }: z.output<typeof repayment>,
+): Terms | undefined {
+  const loan = findById(journal.finance?.loans ?? [], loanId)
+  if (!loan || paid === undefined) return undefined
+  const told = `${formatCopper(loan.principal + loan.interest)} is still owed. The ${formatCopper(amount)} wasn’t paid.`
+  return { 'Some of this was paid back meanwhile.': [loan.paid, paid, { told }] }
+}
 
 export const financeRepay = defineCommand({
   kind: 'finance-repay',
   batchable: true,
   schema: repayment,
   describe: describeRepayment,
+  terms: repaymentTerms,
   run(context, command) {
     financeForEdit(context)
     repay(context, command)
@@ -126,6 +145,7 @@ export const bankRepay = defineCommand({
   batchable: true,
   schema: repayment,
   describe: describeRepayment,
+  terms: repaymentTerms,
   run: repay,
 })
 

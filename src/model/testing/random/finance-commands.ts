@@ -17,11 +17,11 @@ export const randomFinanceCommands = [
     }
     return { kind: 'finance-loan', terms, principal: 1 + chance.below(3000) }
   },
-  ({ journal }, chance) => ({
-    kind: chance.below(2) ? 'finance-repay' : 'bank-repay',
-    loanId: chance.pick(journal.finance?.loans ?? [])?.id ?? 'none',
-    copper: 1 + chance.below(500),
-  }),
+  ({ journal }, chance) => {
+    const { id: loanId = 'none', paid } = chance.pick(journal.finance?.loans ?? []) ?? {}
+    const kind = chance.below(2) ? 'finance-repay' : 'bank-repay'
+    return { kind, loanId, copper: 1 + chance.below(500), paid }
+  },
   ({ journal }, chance) => {
     const { id: loanId, ...terms } = { ...chance.pick(journal.finance?.loans ?? []) }
     return { kind: 'finance-terms', loanId, terms: { ...terms, rateBps: chance.below(900) } }
