@@ -49,6 +49,18 @@ describe('a slip', () => {
     expect(applyCommand(undone, dm, voiding(undone, 'b', 'w')).ledger).toBe(undone.ledger)
   })
 
+  test('in a purchase takes the goods back also once some of them were lent', () => {
+    const start = campaign({ purses: [purse({ copper: 5000 }), purse({ id: 'ben', name: 'Ben' })] })
+    const all = applyCommand(start, dm, { id: 'b', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 3 })
+    const giving = { kind: 'give', copper: 0, quantity: 1 } as const
+    const lent = applyCommand(all, dm, { ...giving, id: 'g', fromId: 'ana', toId: 'ben', holdingId: 'b-item' })
+    expect(() => applyCommand(lent, dm, voiding(lent, 'b'))).toThrow('have changed or left this account')
+    const holdingId = lent.holdings.find(({ purseId }) => purseId === 'ben')?.id ?? ''
+    const back = applyCommand(lent, dm, { ...giving, id: 'h', fromId: 'ben', toId: 'ana', holdingId })
+    const undone = applyCommand(back, dm, voiding(back, 'b'))
+    expect([undone.holdings, undone.stock, money(undone, 'ana')]).toEqual([[], start.stock, 5000])
+  })
+
   test('in an older purchase, which kept no receipt, takes back what it names', () => {
     const summary = 'Bought 2 Lantern from The Full Sack'
     const line = { id: 'o', at: 1, purseId: 'ana', shopId: 'shop', summary, copper: -1000 }

@@ -25,12 +25,12 @@ export function reverseLine(context: CommandContext, line: LedgerLine, linked?: 
 }
 
 function returnPurchase(context: CommandContext, line: LedgerLine, receipt: TradeReceipt | undefined): void {
-  const { quantity, stock, holding } = recordedPurchase(context.before, line)
+  const { quantity, stock, lots } = recordedPurchase(context.before, line)
   mustReverse(
     !receipt || isReceiptOf(receipt, line, quantity, stock),
     'This shop receipt no longer matches the original linked purchase.',
   )
-  const isFreeService = !holding && stock.quantity === null && line.copper === 0
+  const isFreeService = lots.length === 0 && stock.quantity === null && line.copper === 0
   if (isFreeService) refuseReversal()
   const shop = context.find('shops', stock.shopId)
   if (shop && hasMerchantPurse(shop)) {
@@ -40,9 +40,13 @@ function returnPurchase(context: CommandContext, line: LedgerLine, receipt: Trad
     )
     shop.merchantPurse += line.copper
   }
-  const held = holding && context.find('holdings', holding.id)
-  if (held && held.quantity > quantity) held.quantity -= quantity
-  else if (held) context.remove('holdings', held.id)
+  let left = quantity
+  for (const { id, quantity: pieces } of lots) {
+    const held = left > 0 && context.find('holdings', id)
+    if (held && pieces > left) held.quantity -= left
+    else if (held) context.remove('holdings', id)
+    left -= pieces
+  }
   const stocked = context.find('stock', stock.id)
   if (stocked && stock.quantity !== null)
     stocked.quantity = restoredStockQuantity(context.before, { ...stock, quantity: stock.quantity }, quantity)

@@ -25,8 +25,8 @@ export const mustReverse: (condition: unknown, reason: string) => asserts condit
 interface RecordedPurchase {
   quantity: number
   stock: StockLine
-  /** None for a service. */
-  holding?: Holding
+  /** What can go back, from the first on; none for a service. */
+  lots: readonly Holding[]
 }
 
 /** Older lines tell their purchase only in words. */
@@ -45,19 +45,22 @@ export function recordedPurchase(table: CampaignTable, line: LedgerLine): Record
   )
   mustReverse(told === undefined || Number(told) === quantity, 'This purchase receipt has conflicting quantities.')
   const found = line.purchase ? byReceipt(table, line, line.purchase) : byName(table, line, item, quantity)
-  const { stock, holding } = found
-  mustReverse(!holding?.custody && !holding?.reservedFor, 'The purchased items have changed or left carried inventory.')
+  const { stock, lots } = found
+  mustReverse(
+    lots.every(({ custody, reservedFor }) => !custody && !reservedFor),
+    'The purchased items have changed or left carried inventory.',
+  )
   mustReverse(stock && stock.shopId === line.shopId, 'The original shop stock is missing or changed.')
   must(
     stock.quantity === null || Number.isSafeInteger(stock.quantity + quantity),
     'The returned stock quantity would be too large.',
   )
-  return { quantity, stock, ...(holding && { holding }) }
+  return { quantity, stock, lots }
 }
 
 interface Found {
   stock: StockLine | undefined
-  holding: Holding | undefined
+  lots: readonly Holding[]
 }
 
 function byReceipt(table: CampaignTable, line: LedgerLine, receipt: NonNullable<LedgerLine['purchase']>): Found {
@@ -65,17 +68,20 @@ function byReceipt(table: CampaignTable, line: LedgerLine, receipt: NonNullable<
   const { holding: bought } = receipt
   if (!bought) {
     mustReverse(stock && isServiceHolding(stock), 'This purchase is missing its item receipt.')
-    return { stock, holding: undefined }
+    return { stock, lots: [] }
   }
   const itself = table.holdings.find(({ id }) => id === bought.id)
-  // It may have gone on as part of a lot of such goods: as many others that nothing tells apart are as good.
-  const isAsGood = (lot: Holding) => lot.quantity >= receipt.quantity && isLike(bought, lot)
-  const holding = itself && sameCanonical(itself, bought) ? itself : table.holdings.find(isAsGood)
+  // It may have gone on with such goods, or come back in parts: as many that nothing tells apart are as good.
+  const isUntouched = itself && sameCanonical(itself, bought)
+  const lots = isUntouched ? [itself] : table.holdings.filter((lot) => isLike(bought, lot))
   mustReverse(
-    holding?.kind === 'item' && holding.purseId === line.purseId && bought.quantity === receipt.quantity,
+    bought.kind === 'item' &&
+      bought.purseId === line.purseId &&
+      bought.quantity === receipt.quantity &&
+      lots.reduce((sum, lot) => sum + lot.quantity, 0) >= receipt.quantity,
     'The purchased items have changed or left this account.',
   )
-  return { stock, holding }
+  return { stock, lots }
 }
 
 function byName(table: CampaignTable, line: LedgerLine, item: string, quantity: number): Found {
@@ -99,5 +105,5 @@ function byName(table: CampaignTable, line: LedgerLine, item: string, quantity: 
     'This older purchase no longer matches the remaining item and stock records.',
   )
   mustReverse(holding.quantity >= quantity, 'The purchased items are no longer in this account.')
-  return { stock, holding }
+  return { stock, lots: [holding] }
 }
