@@ -13,6 +13,7 @@ import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import { toldHolding, toldWeight } from '../../rules/items/told-holding.ts'
 import { publicName } from '../../rules/party/public-name.ts'
+import { tellOwners } from '../write-news.ts'
 import {
   assertMayRule,
   assertOwnAccount,
@@ -75,6 +76,7 @@ export const estateStorage = defineEstateCommand({
     }
 
     const { name } = redactForTable(table, lot)
+    const ownerId = lot.purseId
     const moved = takeFromLot(goods, lot, command.quantity, derivedId(command.id, '-lot'))
     delete moved.equipped
     if (direction === 'deposit') {
@@ -94,6 +96,12 @@ export const estateStorage = defineEstateCommand({
       propertyId,
       summary: `${nameOf(work, purseId)} ${did}${override ? ' (DM location override)' : ''}.`,
     })
+    // What lies in a fund's name is everybody's to take. And whoever lost the way there needn't know what the place is called.
+    const isTaken = direction === 'withdraw' && ownerId !== purseId
+    if (isTaken && findById(table.purses, ownerId)?.kind === 'character') {
+      const goodsOfTheirs = `${nameOf(work, ownerId)}'s ${command.quantity} × ${name}`
+      tellOwners(context, ownerId, `${nameOf(work, purseId)} took ${goodsOfTheirs} out of storage`)
+    }
   },
 })
 

@@ -47,6 +47,7 @@ test('part of a lot is put away with full charges: those that are used up are of
   expect(told(stored)).toBe('Ana stored 3 Wand at Old mill.')
   const taken = done(stored, ben, moving('withdraw', 'm-lot', 3, { id: 'w', purseId: 'ben' }))
   expect(lotsOf(taken, 'm-lot')).toEqual([['ben', 3, undefined]])
+  expect(taken.journal.news).toMatchObject([{ purseId: 'ana', text: "Ben took Ana's 3 × Wand out of storage" }])
 })
 
 test('what is given to the owner belongs to everybody who may use the place', () => {
