@@ -102,8 +102,14 @@ test('of a conversation, the last answer is told, but not what was bought to hea
 test('whoever speaks for one of the world’s people hears what is asked of them', () => {
   const npc = { id: 'garla', name: 'Garla', controllerPurseId: 'ana' } as Npc
   const trade: BarterTrade = {
-    ...{ id: 't', revision: 0, left: side('ben'), right: side('garla'), awaitingId: 'garla', note: '', at: 1 },
+    id: 't',
+    revision: 0,
+    left: side('ben'),
+    right: side('garla'),
+    awaitingId: 'garla',
     status: 'pending',
+    note: '',
+    at: 1,
   }
   const asks = { id: '1', author: 'character', text: 'Where is the key?', at: 1 } as const
   const thread = (purseId: string) => ({ id: `garla:${purseId}`, npcId: 'garla', purseId, messages: [asks] })

@@ -18,8 +18,8 @@ export const randomFinanceCommands = [
     return { kind: 'finance-loan', terms, principal: 1 + chance.below(3000) }
   },
   ({ journal }, chance) => {
-    const { id: loanId = 'none', paid } = chance.pick(journal.finance?.loans ?? []) ?? {}
     const kind = chance.below(2) ? 'finance-repay' : 'bank-repay'
+    const { id: loanId = 'none', paid } = chance.pick(journal.finance?.loans ?? []) ?? {}
     return { kind, loanId, copper: 1 + chance.below(500), paid }
   },
   ({ journal }, chance) => {
