@@ -1,5 +1,4 @@
 import type { ClipboardEvent } from 'react'
-import { readMoney } from '#model/base/money/read-money.ts'
 
 /** Goods as the three fields of a form hold them. */
 interface PastedGoods {
@@ -8,10 +7,8 @@ interface PastedGoods {
   quantity: string
 }
 
-const columns = {
-  price: /price|cost|preis|wert|value/i,
-  quantity: /quantity|qty|stock|amount|count|menge|anzahl|st(?:ü|ue)ck/i,
-}
+const priceHead = /price|cost|preis|wert|value|^[pgesck][mp]$/i
+const quantityHead = /quantity|qty|stock|amount|count|menge|anzahl|st(?:ü|ue)ck/i
 
 /** German tables count GM, SM and KM. */
 const withOurCoins = (price: string) =>
@@ -39,15 +36,24 @@ export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
   if (rows.length < 2 && !text.includes('\t')) return undefined
   event.preventDefault()
 
-  const placeOf = (column: RegExp) => head.findIndex((cell, at) => at > 0 && column.test(cell))
-  const [pricesAt, quantitiesAt] = [placeOf(columns.price), placeOf(columns.quantity)]
-  const hasHead = Math.max(pricesAt, quantitiesAt) > 0
+  // "6 pieces" is no heading.
+  const headings = head.slice(1).some((cell) => /\d/.test(cell)) ? [] : head
+  const placeOf = (heading: RegExp) => headings.findIndex((cell, at) => at > 0 && heading.test(cell))
+  const [priceAt, quantityAt] = [placeOf(priceHead), placeOf(quantityHead)]
+  const hasHead = Math.max(priceAt, quantityAt) > 0
+  const places = {
+    price: priceAt > 0 ? priceAt : quantityAt === 1 ? 2 : 1,
+    quantity: quantityAt > 0 ? quantityAt : priceAt === 2 ? 1 : 2,
+  }
   // "Price (sp)" says it for all below.
-  const [coin = ''] = (hasHead && /\b[pgesc]p\b/i.exec(withOurCoins(head[pricesAt] ?? ''))) || []
+  const [coin = ''] = /\b[pgesc]p\b/i.exec(withOurCoins(headings[priceAt] ?? '')) ?? []
   return rows.slice(hasHead ? 1 : 0).map((cells) => {
-    const price = withOurCoins(cells[hasHead ? pricesAt : 1] ?? '')
-    const isBare = coin !== '' && /\d$/.test(price) && readMoney(`${price} ${coin}`, 'gp').copper !== undefined
     const [name = ''] = cells
-    return { name, price: isBare ? `${price} ${coin}` : price, quantity: cells[hasHead ? quantitiesAt : 2] ?? '' }
+    const price = withOurCoins(cells[places.price] ?? '')
+    return {
+      name,
+      price: coin && /\d$/.test(price) ? `${price} ${coin}` : price,
+      quantity: cells[places.quantity] ?? '',
+    }
   })
 }

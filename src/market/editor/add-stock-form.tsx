@@ -84,7 +84,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
         Add item
       </Button>
       {draft.next.length > 0 && (
-        <p role="status" className="small hint col-span-full basis-full">
+        <p role="status" className="small hint col-span-full py-1">
           {countOf(draft.next.length, 'more pasted item')} to add after this one.
         </p>
       )}
