@@ -1,9 +1,17 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { findBarriers } from './find-barriers.ts'
+import { wide } from './travel.ts'
+
+const overflow = (page: Page) => page.evaluate(() => document.documentElement.scrollWidth - innerWidth)
 
 /** Nobody has to slide the page sideways, and nothing on it keeps anybody from using it. */
 export async function expectUsable(page: Page) {
   expect(await findBarriers(page)).toEqual([])
-  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBeLessThanOrEqual(0)
+  expect(await overflow(page)).toBeLessThanOrEqual(0)
+  if (page.viewportSize()?.width !== wide.width) return
+  // Small laptops get all that wide windows have beside each other, with the least room for it.
+  await page.setViewportSize({ width: 1280, height: 720 })
+  expect(await overflow(page)).toBeLessThanOrEqual(0)
+  await page.setViewportSize(wide)
 }

@@ -11,3 +11,12 @@ export function askToKeepStorage(): void {
 export async function isStorageKept(): Promise<boolean> {
   return (await navigator.storage?.persisted?.()) ?? false
 }
+
+/** Browsers of Apple's delete what they don't keep after those seven days; to others, room alone matters. */
+export async function isStorageShortLived(): Promise<boolean> {
+  return (
+    navigator.vendor.startsWith('Apple') &&
+    !matchMedia('(display-mode: standalone)').matches &&
+    !(await isStorageKept())
+  )
+}

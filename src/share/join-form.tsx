@@ -71,7 +71,7 @@ export function JoinForm({ characters, chosen, onChoose, fault, onJoin }: JoinFo
       </div>
       <p className="small hint">
         You need no account. If you close the page, open the link again in this browser: your character is still yours
-        while the room is open. Campaigns of your own on this device stay as they are.
+        while the room is open. Only private windows forget it. Campaigns of your own on this device stay as they are.
       </p>
     </form>
   )

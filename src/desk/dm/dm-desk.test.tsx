@@ -144,6 +144,25 @@ describe('the setup', () => {
   })
 })
 
+test('Safari deletes what nobody visits: whoever has something to lose there is told, once', async () => {
+  vi.spyOn(navigator, 'vendor', 'get').mockReturnValue('Apple Computer, Inc.')
+  const warning = /^Safari deletes this campaign/
+  await prepare(campaign({ purses: [] }))
+  const sample = open('sample')
+  await link(/^Review Inbox/)
+  expect(screen.queryByText(warning)).toBeNull()
+  sample.unmount()
+
+  await prepare(campaign({ purses: [purse({ name: 'Cleo' })] }))
+  const own = open('own')
+  await screen.findByText(warning)
+  await userEvent.click(screen.getByRole('button', { name: 'Close this warning' }))
+  own.unmount()
+  open('own')
+  await link(/^Review Inbox/)
+  expect(screen.queryByText(warning)).toBeNull()
+})
+
 test('a blow takes temporary hit points first, and each of several quick ones counts', async () => {
   const sheet = { ...blankCharacterSheet(), hp: 20, maxHp: 20, tempHp: 2 }
   await prepare(campaign({ purses: [purse({ name: 'Cleo', sheet })] }))

@@ -13,7 +13,7 @@ import { GuideOffer } from '../guide/guide-offer.tsx'
 import { DeskPinnedRow } from '../pins/desk-pinned-row.tsx'
 import { EncounterReadout, LootReviewReadouts, ReviewReadout } from './readouts.tsx'
 import { SetupChecklist } from './setup-checklist.tsx'
-import { FullnessWarning, StorageWarning } from './storage-warning.tsx'
+import { DeletionWarning, FullnessWarning, StorageWarning } from './storage-warning.tsx'
 import { useCampaignEncounters } from './use-campaign-encounters.ts'
 import './desk.css'
 
@@ -101,6 +101,7 @@ function OpenDesk({ scope }: { scope: string }) {
     <div className="desk" data-opening={known || hasFailed ? undefined : true}>
       <FullnessWarning />
       <StorageWarning />
+      <DeletionWarning />
       {isSplit && (
         <div className="desk-groups">
           <Suspense>

@@ -1,7 +1,14 @@
-import { Download, Scale } from 'lucide-react'
+import { Download, Hourglass, Scale, X } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { isSampleCharacter } from '#model/rules/party/sample-characters.ts'
+import { keepValue, readValue } from '#platform/device-values.ts'
+import { isStorageShortLived } from '#platform/kept-storage.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { lacksDownload, roomSeatId } from '#storage/device/backup-keys.ts'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
 const megabytes = (bytes: number) => (bytes / 1_000_000).toFixed(1)
 
@@ -41,6 +48,42 @@ export function FullnessWarning() {
           Make room
         </AppLink>
       </p>
+    </div>
+  )
+}
+
+/** For the DM of a campaign that is in this browser alone, which will delete it: told once there is something to lose. */
+export function DeletionWarning() {
+  const key = 'coinreckon.desk.deletion-told.v1'
+  const { joined } = useRoomState()
+  const isOwn = useLedgerValue(
+    ({ ledger, purses }) =>
+      ledger.length > 0 || purses.some((purse) => purse.kind === 'character' && !isSampleCharacter(purse)),
+  )
+  const [isDue, setDue] = useState(false)
+  const keepFocus = useKeptFocus(isDue)
+  useEffect(() => {
+    if (readValue(key) === null) void isStorageShortLived().then(setDue)
+  }, [])
+  if (joined || !isOwn || !isDue) return null
+  const close = () => {
+    keepFocus()
+    keepValue(key, '1')
+    setDue(false)
+  }
+  return (
+    <div role="status" className="banner">
+      <Hourglass className="ico" aria-hidden />
+      <p>
+        Safari deletes this campaign after seven days of use without a visit. Download a copy after each evening, or
+        play in a room, which is kept online.{' '}
+        <AppLink href="/settings#backups" className="link">
+          Download a copy
+        </AppLink>
+      </p>
+      <IconButton label="Close this warning" onClick={close}>
+        <X className="ico" aria-hidden />
+      </IconButton>
     </div>
   )
 }

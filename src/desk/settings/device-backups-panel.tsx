@@ -221,11 +221,12 @@ function BrowserPromise() {
       ) : (
         <>
           This browser may delete what is stored here when space runs short. Safari does so after seven days of use
-          without a visit. An icon on your home screen prevents that, and a copy in your{' '}
+          without a visit, and a private window when it closes. A downloaded file is safe from it, and so is a copy in
+          your{' '}
           <AppLink href="/account#account-backups" className="link">
             Cloud backups
-          </AppLink>{' '}
-          is safe from it.
+          </AppLink>
+          . An icon on your home screen isn’t deleted either, but begins without your campaigns: import a copy there.
         </>
       )}
     </p>
