@@ -91,7 +91,8 @@ export function handBackFromSeat({ code, seatId }: { code: string; seatId: strin
   handBackHalfWritten()
   for (const { key, topic, fields } of keptDrafts(`${code}/${seatId}`)) {
     const text = topic?.why ? String(fields.is['text']) : newText(fields.was, fields.is)
-    if (!text || open.some((shown) => shown.includes(text))) continue
+    // A form may show the same in other words: a sheet does, field by field.
+    if (!text || text.split('\n').every((line) => open.some((shown) => shown.includes(line)))) continue
     toast.dismiss(key)
     const why = topic?.why ?? unsavedText(topic?.subject)
     handBack(why, text, keepText(why, text, windowPlace))

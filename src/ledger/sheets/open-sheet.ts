@@ -2,6 +2,7 @@ import type { CharacterSheet } from '#model/records/characters/character-sheet.t
 import type { Purse } from '#model/records/characters/purse.ts'
 import { sheetPermissionKeys } from '#model/records/characters/sheet-permissions.ts'
 import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
+import { isClash } from '#model/rules/characters/merge-sheet.ts'
 import { sheetLockFault } from '#model/rules/characters/sheet-locks.ts'
 import { writtenInSheet } from '#model/rules/characters/written-in-sheet.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -34,10 +35,12 @@ export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptShe
     isUntouched: broughtBack === changes.draft,
     isSaving,
     error,
+    isClashing: isClash(error),
     notice,
     change: keeper.change,
     changeHitPoints: keeper.changeHitPoints,
     save: keeper.save,
+    decide: keeper.decide,
     discard: keeper.discard,
     openDraft: keeper.openDraft,
     giveUp: keeper.giveUp,

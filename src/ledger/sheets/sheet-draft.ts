@@ -1,6 +1,7 @@
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { withHitPoints } from '#model/rules/characters/hit-points.ts'
+import { mergeSheet } from '#model/rules/characters/merge-sheet.ts'
 
 type SheetPart = Partial<CharacterSheet>
 
@@ -75,6 +76,12 @@ export function rejoined(sent: SheetDraft, since: SheetDraft, sheet: CharacterSh
 export function resumed(draft: SheetDraft, sheet: CharacterSheet, { was, is }: { was: SheetPart; is: SheetPart }) {
   const { to } = compared(pick(sheet, is), is)
   return { ...draft, from: { ...pick(was, to), ...draft.from }, to: { ...to, ...draft.to } }
+}
+
+/** Puts what was written on top of the sheet as it is by now: where somebody else changed the same, one of them counts. */
+export function decided({ from, to, taps }: SheetDraft, now: CharacterSheet, prefer: 'mine' | 'theirs'): SheetDraft {
+  const merged = mergeSheet(now, { before: { ...now, ...from }, sheet: { ...now, ...to } }, prefer)
+  return { ...compared(now, pick(merged, to)), taps }
 }
 
 /** The fields in which the second sheet differs. */

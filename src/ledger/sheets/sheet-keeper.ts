@@ -2,7 +2,7 @@ import { toast } from '#platform/toasts.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetFieldNames } from '#model/records/characters/sheet-permissions.ts'
-import { changedElsewhere, isChangedElsewhere } from '#model/rules/characters/merge-sheet.ts'
+import { isChangedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
@@ -15,6 +15,7 @@ import { isAnswered } from '#rooms/account-service/is-answered.ts'
 import { failureText } from '../run.ts'
 import {
   changedFields,
+  decided,
   edited,
   emptyDraft,
   hasEdits,
@@ -161,11 +162,9 @@ export function keepSheet(source: SheetSource) {
     isCutOff = !isAnswered(error)
     isRefused = !isCutOff && hasOpenEdits()
     const fault = failureText(error, undefined, withFieldName)
-    const isClash = isChangedElsewhere(error) && fault !== changedElsewhere
-    const reason = isClash ? `${fault} Put back the old value, and you can save the rest.` : fault
-    show({ error: reason, notice: '' })
+    show({ error: fault, notice: '' })
     // Quick buttons save while the user goes on to another screen, where nothing else tells.
-    if (!isHeard()) toast.error(`${name} wasn't saved. ${reason}`)
+    if (!isHeard()) toast.error(`${name} wasn't saved. ${fault}`)
   }
 
   /** What went wrong stays on the screen while it is tried again `byItself`. */
@@ -261,6 +260,11 @@ export function keepSheet(source: SheetSource) {
     changeHitPoints: (by: number, waits = false): void => {
       change((draft, sheet) => tapped(draft, sheet, by))
       if (!waits && isTappedOnly()) void saveSoon()
+    },
+    /** Where somebody else changed the same, says whose counts. */
+    decide: (prefer: 'mine' | 'theirs'): void => {
+      change((draft, sheet) => decided(draft, sheet, prefer))
+      show({ error: '' })
     },
     discard: () => {
       unanswered = undefined

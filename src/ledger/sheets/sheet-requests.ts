@@ -82,10 +82,13 @@ export interface OpenSheet {
   /** The last refusal, and the last success. */
   error: string
   notice: string
+  /** It was refused for what somebody else changed, too. The user may `decide` whose counts, and save again. */
+  isClashing: boolean
   change: (changes: Partial<CharacterSheet>) => void
   /** Counts a hit or healing, and saves it at once when nothing else waits; one that `waits` is saved with the rest. */
   changeHitPoints: (by: number, waits?: boolean) => void
   save: () => Promise<void>
+  decide: (prefer: 'mine' | 'theirs') => void
   /** Drops what isn't saved. */
   discard: () => void
   /** Keeps on the device what is written, beginning with what an earlier page left there; gives the way to stop. */

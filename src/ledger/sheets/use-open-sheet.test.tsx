@@ -3,6 +3,7 @@ import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { Refusal } from '#model/base/refusal.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -20,6 +21,7 @@ import type { OpenSheet } from './sheet-requests.ts'
 import { useOpenSheet } from './use-open-sheet.ts'
 
 const sheet = { ...blankCharacterSheet(), name: 'Ana', hp: 20, maxHp: 25, tempHp: 2, portrait: '/art/elf.webp' }
+const torch = { quantity: 1, notes: '', weight: 1, equipped: false }
 const start = campaign({ purses: [purse({ sheet })] })
 
 let close: () => void
@@ -141,6 +143,33 @@ test('first experience that somebody awards meanwhile is named, and put back it 
   act(() => shown.current?.change({ xp: 0 }))
   await act(() => shown.current?.save() ?? Promise.resolve())
   expect(await saved()).toMatchObject({ sheet: { xp: 50, notes: 'Owes Ben' } })
+})
+
+test.each([
+  ['theirs', { species: 'Orc', spells: [{ name: 'Light', formula: '1d6' }, { name: 'Web' }, { name: 'Sleep' }] }],
+  ['mine', { species: 'Elf', spells: [{ name: 'Light', formula: '1d4' }, { name: 'Web' }, { name: 'Sleep' }] }],
+] as const)('where somebody else changed the same, %s counts once that is said', async (whose, sheet) => {
+  const spell = (name: string, formula = '') => {
+    return { name, formula, level: 1, prepared: false, description: '', source: '' }
+  }
+  const type = (fields: Partial<CharacterSheet>) =>
+    act(async () => {
+      const before = characterSheetView((await saved()) ?? purse(), [], undefined)
+      await runDeviceCommand({ kind: 'character', purseId: 'ana', before, sheet: { ...before, ...fields } })
+      await showNewest()
+    })
+  await type({ spells: [spell('Light')] })
+  const mine = { species: 'Elf', ac: 15, spells: [spell('Light', '1d4'), spell('Sleep')] }
+  act(() => shown.current?.change({ ...mine, equipment: [{ ...torch, name: 'Torch' }] }))
+  await type({ species: 'Orc', spells: [spell('Light', '1d6'), spell('Web')] })
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(shown.current).toMatchObject({ isClashing: true, error: expect.stringContaining('too: now “Orc”') })
+  act(() => shown.current?.decide(whose))
+  expect(shown.current).toMatchObject({ isClashing: false, isDirty: true, error: '' })
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(shown.current).toMatchObject({ isDirty: false, error: '' })
+  expect(await saved()).toMatchObject({ sheet: { ...sheet, ac: 15 } })
+  expect((await readCampaign()).holdings.filter(({ name }) => name === 'Torch')).toHaveLength(1)
 })
 
 test('presses that can’t be saved are told of on whatever screen the user went to', async () => {

@@ -146,6 +146,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
             label="Save character"
             isSaving={isSaving}
             error={error}
+            onDecide={open.isClashing ? open.decide : undefined}
             onSave={() => {
               if (reportFault(fields.current)) return
               setTold('saved')

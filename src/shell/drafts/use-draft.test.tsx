@@ -223,35 +223,42 @@ test('what came back to its writer comes back to each page until it was taken', 
   expect(told).toHaveBeenCalledTimes(2)
 })
 
-test('what a player wrote with a seat that is gone, on an earlier page too, comes to each page until it was taken', async () => {
-  await emptyDevice()
-  await changeCampaign(() => campaign())
-  const told = vi.spyOn(toast, 'warning').mockReturnValue('message')
-  const seat = { code: 'ABCD', seatId: 's' }
-  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
-  setRoomLink({ ...seat, joined: true, mine: true, live: true, who: 'Ana', viewOnly: false, pending: 0 })
-  await open()
-  type({ name: 'The Lamp', notes: 'Below the third plank' })
-  endPage()
-  handBack('The room refused this.', 'Aye')
-  const stop = noteHalfWritten({ subject: 'journal', text: 'We left at dawn.' })
-  told.mockClear()
-  handBackFromSeat(seat)
-  stop()
-  setRoomLink(undefined)
-  setSeat(defaultSeat)
-  const texts = () => told.mock.calls.map(([, options]) => options?.description).toSorted()
-  const all = ['Aye', 'The Lamp\n\nBelow the third plank', 'We left at dawn.']
-  expect(texts()).toEqual(all)
-  expect(Object.keys(localStorage).filter((key) => key.includes('ABCD'))).toEqual([])
-  endPage()
-  told.mockClear()
-  await handBackRemoved()
-  expect(texts()).toEqual(all)
-  for (const [, options] of told.mock.calls) options?.onDismiss?.({ id: 'message' } as never)
-  await handBackRemoved()
-  expect(told).toHaveBeenCalledTimes(3)
-})
+test.each([
+  ['We left at dawn.', ['The Lamp\n\nBelow the third plank']],
+  // The same, as its open form tells it.
+  ['Name: The Lamp\nNotes: Below the third plank', []],
+])(
+  'what a player wrote with a seat that is gone comes to each page until it was taken (%s)',
+  async (writing, earlier) => {
+    await emptyDevice()
+    await changeCampaign(() => campaign())
+    const told = vi.spyOn(toast, 'warning').mockReturnValue('message')
+    const seat = { code: 'ABCD', seatId: 's' }
+    setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+    setRoomLink({ ...seat, joined: true, mine: true, live: true, who: 'Ana', viewOnly: false, pending: 0 })
+    await open()
+    type({ name: 'The Lamp', notes: 'Below the third plank' })
+    endPage()
+    handBack('The room refused this.', 'Aye')
+    const stop = noteHalfWritten({ subject: 'journal', text: writing })
+    told.mockClear()
+    handBackFromSeat(seat)
+    stop()
+    setRoomLink(undefined)
+    setSeat(defaultSeat)
+    const texts = () => told.mock.calls.map(([, options]) => options?.description).toSorted()
+    const all = ['Aye', ...earlier, writing].toSorted()
+    expect(texts()).toEqual(all)
+    expect(Object.keys(localStorage).filter((key) => key.includes('ABCD'))).toEqual([])
+    endPage()
+    told.mockClear()
+    await handBackRemoved()
+    expect(texts()).toEqual(all)
+    for (const [, options] of told.mock.calls) options?.onDismiss?.({ id: 'message' } as never)
+    await handBackRemoved()
+    expect(told).toHaveBeenCalledTimes(all.length)
+  },
+)
 
 test('a device changes hands without a question about what is kept, and it waits for its writer', async () => {
   await open()

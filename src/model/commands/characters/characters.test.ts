@@ -217,6 +217,16 @@ describe('two people who loaded the same sheet', () => {
       { spells: [spell('Light', { description: 'On my staff' })] },
       { spells: [spell('Light', { prepared: true, description: 'On my staff' }), spell('Web')] },
     ],
+    [
+      'texts in which both write',
+      { conditions: 'Prone', notes: 'Owes Ben', spells: [spell('Light', { description: 'A hat' }), spell('Sleep')] },
+      { conditions: 'Deaf', notes: 'Fears owls', spells: [spell('Light', { description: 'A bat' }), spell('Sleep')] },
+      {
+        conditions: 'Prone, Deaf',
+        notes: 'Owes Ben\nFears owls',
+        spells: [spell('Light', { description: 'A hat\nA bat' }), spell('Sleep')],
+      },
+    ],
     ['what is used of the same', slots(2), slots(2), slots(3)],
     ['more uses than there are', slots(3), slots(2), slots(3)],
     ['hit points by hits', { hp: 9 }, { hp: 7 }, { hp: 4 }],
@@ -242,12 +252,13 @@ describe('two people who loaded the same sheet', () => {
   test.each<[string, Partial<CharacterSheet>, Partial<CharacterSheet>, string]>([
     ['one field', { species: 'Elf' }, { species: 'Orc' }, 'Species / subrace'],
     ['one item', equipment(torchLine), equipment({ ...ropeLine, quantity: 2 }, torchLine), 'Rope'],
+    ['a text beyond its length', { conditions: 'a'.repeat(70) }, { conditions: 'b'.repeat(70) }, 'Conditions'],
     ['hit dice to another kind', { hitDice: '3d10' }, { hitDice: '2d8' }, 'Hit dice'],
     ['experience by as much', { xp: 300 }, { xp: 300 }, 'Experience points'],
     [
       'one spell in the same way',
-      { spells: [spell('Light', { description: 'On my staff' }), spell('Sleep')] },
-      { spells: [spell('Light', { description: 'On my hat' }), spell('Sleep')] },
+      { spells: [spell('Light', { formula: '1d4' }), spell('Sleep')] },
+      { spells: [spell('Light', { formula: '1d6' }), spell('Sleep')] },
       'Light',
     ],
     [

@@ -1,9 +1,15 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { mergeTexts } from '../../base/merge-texts.ts'
 import { coinNames, type Coins, sameCoins } from '../../base/money/coins.ts'
-import { must } from '../../base/refusal.ts'
+import { must, refuse } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
+import {
+  type CharacterSheet,
+  longSheetText,
+  type SheetEquipmentLine,
+  shortSheetText,
+} from '../../records/characters/character-sheet.ts'
 import { sheetFieldNames } from '../../records/characters/sheet-permissions.ts'
-import type { CharacterSheet, SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
 import { recounted } from './hit-points.ts'
 
 const elsewhere = 'This character changed elsewhere.'
@@ -12,11 +18,15 @@ export const changedElsewhere = `${elsewhere} Export your draft, reload and retr
 /** Whether a save was refused for what somebody else changed meanwhile. */
 export const isChangedElsewhere = (error: unknown) => error instanceof Error && error.message.startsWith(elsewhere)
 
+/** Whether it says that both changed the same: then the user may say whose counts. */
+export const isClash = (fault: string) => fault.startsWith(elsewhere) && fault !== changedElsewhere
+
 interface SentSheet {
   /** The sheet as the client loaded it. */
   before: CharacterSheet
   sheet: CharacterSheet
-  changeId: string
+  /** Gives new items their ids; without it, they stay new. */
+  changeId?: string
 }
 
 /** The lists whose entries are merged one by one, by what tells them apart; the second name is the number that is counted. */
@@ -30,20 +40,38 @@ const lists: { [Field in 'attacks' | 'spells' | 'slots' | 'resources']: readonly
 /** Each of their abilities and skills stands for itself. */
 const groups = new Set<keyof CharacterSheet>(['scores', 'saves', 'skills'])
 
+/** The texts that go on growing: what two people write in one stands there together, as long as there is room. */
+const written: Partial<Record<string, (text: string) => string>> = {
+  conditions: shortSheetText,
+  description: longSheetText,
+  features: longSheetText,
+  notes: longSheetText,
+  source: longSheetText,
+}
+
+/** Whether the client's counts, where both changed the same; or it refuses, and says what it is by now. */
+type IsMine = (name: string, current?: unknown) => boolean
+
 /** Something as a client loaded it, as it sent it, and as it is now. */
 type Versions<Value = unknown> = readonly [before: Value, sent: Value, current: Value]
 
 /**
  * What a client changed, on top of the sheet as it is now: fields, and goods, spells and the like one by one. Whatever is
  * used up and regained counts as a difference, so that a rest that is saved late undoes no hit. Only where both changed
- * the same of all else is it refused. Whatever the client left alone comes from `current`, as the very same object, so that
- * a made-up baseline brings nothing in.
+ * the same of all else is it refused, unless it is told whose counts. Whatever the client left alone comes from `current`,
+ * as the very same object, so that a made-up baseline brings nothing in.
  */
-export function mergeSheet(current: CharacterSheet, sent: SentSheet): CharacterSheet {
+export function mergeSheet(current: CharacterSheet, sent: SentSheet, prefer?: 'mine' | 'theirs'): CharacterSheet {
   const { before, sheet } = sent
+  const isMine: IsMine = (name, theirs) => (prefer ? prefer === 'mine' : refuse(changedTwice(name, theirs)))
   const merged = { ...current }
   const take = <Field extends keyof CharacterSheet>(field: Field) => {
-    const value = mergeField(field, [before[field], sheet[field], current[field]], merged) as CharacterSheet[Field]
+    const value = mergeField(
+      field,
+      [before[field], sheet[field], current[field]],
+      merged.level,
+      isMine,
+    ) as CharacterSheet[Field]
     if (value === undefined) delete merged[field]
     else merged[field] = value
   }
@@ -52,24 +80,33 @@ export function mergeSheet(current: CharacterSheet, sent: SentSheet): CharacterS
   return {
     ...merged,
     ...recounted(merged, before, sheet),
-    coins: mergeCoins(before.coins, sheet.coins, current.coins),
-    equipment: mergeEquipment(current.equipment, sent),
+    coins: mergeCoins([before.coins, sheet.coins, current.coins], isMine),
+    equipment: mergeEquipment(current.equipment, sent, isMine),
   }
 }
 
-function mergeField(field: keyof CharacterSheet, versions: Versions, { level }: CharacterSheet): unknown {
+function mergeField(field: keyof CharacterSheet, versions: Versions, level: number, isMine: IsMine): unknown {
   const [before, sent, current] = versions
   if (sameParts(before, sent)) return current
   // Where nobody else changed anything, it stays in the order in which it was sent.
   if (sameParts(before, current)) return sent
   const name = sheetFieldNames[field]
-  if (groups.has(field)) return mergeParts(name, versions as Versions<Parts>)
-  if (field in lists) return mergeList(name, versions as Versions<readonly Parts[]>, lists[field as keyof typeof lists])
+  if (groups.has(field)) return mergeParts(name, versions as Versions<Parts>, isMine)
+  if (field in lists)
+    return mergeList(name, versions as Versions<readonly Parts[]>, lists[field as keyof typeof lists], isMine)
   if (field === 'deathSuccesses' || field === 'deathFailures') return settledCount(versions as Versions<number>, 3)
   const dice = field === 'hitDice' && settledDice(versions as Versions<string>, level)
   if (dice) return dice
   // The same experience twice may be one award or two.
-  return isLeftAlone(name, versions, field === 'xp') ? current : sent
+  return bothTexts(field, versions) ?? (isLeftAlone(name, versions, isMine, field === 'xp') ? current : sent)
+}
+
+/** A text in which both wrote, with what both made of it; nothing for all else, and where it would get too long. */
+function bothTexts(field: string, [before, sent, current]: Versions): string | undefined {
+  const fitted = written[field]
+  if (!fitted || sameParts(before, sent) || sameParts(before, current)) return undefined
+  const text = mergeTexts(String(before), String(sent), String(current), fitted === shortSheetText ? 'items' : 'lines')
+  return fitted(text) === text ? text : undefined
 }
 
 /** What both used up and regained, taken together, as far as there is any. */
@@ -87,10 +124,15 @@ function settledDice(versions: Versions<string>, level: number): string | undefi
 
 type Parts = Readonly<Record<string, unknown>>
 
-function mergeParts(name: string, [before, sent, current]: Versions<Parts>, counted?: string): Parts {
+function mergeParts(name: string, [before, sent, current]: Versions<Parts>, isMine: IsMine, counted?: string): Parts {
   const merged = { ...current }
-  for (const part of Object.keys({ ...before, ...sent }))
-    if (part !== counted && !isLeftAlone(name, [before[part], sent[part], current[part]])) merged[part] = sent[part]
+  for (const part of Object.keys({ ...before, ...sent })) {
+    if (part === counted) continue
+    const versions = [before[part], sent[part], current[part]] as const
+    const text = bothTexts(part, versions)
+    if (text !== undefined) merged[part] = text
+    else if (!isLeftAlone(name, versions, isMine)) merged[part] = sent[part]
+  }
   if (counted !== undefined) {
     const counts = [before[counted], sent[counted], current[counted]] as unknown as Versions<number>
     merged[counted] = settledCount(counts, Number(merged['max']))
@@ -102,6 +144,7 @@ function mergeList(
   name: string,
   versions: Versions<readonly Parts[]>,
   [key, counted]: readonly [key: string, counted?: string],
+  isMine: IsMine,
 ): Parts[] {
   const [known, sent, held] = versions.map((entries) => byKey(entries, key)) as [
     Map<string, Parts>,
@@ -110,9 +153,9 @@ function mergeList(
   ]
   for (const id of new Set([...known.keys(), ...sent.keys()])) {
     const [before, next, now] = [known.get(id), sent.get(id), held.get(id)]
-    const what = key === 'name' ? id : name
-    if (before && next && now) held.set(id, mergeParts(what, [before, next, now], counted))
-    else if (isLeftAlone(what, [before, next, now])) continue
+    const { name: what = name } = (before ?? next) as { name?: string }
+    if (before && next && now) held.set(id, mergeParts(what, [before, next, now], isMine, counted))
+    else if (isLeftAlone(what, [before, next, now], isMine)) continue
     else if (next) held.set(id, next)
     else held.delete(id)
   }
@@ -130,32 +173,37 @@ function byKey(entries: readonly Parts[], key: string): Map<string, Parts> {
   return found
 }
 
-/** Refuses what was changed here and elsewhere, unless both made the same of it and it isn't counted. */
-function isLeftAlone(name: string, [before, sent, current]: Versions, counts = false): boolean {
+/** Asks who counts where both changed it, unless both made the same of it and it isn't counted. */
+function isLeftAlone(name: string, [before, sent, current]: Versions, isMine: IsMine, counts = false): boolean {
   if (sameParts(before, sent) || (!counts && sameParts(sent, current))) return true
-  must(sameParts(before, current), changedTwice(name))
-  return false
+  return !sameParts(before, current) && !isMine(name, current)
 }
 
-const changedTwice = (name: string) => `${elsewhere} Somebody else changed “${name}”, too.`
+/** What it is by now is told where a line can say it. */
+function changedTwice(name: string, current: unknown): string {
+  const text = typeof current === 'string' || typeof current === 'number' ? shortSheetText(String(current)) : ''
+  return `${elsewhere} Somebody else changed “${name}”, too${text && `: now “${text}”`}.`
+}
 
 /** What came and went here and elsewhere, taken together. */
-function addUp(name: string, [before, sent, current]: Versions<number>): number {
+function addUp(name: string, [before, sent, current]: Versions<number>, isMine: IsMine): number {
   const sum = current + sent - before
-  must(sum >= 0, changedTwice(name))
-  return sum
+  if (sum >= 0) return sum
+  return isMine(name) ? 0 : current
 }
 
-function mergeCoins(before: Coins, sent: Coins, current: Coins): Coins {
+function mergeCoins([before, sent, current]: Versions<Coins>, isMine: IsMine): Coins {
   if (sameCoins(before, sent)) return current
   const merged = { ...current }
-  for (const coin of coinNames) merged[coin] = addUp(sheetFieldNames.coins, [before[coin], sent[coin], current[coin]])
+  for (const coin of coinNames)
+    merged[coin] = addUp(sheetFieldNames.coins, [before[coin], sent[coin], current[coin]], isMine)
   return merged
 }
 
 function mergeEquipment(
   current: readonly SheetEquipmentLine[],
   { before, sheet, changeId }: SentSheet,
+  isMine: IsMine,
 ): SheetEquipmentLine[] {
   const [known, sent] = [byId(before.equipment), byId(sheet.equipment)]
   must(sent.size === sheet.equipment.filter(({ id }) => id !== undefined).length, 'Duplicate inventory item.')
@@ -166,21 +214,21 @@ function mergeEquipment(
   const held = byId(current)
   for (const [id, line] of known) {
     const [next, now] = [sent.get(id), held.get(id)]
-    if (next && now) held.set(id, mergeLine(line, next, now))
-    else if (!isLeftAlone(line.name, [line, next, now])) held.delete(id)
+    if (next && now) held.set(id, mergeLine([line, next, now], isMine))
+    else if (!isLeftAlone(line.name, [line, next, now], isMine)) held.delete(id)
   }
   const added = sheet.equipment.flatMap((line, index) =>
-    line.id === undefined ? [{ ...line, id: newItemId(changeId, index) }] : [],
+    line.id === undefined ? [{ ...line, ...(changeId !== undefined && { id: newItemId(changeId, index) }) }] : [],
   )
   return [...held.values(), ...added]
 }
 
-function mergeLine(before: SheetEquipmentLine, sent: SheetEquipmentLine, current: SheetEquipmentLine) {
+function mergeLine([before, sent, current]: Versions<SheetEquipmentLine>, isMine: IsMine): SheetEquipmentLine {
   if (sameParts(before, sent)) return current
   const { name } = before
-  const quantity = addUp(name, [before.quantity, sent.quantity, current.quantity])
+  const quantity = addUp(name, [before.quantity, sent.quantity, current.quantity], isMine)
   const lines = [before, sent, current].map((line) => ({ ...line, quantity })) as [unknown, unknown, unknown]
-  return isLeftAlone(name, lines) ? { ...current, quantity } : { ...sent, quantity }
+  return isLeftAlone(name, lines, isMine) ? { ...current, quantity } : { ...sent, quantity }
 }
 
 /** The id of an item that a change adds: the one at this place of the sheet. */
