@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { deepFreeze } from '../../base/frozen.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Journal } from '../../records/journal/journal.ts'
 import type { PlaySession } from '../../records/journal/play-session.ts'
@@ -251,6 +252,19 @@ test('the treasure pool waits with what somebody who is here wants', () => {
   ])
   // What the DM marked for others is no news to the DM.
   expect(waiting({ ...claim('orb', 'need', 4), by: 'dm' })).toMatchObject([{ isOwn: true }])
+})
+
+test.each<[string, Partial<Purse>, number]>([
+  ['a player’s character waits for its player', {}, 0],
+  ['a character that the DM has taken over waits for the DM', { control: 'npc' }, 1],
+  ['the party’s fund waits for the DM', { kind: 'party' }, 1],
+])('an offer to %s', (_, fields, count) => {
+  const side = (purseId: string) => ({ purseId, copper: 1, items: [] })
+  const sides = { left: side('ana'), right: side('ben'), awaitingId: 'ben' }
+  const trades = [{ id: 't', revision: 0, status: 'pending' as const, note: '', at: 1, ...sides }]
+  const purses = [purse(), purse({ id: 'ben', name: 'Ben', ...fields })]
+  const queue = buildReviewQueue(campaign({ purses, journal: { world: { ...emptyWorld(), trades } } }))
+  expect(queue.filter(({ kind }) => kind === 'trade')).toHaveLength(count)
 })
 
 test('what characters say to people of the world waits until somebody answers, or the DM needs to answer nothing', () => {

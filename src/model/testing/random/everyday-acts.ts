@@ -72,8 +72,8 @@ type ActName = keyof typeof acts
 /** What a command is itself about: whoever decided on just that has to look again. */
 const ownTerms: Partial<Record<CommandKind, readonly ActName[]>> = {
   character: ['notes', 'wears', 'isHit'],
-  'coin-exchange': ['gives', 'buys'],
-  'set-coins': ['gives', 'buys'],
+  'coin-exchange': ['gives', 'buys', 'orders'],
+  'set-coins': ['gives', 'buys', 'orders'],
   'map-grid-snap': ['walks'],
   'map-move-request': ['walks'],
   'map-token-follow': ['walks'],

@@ -25,10 +25,15 @@ export function actsInBarter(table: CampaignTable, seat: Seat, purseId: string):
   return seat.role === 'dm' || seat.purseIds.includes(purseId) || (npc !== undefined && controlsNpc(npc, seat))
 }
 
-/** Whether an offer to a purse waits for the DM: no player has to answer for the party's fund, nor for most of the world. */
+/**
+ * Whether an offer to a purse waits for the DM: no player has to answer for the party's fund, for a character that the DM
+ * runs by now, nor for most of the world.
+ */
 export function asksDmInBarter({ journal, purses }: CampaignTable, purseId: string): boolean {
   const npc = findById(journal.world?.npcs ?? [], purseId)
-  return npc ? npc.controllerPurseId === null : findById(purses, purseId)?.kind === 'party'
+  if (npc) return npc.controllerPurseId === null
+  const purse = findById(purses, purseId)
+  return purse?.kind === 'party' || purse?.control === 'npc'
 }
 
 /** Who can trade with each other here. Other players' characters may be known by name only. */
