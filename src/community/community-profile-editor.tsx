@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useId, useState } from 'react'
 import type { CommunityProfile } from '#contract/accounts/community-operations.ts'
 import { parseUrl } from '#contract/parse-url.ts'
 import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
+import { splitAtCommas } from '#model/base/text.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
 import { failureText } from '#platform/failure-text.ts'
@@ -98,12 +99,8 @@ function Editor({ loaded, onSaved, onConflict }: EditorProps) {
     setError('')
     setNotice('')
     const { gamesText, isVisibilityChosen: _, ...profile } = edit.draft
-    const games = gamesText
-      .split(',')
-      .map((game) => game.trim())
-      .filter(Boolean)
     try {
-      const saved = await send({ ...profile, games })
+      const saved = await send({ ...profile, games: splitAtCommas(gamesText) })
       edit.settle(written(saved))
       onSaved(saved)
       setNotice(`Community profile saved.${saved.visibility === 'off' ? ' It is hidden.' : ''}`)
@@ -158,8 +155,6 @@ const visibilities: readonly [CommunityProfile['visibility'], string][] = [
   ['public', 'Everyone, including search engines'],
 ]
 
-const asTyped = { autoCapitalize: 'none', autoComplete: 'off', spellCheck: false } as const
-
 interface ProfileFormProps {
   draft: WrittenProfile
   isSaving: boolean
@@ -201,7 +196,6 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
             }
           >
             <TextInput
-              {...asTyped}
               value={draft.handle}
               required={draft.visibility !== 'off'}
               pattern="[A-Za-z0-9][A-Za-z0-9_\-]{1,28}[A-Za-z0-9]"
@@ -267,7 +261,9 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
         </FormField>
         <FormField label="Discord username (optional, so people can message you)">
           <TextInput
-            {...asTyped}
+            autoCapitalize="none"
+            autoComplete="off"
+            spellCheck={false}
             maxLength={40}
             value={draft.discord}
             onChange={({ currentTarget }) => edit({ discord: currentTarget.value })}

@@ -56,6 +56,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
         </FormEntry>
         <FormEntry label="HP">
           <NumberInput
+            isTotal
             max={maxHp}
             aria-invalid={hp > maxHp}
             value={hp}

@@ -1,5 +1,6 @@
 import { readNumber } from '#model/base/money/read-number.ts'
 import { must } from '#model/base/refusal.ts'
+import { splitAtCommas } from '#model/base/text.ts'
 import type {
   PropertyCondition,
   PropertyParticulars,
@@ -40,7 +41,7 @@ export function particularsFromDraft(draft: ParticularsDraft): PropertyParticula
   const [rooms, size, address, seller] = [draft.rooms, draft.size, draft.address, draft.seller].map((text) =>
     text.trim(),
   )
-  const features = [...new Set(draft.features.split(',').map((feature) => feature.trim()))].filter(Boolean)
+  const features = [...new Set(splitAtCommas(draft.features))]
   const long = features.find((feature) => feature.length > 80)
   const count = rooms ? readNumber(rooms, { max: 10_000 }).number : undefined
   must(!rooms || count !== undefined, 'Rooms: a whole number from 0 to 10,000.')

@@ -1,5 +1,11 @@
 import { groupBy } from './group-by.ts'
 
+/** Letters that people write another way in a hurry, and that Unicode doesn't take apart. */
+const hastyForms = new Map(
+  'łl đd ðd øo ıi ħh ŧt ßss þth æae œoe ةه ىي یي کك'.split(' ').map((pair) => [pair.charAt(0), pair.slice(1)]),
+)
+const unhasty = new RegExp(`[${[...hastyForms.keys()].join('')}]`, 'g')
+
 /**
  * A text as searches compare it: without accents and capitals, and with straight quotes, since books print curly ones and
  * phones type them. Most texts are plain already, and asking is quicker than taking them apart.
@@ -12,6 +18,7 @@ export function plainText(text: string): string {
     .replaceAll(/[‘’‚]/g, "'")
     .replaceAll(/[“”„]/g, '"')
     .toLowerCase()
+    .replaceAll(unhasty, (letter) => hastyForms.get(letter) ?? letter)
 }
 
 /** How well something answers a search: the more, the better, and 0 when it doesn't. */

@@ -17,6 +17,13 @@ export function isInvisible(text: string): boolean {
   return text.trim() !== '' && /^[\s\p{Default_Ignorable_Code_Point}\p{Cf}\p{Cc}\u2800]+$/u.test(text)
 }
 
+/** What somebody lists with commas between, whichever of them their keyboard has. */
+export const splitAtCommas = (text: string) =>
+  text
+    .split(/[,،、，]/)
+    .map((part) => part.trim())
+    .filter(Boolean)
+
 /** "1 item", "2 items"; `things` is for whatever takes more than an "s". */
 export function countOf(count: number | string, thing: string, things = `${thing}s`): string {
   return `${count} ${Number(count) === 1 ? thing : things}`

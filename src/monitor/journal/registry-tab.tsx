@@ -117,7 +117,6 @@ function RegisterForm({ journal }: FormProps) {
           maxLength={100}
           pattern="[a-z][a-z0-9\-]*"
           title="A lower-case letter, followed by lower-case letters, digits and hyphens"
-          autoCapitalize="none"
         />
       </FormField>
       <FormField label="Name">

@@ -57,6 +57,7 @@ export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
           label="Commodity key"
           maxLength={80}
           pattern="[a-z0-9][a-z0-9._\-]{0,79}"
+          title="Small letters, digits, dots, hyphens and underscores, with a letter or digit first"
           disabled={current !== undefined}
           value={draft.id}
           onChange={(id) => change({ id })}

@@ -26,6 +26,7 @@ interface TextFieldProps {
   onChange: (value: string) => void
   maxLength: number
   pattern?: string
+  title?: string
   disabled?: boolean
 }
 

@@ -19,6 +19,7 @@ import { SearchSelect } from './search-select.tsx'
 import { SegmentedControl } from './segmented-control.tsx'
 import { type Choices, Select } from './select.tsx'
 import { SwitchRow } from './switch-row.tsx'
+import { TextInput } from './text-input.tsx'
 
 test('the Enter that only confirms a word of Japanese ends no name, and a name that can’t be seen is none', () => {
   const save = vi.fn()
@@ -145,6 +146,19 @@ test('a field is called by its label alone, and its help is read after what is w
   const field = screen.getByRole('textbox', { name: 'Reward' })
   const told = field.getAttribute('aria-describedby')?.split(' ') ?? []
   expect(told.map((id) => document.getElementById(id)?.textContent)).toEqual(['Enter an amount.', 'It moves no money.'])
+})
+
+test('the blank that a phone puts after a word is no part of a key', async () => {
+  function Handle() {
+    const [handle, setHandle] = useState('')
+    return (
+      <TextInput pattern="[a-z]+" value={handle} onChange={({ currentTarget }) => setHandle(currentTarget.value)} />
+    )
+  }
+  render(<Handle />)
+  const field = screen.getByRole<HTMLInputElement>('textbox')
+  await userEvent.type(field, 'lucja ')
+  expect([field.value, field.validity.valid]).toEqual(['lucja', true])
 })
 
 test('a box is called by its label alone, too', () => {

@@ -46,6 +46,11 @@ export type FigureValue =
   | { nullable?: false; value: number; onChange: (value: number) => void }
   | { nullable: true; value: number | undefined; onChange: (value: number | undefined) => void }
 
+export interface FigureMeaning {
+  /** Something that people add to, such as hit points: "+5" could be five more. */
+  isTotal?: boolean
+}
+
 /** All that a field for figures takes besides its value and its kind. */
 export type FigureAttributes = Omit<CheckedInputProps, 'value' | 'onChange' | 'onBlur' | 'fault' | 'isFresh' | 'type'>
 
@@ -59,12 +64,18 @@ interface Typed {
  * While something that can't be read stands in the field, the number from before the typing holds. Once it is left, it shows
  * how it was read.
  */
-export function FigureInput(props: FigureAttributes & FigureValue & { kind: FigureKind }) {
-  const { value, onChange, nullable = false, ...rest } = props
-  const { read, show } = rest.kind
+export function FigureInput(props: FigureAttributes & FigureValue & FigureMeaning & { kind: FigureKind }) {
+  const { value, onChange, nullable = false, isTotal = false, ...rest } = props
+  const { show } = rest.kind
   const [typed, setTyped] = useState<Typed>()
   // Another value than the typed one came from elsewhere.
   const current = typed?.value === value ? typed : undefined
+  const total = (isTotal && (current ? current.before : value)) || 0
+  const read = (text: string): ReadNumber => {
+    const found = rest.kind.read(text)
+    if (total === 0 || found.fault !== undefined || !/^\s*[+\uFF0B]/.test(text)) return found
+    return { fault: `${text.trim()} can mean ${show(found.number)} or ${show(total + found.number)}: write which.` }
+  }
   const set = (text: string, next: number | undefined) => {
     setTyped({ text, value: next, before: current ? current.before : value })
     // Nothing but an nullable field gives none.
@@ -80,6 +91,7 @@ export function FigureInput(props: FigureAttributes & FigureValue & { kind: Figu
   return (
     <FigureText
       {...rest}
+      kind={{ ...rest.kind, read }}
       isFresh={!current}
       onFocus={(event) => {
         // What holds now is what stays if the next typing comes to nothing.

@@ -88,6 +88,22 @@ test('what was too much counts as it stands once its limit is raised, and not wh
   expect(shown()).toEqual(['83', '83'])
 })
 
+test('“+5” is asked about where it could be five more', async () => {
+  function Health() {
+    const [hp, setHp] = useState(30)
+    return <NumberInput isTotal aria-label="Figure" max={40} value={hp} onChange={setHp} />
+  }
+  render(<Health />)
+  await userEvent.click(field())
+  await userEvent.keyboard('+5')
+  await userEvent.tab()
+  expect(field().validationMessage).toBe('+5 can mean 5 or 35: write which.')
+  await userEvent.click(field())
+  await userEvent.clear(field())
+  await userEvent.keyboard('35')
+  expect(field().validationMessage).toBe('')
+})
+
 test('arrow keys count within the field’s range, without what floating point leaves behind', async () => {
   render(<Figure start={0.1} step={0.1} />)
   await userEvent.click(field())

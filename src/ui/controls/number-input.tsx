@@ -3,13 +3,14 @@ import {
   type FigureAttributes,
   FigureInput,
   type FigureKind,
+  type FigureMeaning,
   FigureText,
   type FigureTextProps,
   type FigureValue,
 } from './figure-input.tsx'
 
 type NumberTextProps = Omit<FigureTextProps, 'kind' | keyof NumberRange> & NumberRange
-type NumberInputProps = Omit<FigureAttributes, keyof NumberRange> & NumberRange & FigureValue
+type NumberInputProps = Omit<FigureAttributes, keyof NumberRange> & NumberRange & FigureValue & FigureMeaning
 
 /** For forms that keep the text: they read it with `readNumber` and the same range. */
 export function NumberText({ min, max, step, ...rest }: NumberTextProps) {

@@ -11,6 +11,18 @@ export interface TextInputProps extends ComponentPropsWithRef<'input'> {
   tone?: Tone
 }
 
+/** What follows a pattern is no sentence: phones begin it with a capital otherwise, or correct it. */
+const asTyped = { autoCapitalize: 'none', autoComplete: 'off', spellCheck: false } as const
+
+/** A phone puts a blank after each word, which nobody sees, and which no pattern has at its ends. */
+function withoutEnds(onChange: TextInputProps['onChange']): TextInputProps['onChange'] {
+  return (event) => {
+    const { value } = event.currentTarget
+    if (value !== value.trim()) event.currentTarget.value = value.trim()
+    onChange?.(event)
+  }
+}
+
 /** A figure all the same, such as "30 ft". Who comes to "1d20" may want to add something. */
 const figure = /^\d[\d.,]*(?: ?[a-z]{1,2}\.?)?$/i
 
@@ -20,7 +32,8 @@ export function TextInput({ tone, className, onChange, ...rest }: TextInputProps
     <input
       data-tone={tone}
       className={clsx('input', className)}
-      onChange={visibleText(onChange)}
+      onChange={visibleText(rest.pattern ? withoutEnds(onChange) : onChange)}
+      {...(rest.pattern && asTyped)}
       {...rest}
       {...names}
       {...(typeof rest.value === 'string' && figure.test(rest.value) && selectOnArrival(rest))}

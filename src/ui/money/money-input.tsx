@@ -54,5 +54,5 @@ export function CoinCountInput({ coin, max = Number.MAX_SAFE_INTEGER, ...rest }:
     const number = readCoinCount(text, coin)
     return number === undefined || number > max ? { fault: 'Whole coins only.' } : { number }
   }
-  return <FigureInput required inputMode="numeric" {...rest} kind={{ read, show: numberText, step: 1 }} />
+  return <FigureInput required isTotal inputMode="numeric" {...rest} kind={{ read, show: numberText, step: 1 }} />
 }

@@ -20,6 +20,7 @@ test.each([
   ['5²', 'Enter a number.', 'Enter a number.'],
   ['+3', 3, 3],
   ['\u22123', -3, -3],
+  ['–3', -3, -3],
   ['-0', 0, 0],
   ['007', 7, 7],
   ['', 'Enter a number.', 'Enter a number.'],

@@ -7,8 +7,8 @@ const grouped = /^([1-9]\d{0,2}([.,' ])\d{3}(?:\2\d{3})*)(?:(?!\2)[.,](\d+))?$/
 const plain = /^(?=.*\d)(\d*)(?:[.,](\d+))?$/
 
 /**
- * Wide digits, those of Arabic and Persian keyboards and blanks that don't break become plain ones. A raised digit stays:
- * "5²" is no 52.
+ * Wide letters and digits, those of Arabic and Persian keyboards, blanks that don't break and long minuses become plain
+ * ones. A raised digit stays: "5²" is no 52.
  */
 export const plainFigures = (text: string) =>
   text
@@ -18,6 +18,7 @@ export const plainFigures = (text: string) =>
     // Before three digits, a point could be read as one for thousands.
     .replaceAll(/\u066B(?!\d{3}(?!\d))/g, '.')
     .replaceAll('’', "'")
+    .replaceAll(/[\u2013\u2212]/g, '-')
     .trim()
 
 /** All that a figure can mean: "1.250" is a thousand and more, or one and a quarter. */
@@ -47,7 +48,7 @@ export type ReadNumber = { number: number; fault?: undefined } | { number?: unde
  */
 export function readNumber(text: string, range: NumberRange = {}): ReadNumber {
   const { min = 0, max = Number.MAX_SAFE_INTEGER, step = 1 } = range
-  const [, sign = '', figure = ''] = /^([-+\u2212]?)(.*)$/s.exec(plainFigures(text)) ?? []
+  const [, sign = '', figure = ''] = /^([-+]?)(.*)$/s.exec(plainFigures(text)) ?? []
   const readings = readingsOf(figure)
   const isWhole = Number.isInteger(step)
   const meant = isWhole ? readings.filter(({ fraction }) => /^0*$/.test(fraction)).slice(0, 1) : readings

@@ -17,12 +17,16 @@ test.each([
   ['12', { count: 0, sides: 0, modifier: 12 }],
   ['d20', { count: 1, sides: 20, modifier: 0 }],
   ['2D6 + 3', { count: 2, sides: 6, modifier: 3 }],
+  // As a Japanese keyboard writes it, and as sheets print it.
+  ['１ｄ２０＋５', { count: 1, sides: 20, modifier: 5 }],
+  ['1d20 \u2212 1', { count: 1, sides: 20, modifier: -1 }],
   ['40d1000-1000', { count: 40, sides: 1000, modifier: -1000 }],
 ])('%s reads as a formula', (text, parts) => expect(parseDiceFormula(text)).toEqual(parts))
 
 test.each([
   ['1001', 'Use a dice formula'],
   ['1d20+1d4', 'Use a dice formula'],
+  ['1d6 2', 'Use a dice formula'],
   ['0d6', 'Use 1–40 dice'],
   ['41d6', 'Use 1–40 dice'],
   ['1d1', 'Use 1–40 dice'],

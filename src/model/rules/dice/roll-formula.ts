@@ -1,3 +1,4 @@
+import { plainFigures } from '../../base/money/read-number.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { type Random32, rollDie } from './roll-die.ts'
 
@@ -23,17 +24,19 @@ const rollAtFront = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=\s|$)/i
  * them, the dice aren't all of it.
  */
 export function diceAtFront(text: string): { dice: string; isAll: boolean } | undefined {
-  const written = text.trim().replaceAll('\u2212', '-')
+  const written = plainFigures(text)
   const found = rollAtFront.exec(written)?.[0]
   if (!found) return undefined
   return { dice: found.replace(/\s/g, ''), isAll: !/[\d+]/.test(written.slice(found.length)) }
 }
 
 export function parseDiceFormula(text: string): RollFormulaParts {
-  const flat = /^\d{1,4}$/.exec(text.trim())
+  const written = plainFigures(text)
+  const flat = /^\d{1,4}$/.exec(written)
   if (flat && Number(flat[0]) <= 1000) return { count: 0, sides: 0, modifier: Number(flat[0]) }
   const formula =
-    /^(\d{1,2})?d(\d{1,4})([+-]\d{1,4})?$/i.exec(text.replace(/\s/g, '')) ??
+    // Between two figures, a blank stands for what was forgotten: "1d6 2" is no die of 62 sides.
+    /^(\d{1,2})?d(\d{1,4})([+-]\d{1,4})?$/i.exec(written.replace(/\s+(?!\d)|(?<!\d)\s+/g, '')) ??
     refuse('Use a dice formula such as 1d20+5 or 2d6+3.')
   const [count, sides, modifier] = [Number(formula[1] ?? 1), Number(formula[2]), Number(formula[3] ?? 0)]
   must(

@@ -18,7 +18,13 @@ export function CombatSection({ open }: { open: OpenSheet }) {
     <div className="edit-columns">
       <EditGroup title="Health & defense">
         <div className="edit-fields">
-          <NumberField label="Current HP" value={sheet.hp} disabled={!isEditable} onChange={(hp) => change({ hp })} />
+          <NumberField
+            isTotal
+            label="Current HP"
+            value={sheet.hp}
+            disabled={!isEditable}
+            onChange={(hp) => change({ hp })}
+          />
           <NumberField
             label="Maximum HP"
             value={sheet.maxHp}
@@ -26,6 +32,7 @@ export function CombatSection({ open }: { open: OpenSheet }) {
             onChange={(maxHp) => change({ maxHp })}
           />
           <NumberField
+            isTotal
             label="Temporary HP"
             value={sheet.tempHp}
             disabled={!isEditable}

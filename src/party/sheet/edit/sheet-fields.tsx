@@ -26,6 +26,7 @@ interface NumberFieldProps extends FieldProps<number> {
   min?: number
   max?: number
   step?: number | 'any'
+  isTotal?: boolean
   /** Stands in a row that tells what it is: the label is only read aloud. */
   bare?: boolean
 }
