@@ -8,6 +8,7 @@ test.each([
   ['Kobenhavn', 'København'],
   ['isik', 'Işık'],
   ['احمد القاهره', 'أحمد القاهرة'],
+  ['میخواهم', 'می\u200Cخواهم'],
   ['ｔｏｋｙｏ', 'Tokyo'],
 ])('who types "%s" in a hurry finds %s', (typed, name) => {
   expect(matcher(typed)(name)).toBeGreaterThan(0)

@@ -14,7 +14,7 @@ export function plainText(text: string): string {
   if (/^[\n -~]*$/.test(text)) return text.toLowerCase()
   return text
     .normalize('NFKD')
-    .replaceAll(/\p{M}/gu, '')
+    .replaceAll(/[\p{M}\p{Cf}]/gu, '')
     .replaceAll(/[‘’‚]/g, "'")
     .replaceAll(/[“”„]/g, '"')
     .toLowerCase()

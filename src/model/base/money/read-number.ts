@@ -8,10 +8,12 @@ const plain = /^(?=.*\d)(\d*)(?:[.,](\d+))?$/
 
 /**
  * Wide letters and digits, those of Arabic and Persian keyboards, blanks that don't break and long minuses become plain
- * ones. A raised digit stays: "5²" is no 52.
+ * ones, and what can't be seen goes, such as the marks around a number copied from Arabic. A raised digit stays: "5²" is
+ * no 52.
  */
 export const plainFigures = (text: string) =>
   text
+    .replaceAll(/\p{Cf}/gu, '')
     .replaceAll(/[\s\uFF01-\uFF5E]/g, (wide) => wide.normalize('NFKC'))
     .replaceAll(/[\u0660-\u0669\u06F0-\u06F9]/g, (digit) => String(digit.charCodeAt(0) % 16))
     .replaceAll('\u066C', ',')
