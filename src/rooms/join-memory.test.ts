@@ -1,13 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
-import {
-  armJoinTips,
-  dismissJoinTips,
-  forgetJoinName,
-  readJoinName,
-  rememberJoinName,
-  shouldShowJoinTips,
-} from './join-memory.ts'
+import type { RoomSeat } from '#storage/device/room/room-seat.ts'
+import { forgetLastSeat, holdSeat } from '#storage/device/room/last-seats.ts'
+import { armJoinTips, dismissJoinTips, readJoinName, rememberJoinName, shouldShowJoinTips } from './join-memory.ts'
 import { isMembershipSaving, runMembershipSave, subscribeMembershipSaves } from './membership-saves.ts'
 
 beforeEach(() => {
@@ -15,12 +10,26 @@ beforeEach(() => {
   vi.stubGlobal('sessionStorage', new MemoryStorage())
 })
 
-test('a player is called as the last time, until the seat is gone', () => {
+test('a player is called as the last time, except where somebody else would get a guest’s private notes by that name', () => {
   rememberJoinName(` ${'Ana'.repeat(40)}`)
   rememberJoinName('  ')
-  expect(readJoinName()).toBe('Ana'.repeat(40).slice(0, 80))
-  forgetJoinName()
-  expect(readJoinName()).toBe('')
+  expect(readJoinName('TABLE')).toBe('Ana'.repeat(40).slice(0, 80))
+  const seat: RoomSeat = {
+    code: 'TABLE',
+    token: 'secret',
+    seatId: 'seat',
+    purseIds: ['hemi'],
+    role: 'player',
+    revision: 0,
+    pending: [],
+    batchId: 'batch',
+  }
+  holdSeat(seat, { character: 'Hemi', player: 'Ana', campaignName: '' })
+  rememberJoinName('Ana')
+  forgetLastSeat(seat)
+  // Also once she has joined somewhere else since.
+  rememberJoinName('Ana')
+  expect([readJoinName('TABLE'), readJoinName('OTHER')]).toEqual(['', 'Ana'])
 })
 
 test('tips show after joining, until somebody has had enough of them', () => {

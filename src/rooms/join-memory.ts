@@ -1,5 +1,6 @@
 import { cutText } from '#model/base/text.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
+import { hadSeatHere } from '#storage/device/room/last-seats.ts'
 
 /*
  * What this device remembers of joining a room.
@@ -11,19 +12,18 @@ const dismissedKey = 'coinreckon.join.tips.dismissed.v1'
 
 const longestName = 80
 
-/** What the player was called the last time. */
-export function readJoinName(): string {
-  return cutText(readValue(nameKey) ?? '', longestName)
+/**
+ * What the player was called the last time. Where a guest's private notes open by that name, whoever comes next says who
+ * they are.
+ */
+export function readJoinName(room: string): string {
+  const name = cutText(readValue(nameKey) ?? '', longestName)
+  return hadSeatHere(room, name) ? '' : name
 }
 
 export function rememberJoinName(name: string): void {
   const own = cutText(name.trim(), longestName)
   if (own) keepValue(nameKey, own)
-}
-
-/** Once a seat is given up or lost, whoever comes next says who they are: a guest's private notes go by that. */
-export function forgetJoinName(): void {
-  keepValue(nameKey, null)
 }
 
 /** Shows the tips for getting started in this window, unless somebody has had enough of them. */

@@ -8,6 +8,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { StillWaiting, useRoomActions } from './room-action.tsx'
 
 interface JoinFormProps {
+  room: string
   characters: RoomLookup['characters']
   chosen: RoomLookup['characters'][number] | undefined
   onChoose: (id: string) => void
@@ -17,9 +18,9 @@ interface JoinFormProps {
 }
 
 /** The slip that a player signs: a character and a name. */
-export function JoinForm({ characters, chosen, onChoose, fault, onJoin }: JoinFormProps) {
+export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: JoinFormProps) {
   const { isBusy, isLocked } = useRoomActions()
-  const [name, setName] = useState(readJoinName)
+  const [name, setName] = useState(() => readJoinName(room))
   const [error, setError] = useState('')
   const field = useRef<HTMLInputElement>(null)
   const submit = (event: SubmitEvent) => {

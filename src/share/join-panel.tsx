@@ -148,7 +148,14 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
       {lost && <p role="status">{lost.why}</p>}
       {found?.isDm && <OwnRoom code={roomCode} />}
       {characters.length > 0 ? (
-        <JoinForm characters={characters} chosen={chosen} onChoose={choose} fault={fault} onJoin={join} />
+        <JoinForm
+          room={roomCode}
+          characters={characters}
+          chosen={chosen}
+          onChoose={choose}
+          fault={fault}
+          onJoin={join}
+        />
       ) : found ? (
         <p>No characters are available. Ask the host to add a character or release one already assigned.</p>
       ) : (

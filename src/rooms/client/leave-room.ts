@@ -5,7 +5,6 @@ import { forgetLastSeat } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { handBackFromSeat } from '../hand-back.ts'
-import { forgetJoinName } from '../join-memory.ts'
 import { getRoomState, hasPendingCommands } from '../room-state-store.ts'
 import { sectionedSeatAction } from './ask-room.ts'
 import { ensureFullHistory } from './full-history.ts'
@@ -52,7 +51,6 @@ export function leaveRoom(): Promise<void> {
       if (!isLostRoom(error.message)) throw error
     })
     forgetLastSeat(seat)
-    forgetJoinName()
     handBackFromSeat(seat)
     await resetToLocal(true)
   })

@@ -19,7 +19,6 @@ import { accountTokenKey } from '../account-service/account-markers.ts'
 import { accountRequest } from '../account-service/account-request.ts'
 import { handBackFromSeat, handBackHalfWritten } from '../hand-back.ts'
 import { clearHistory } from '../history/held-history.ts'
-import { forgetJoinName } from '../join-memory.ts'
 import { getRoomState, publishNoRoom, publishRoomState } from '../room-state-store.ts'
 import { applyRoomResponse, syncStatus } from './apply-answer.ts'
 import { sectionedRoomRead } from './ask-room.ts'
@@ -126,7 +125,6 @@ async function endAccess(error: unknown): Promise<void> {
   const isPlayer = seat.role === 'player'
   if (isPlayer) {
     forgetLastSeat(seat)
-    forgetJoinName()
     handBackFromSeat(seat)
   }
   const isRecovered = isPlayer && mayReturn()

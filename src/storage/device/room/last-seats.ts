@@ -115,9 +115,15 @@ export function forgetLastSeat(seat: SeatId): void {
   if (token && player && !userId) keepValue(earlierKey(seat.code, character, player), token)
 }
 
+const earlierStart = 'coinreckon.player.earlier-seat.v1.'
+
 /** Others who use the device have a name of their own. */
-const earlierKey = (...of: [code: string, character: string, player: string]) =>
-  `coinreckon.player.earlier-seat.v1.${of.join('.')}`
+const earlierKey = (...of: [code: string, character: string, player: string]) => earlierStart + of.join('.')
+
+/** Whether a guest of that name once had a seat in the room, whose private notes are kept for them. */
+export function hadSeatHere(code: string, player: string): boolean {
+  return valueKeys(`${earlierStart}${code}.`).some((key) => key.endsWith(`.${player}`))
+}
 
 /** The secret of such a seat. */
 export function earlierSeatToken(...of: Parameters<typeof earlierKey>): string | undefined {
