@@ -109,6 +109,8 @@ describe.each<[what: string, act: Act, here: string, beside?: string]>([
       expect(nameIn(one)).toBe(here)
       const isGone = shown === 'Frost' && beside === removed
       if (isGone) {
+        // Screens that ask where they are still show what was read.
+        expect(two.run(({ captureSeatContext }) => captureSeatContext().code)).toBe('device')
         await expect(two.run(save)).rejects.toThrow(removed)
         await two.reload()
         expect(nameIn(two)).toBe('Ember')

@@ -1,5 +1,5 @@
 import { must } from '#model/base/refusal.ts'
-import { campaignDatabaseName, getActiveCampaignId } from './active-campaign.ts'
+import { campaignDatabaseName, getActiveCampaignId, shownDatabaseName } from './active-campaign.ts'
 import { isGuestSession } from './guest-session.ts'
 import { verifiedAccountId } from '../device/whose.ts'
 
@@ -11,16 +11,18 @@ export interface ActionContext {
   readonly ephemeral: boolean
 }
 
+/** Screens ask, too, and go on showing a campaign that another window removed: only an action is refused. */
 export function captureActionContext(): ActionContext {
   return Object.freeze({
     campaignId: getActiveCampaignId(),
-    databaseName: campaignDatabaseName(),
+    databaseName: shownDatabaseName(),
     accountId: verifiedAccountId() ?? '',
     ephemeral: isGuestSession(),
   })
 }
 
 export function assertActionContext(captured: ActionContext): void {
+  campaignDatabaseName()
   const now = captureActionContext()
   must(
     (Object.keys(now) as (keyof ActionContext)[]).every((part) => now[part] === captured[part]),

@@ -100,9 +100,12 @@ export function setActiveCampaignId(id: string): void {
   openInWindow(findListed(id))
 }
 
-/** The database of the campaign that is open in this window. What no list names any more must not be filled. */
+/** The database of what this window shows, also after another window removed it. */
+export const shownDatabaseName = () => (isGuestSession() ? 'guest-memory' : getActiveCampaign().db)
+
+/** The same to read from or write to: what no list names any more must not be filled. */
 export function campaignDatabaseName(): string {
-  if (isGuestSession()) return 'guest-memory'
+  if (isGuestSession()) return shownDatabaseName()
   const campaign = getActiveCampaign()
   const campaigns = storedCampaigns()
   if (!campaigns && campaign.db === '')

@@ -353,6 +353,17 @@ describe('a sheet that came as texts', () => {
     })
   })
 
+  test('takes what several fill in at once, each in a field that was blank for all of them', () => {
+    const first = send(campaign(), dm, { race: 'Elf' }).sheets[0]
+    const filled = [{ classLevel: 'Fighter 3' }, { armorClass: '16' }, { hitPoints: '27' }].reduce(
+      (table, fields) => send(table, dm, { ...first, ...fields }, first),
+      send(campaign(), dm, { ...first }),
+    )
+    expect(filled.purses[0]?.sheet).toMatchObject({ species: 'Elf', classes: 'Fighter 3', level: 3, ac: 16, maxHp: 27 })
+    expect(filled.sheets).toMatchObject([{ classLevel: 'Fighter 3', armorClass: '16', hitPoints: '27' }])
+    expect(() => send(filled, dm, { ...first, classLevel: 'Bard 2' }, first)).toThrow('changed elsewhere')
+  })
+
   test('changes no number by a text that can’t be understood, and no bonus by a score that explains it', () => {
     const skills = [{ name: 'Stealth', bonus: '+7' }]
     const first = send(campaign(), dm, { armorClass: '17', hitPoints: '31', initiative: '+3', skills })

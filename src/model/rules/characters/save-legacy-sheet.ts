@@ -6,6 +6,7 @@ import {
   type AbilityKey,
   abilityKeys,
   abilityModifier,
+  byAbility,
   isSkillName,
   skillAbilities,
 } from '../../records/characters/abilities.ts'
@@ -15,7 +16,7 @@ import {
   longSheetText,
   type TrainingEntry,
 } from '../../records/characters/character-sheet.ts'
-import type { ImportedSheet, SheetReading } from '../../records/characters/imported-sheet.ts'
+import { type ImportedSheet, type SheetReading, sheetTextFields } from '../../records/characters/imported-sheet.ts'
 import { legacySheetFields } from '../sheet-import/legacy-sheet-fields.ts'
 import { boundedIntegerText, sheetFromLegacy } from '../sheet-import/sheet-from-legacy.ts'
 import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './character-sheet-view.ts'
@@ -54,13 +55,14 @@ export function applyLegacySheet(
   table: CampaignTable,
   draft: TableDraft,
   actor: Actor,
-  sent: ImportedSheet,
+  form: ImportedSheet,
   before: ImportedSheet | undefined,
 ): void {
-  const purse = controlledCharacter(table, actor, sent.purseId)
+  const purse = controlledCharacter(table, actor, form.purseId)
   must(actor.role !== 'dm' || !purse.sheetReadOnlyForDm, 'Only the profile owner can edit this character sheet.')
   must(!before || before.purseId === purse.id, 'Invalid character baseline.')
   const stored = importedSheetOf(table, purse.id)
+  const sent = before && stored ? withFilledMeanwhile(form, before, stored) : form
   const locked = (field: keyof CharacterSheet) => actor.role !== 'dm' && !mayEditSheetField(purse, field)
   must(
     !locked('level') || sent.experience.trim() === (stored?.experience ?? '').trim(),
@@ -121,6 +123,20 @@ export function applyLegacySheet(
   if (next.name !== current.name) saved.name = next.name
   saved.sheetRevision = (purse.sheetRevision ?? 0) + 1
   draft.sheets = [...table.sheets.filter((sheet) => sheet.purseId !== purse.id), sent]
+}
+
+/** What a form found blank and left blank says nothing about what was filled in since, such as by the field before it. */
+function withFilledMeanwhile(sent: ImportedSheet, before: ImportedSheet, stored: ImportedSheet): ImportedSheet {
+  const latest = (read: (sheet: ImportedSheet) => string) => read(sent) || (read(before) ? '' : read(stored))
+  return {
+    ...sent,
+    ...Object.fromEntries(sheetTextFields.map((field) => [field, latest((sheet) => sheet[field])])),
+    abilities: byAbility((key) => ({
+      score: latest(({ abilities }) => abilities[key].score),
+      modifier: latest(({ abilities }) => abilities[key].modifier),
+    })),
+    saves: byAbility((key) => latest(({ saves }) => saves[key])),
+  }
 }
 
 /** A bonus that came without its ability's score was whole already: the score only explains a part of it. */
