@@ -17,7 +17,7 @@ const closingTime = 5000
 /** Starts the server and says where it is; a fault that the person at the terminal can mend gets one sentence. */
 try {
   const settings = readSettings(process.env)
-  await assertFree(settings).catch((error: Error) => stop(listenFault(error, settings)))
+  const leavePort = await takePort(settings).catch((error: Error) => stop(listenFault(error, settings)))
   const website = resolve(import.meta.dirname, '../dist/client')
   const running = await startApp(settings, website, { hasWorkers: true })
   await servePages(running.app, website, settings)
@@ -37,6 +37,7 @@ try {
   if (settings.tls) answerPlainToo(server)
   if (settings.tls && server instanceof SecureServer) followCertificate(server, settings.tls)
   server.on('error', (error) => stop(listenFault(error, settings)))
+  await leavePort()
   const stopListening = listen(server, settings, (address) => void greet(settings, address))
   const close = () => {
     void stopListening()
@@ -53,14 +54,14 @@ try {
 }
 
 /**
- * Tries the port before the data is opened: whoever has it may be an earlier version of this server, which runs on that data
- * and couldn't read it any more after an update.
+ * Has the port to itself until the data is open. Whoever has it already may be an earlier version of this server, which runs
+ * on that data and couldn't read it any more after an update; and two servers that begin at once would share it unnoticed,
+ * as the system lets all queues of one user do.
  */
-async function assertFree({ port, host }: Settings): Promise<void> {
-  const trial = createServer().listen({ port, host })
-  await once(trial, 'listening')
-  trial.close()
-  await once(trial, 'close')
+async function takePort({ port, host }: Settings): Promise<() => Promise<unknown>> {
+  const early = createServer((socket) => socket.destroy()).listen({ port, host })
+  await once(early, 'listening')
+  return () => once(early.close(), 'close')
 }
 
 async function greet(settings: Settings, address: AddressInfo): Promise<void> {
