@@ -11,6 +11,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { supportAddress } from '#site/site-settings.ts'
+import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
@@ -261,9 +262,7 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
         </FormField>
         <FormField label="Discord username (optional, so people can message you)">
           <TextInput
-            autoCapitalize="none"
-            autoComplete="off"
-            spellCheck={false}
+            {...asTyped}
             maxLength={40}
             value={draft.discord}
             onChange={({ currentTarget }) => edit({ discord: currentTarget.value })}

@@ -3,6 +3,7 @@ import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import '#shell/dice/rolls.css'
+import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -44,8 +45,7 @@ export function EncounterRolls({ open, isClosed }: EncounterRollsProps) {
           <FormEntry label="Dice formula" width="half">
             <TextInput
               placeholder="1d20+3"
-              autoCapitalize="none"
-              autoComplete="off"
+              {...asTyped}
               value={formula}
               onChange={({ currentTarget }) => setFormula(currentTarget.value)}
             />

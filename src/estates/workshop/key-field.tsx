@@ -1,3 +1,4 @@
+import { asTyped } from '#ui/controls/as-typed.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 
@@ -16,12 +17,12 @@ export function KeyField({ label, value, set, hint, disabled }: KeyFieldProps) {
       <TextInput
         required
         maxLength={80}
-        autoCapitalize="none"
-        autoComplete="off"
-        spellCheck={false}
+        {...asTyped}
         disabled={disabled}
         value={value}
         onChange={({ currentTarget }) => set(currentTarget.value.toLowerCase().replaceAll(' ', '-'))}
+        // The blank after the last word.
+        onBlur={() => value.endsWith('-') && set(value.replace(/-+$/, ''))}
       />
     </FormField>
   )

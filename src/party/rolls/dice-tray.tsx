@@ -4,6 +4,7 @@ import { signedNumber } from '#model/records/characters/abilities.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { RollSlip } from '#shell/dice/roll-slip.tsx'
+import { asTyped } from '#ui/controls/as-typed.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -50,8 +51,7 @@ export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
       <FormField label="Dice formula">
         <TextInput
           maxLength={120}
-          autoCapitalize="none"
-          autoComplete="off"
+          {...asTyped}
           value={formula}
           onChange={({ currentTarget }) => setFormula(currentTarget.value)}
         />

@@ -1,5 +1,6 @@
 import { useId } from 'react'
 import { clsx } from 'clsx'
+import { asTyped } from './as-typed.ts'
 import { reportFault } from './report-fault.ts'
 import { TextInput, type TextInputProps } from './text-input.tsx'
 
@@ -19,7 +20,7 @@ export function CheckedInput({ onChange, fault, isFresh = false, ...rest }: Chec
   return (
     <>
       <TextInput
-        autoComplete="off"
+        {...asTyped}
         {...rest}
         aria-invalid={Boolean(shown) || rest['aria-invalid']}
         aria-describedby={clsx(shown && id, rest['aria-describedby']) || undefined}

@@ -1,6 +1,7 @@
 import type { ComponentPropsWithRef } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
+import { asTyped } from './as-typed.ts'
 import { selectOnArrival } from './select-on-arrival.ts'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
 import { visibleText } from './visible-text.ts'
@@ -10,9 +11,6 @@ export interface TextInputProps extends ComponentPropsWithRef<'input'> {
   type?: 'text' | 'password' | 'email' | 'search' | 'url' | 'date' | 'time' | 'datetime-local'
   tone?: Tone
 }
-
-/** What follows a pattern is no sentence: phones begin it with a capital otherwise, or correct it. */
-const asTyped = { autoCapitalize: 'none', autoComplete: 'off', spellCheck: false } as const
 
 /** A phone puts a blank after each word, which nobody sees, and which no pattern has at its ends. */
 function withoutEnds(onChange: TextInputProps['onChange']): TextInputProps['onChange'] {
