@@ -9,7 +9,7 @@ import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import { emptyFinance, parseFinance } from '#model/records/finance/finance-state.ts'
 import { emptyTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { campaign, money, purse } from '#model/testing/campaign.ts'
-import { project, recipe, workingMill } from '#model/testing/working-mill.ts'
+import { manager, project, recipe, workingMill } from '#model/testing/working-mill.ts'
 import { serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
@@ -104,6 +104,30 @@ test('days bring a new market season once one is over, unless the DM would rathe
   await press('Approve downtime now')
   await waitFor(async () => expect((await readCampaign()).journal).toMatchObject({ tradeEconomy: { epoch: 1 } }))
   await waitFor(() => expect(screen.getByRole<HTMLInputElement>('switch', { name }).checked).toBe(false))
+})
+
+test('a new season’s prices stand beside those before it, also where a manager trades until then', async () => {
+  const order = { kind: 'market', exchangeId: 'corner', commodityId: 'wheat', direction: 'buy' } as const
+  const standing = {
+    id: 'order',
+    propertyId: 'mill',
+    managerId: 'greta',
+    budgetCopper: 900,
+    periodDays: 2,
+    nextDay: 91,
+  }
+  await open(
+    workingMill({
+      staff: [manager()],
+      standingOrders: [{ ...standing, order: { ...order, quantity: 1, limitCopper: 30 }, active: true, receipt: '' }],
+      journal: { finance: { ...emptyFinance(), day: 90 } },
+    }),
+    'downtime',
+  )
+  await press('Preview downtime')
+  const row = await screen.findByRole('row', { name: 'Wheat seasonal quotes' })
+  expect(row.textContent).toContain('4 bought')
+  expect(row.textContent).not.toContain('not recorded')
 })
 
 test('what the days build, and what is in its way, is read before they pass', async () => {

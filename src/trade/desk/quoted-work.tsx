@@ -13,7 +13,7 @@ import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minu
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
-import { quotedBaseline } from '#model/rules/trade/season/season-baseline.ts'
+import { seasonBaseline } from '#model/rules/trade/season/season-baseline.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { QuotedEstates } from './quoted-estates.tsx'
@@ -50,7 +50,8 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
       )}
       {quote.tradeSeason && (
         <Suspense>
-          <SeasonReview quote={quote.tradeSeason} baseline={quotedBaseline(table, quote.tradeSeason)} />
+          {/* Managers trade on these days, and people until then: prices follow, and hold up nothing. */}
+          <SeasonReview quote={quote.tradeSeason} baseline={seasonBaseline(table)} />
         </Suspense>
       )}
     </div>
