@@ -5,6 +5,7 @@ import { countOf } from '#model/base/text.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { isOpenRecord } from '#model/rules/estates/list-room.ts'
 import { isSeatAtProperty, storageLoad } from '#model/rules/estates/property-storage.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
@@ -37,7 +38,7 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
     const { holdings, purses } = table
     const isStored = ({ custody }: Holding) => custody?.kind === 'property' && custody.propertyId === holding.id
     return {
-      stored: heaviestFirst(holdings.filter(isStored)),
+      stored: holdings.filter(isStored),
       carried: holdings.filter(
         (item) => isCarried(item) && item.quantity > 0 && (isDm || seat.purseIds.includes(item.purseId)),
       ),
@@ -48,11 +49,13 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
     }
   })
   if (!shown) return null
-  const { stored, carried, purses, own, load, isHere } = shown
+  const { carried, purses, own, load, isHere } = shown
+  // A request names its lot, and is fulfilled with that one.
+  const asked = state.withdrawals.filter((request) => isOpenRecord('withdrawals', request))
+  const isChosen = (id: string) => id === move.lotId || asked.some(({ holdingId }) => holdingId === id)
+  const stored = heaviestFirst(joinLikeLots(shown.stored, isChosen))
   const available =
-    move.direction === 'deposit'
-      ? joinLikeLots(carried, (id) => id === move.lotId)
-      : stored.filter(({ reservedFor }) => !reservedFor)
+    move.direction === 'deposit' ? joinLikeLots(carried, isChosen) : stored.filter(({ reservedFor }) => !reservedFor)
   // At first the first one is meant, and from then on that one: the next must not go in its place if somebody takes it.
   const [first] = available
   if (move.lotId === undefined && first) setMove({ ...move, lotId: first.id })

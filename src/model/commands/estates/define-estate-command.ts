@@ -1,7 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { z } from '../../base/schema.ts'
-import type { TableDraft } from '../../records/campaign-table.ts'
+import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import {
   emptyPropertyOperations,
   type PropertyOperationsState,
@@ -38,7 +38,7 @@ interface EstateCommand<
   propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>, journal: Journal) => string | undefined
   /** `false`: it writes what it did itself. */
   event?: 'request' | false
-  takes?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => readonly TakenLot[]
+  takes?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>, table: CampaignTable) => readonly TakenLot[]
   terms?: TermsOf<NoInfer<z.output<z.ZodObject<Shape, Config>>>, unknown>
   run: (
     work: EstateCommandWork,

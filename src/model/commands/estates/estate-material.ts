@@ -1,6 +1,7 @@
 import { refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, key, weight } from '../../records/fields.ts'
+import { findJoinedLot } from '../../rules/items/like-lots.ts'
 import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
 
 /**
@@ -11,6 +12,10 @@ export const estateMaterial = defineEstateCommand({
   kind: 'estate-material',
   schema: z.object({ holdingId: id, materialKey: key.optional(), weight }),
   describe: () => 'Say what material an item is',
+  takes: ({ holdingId }, { holdings }) => {
+    const lot = findJoinedLot(holdings, holdingId)
+    return lot ? [{ holdingId, quantity: lot.quantity }] : []
+  },
   run(work, { holdingId, materialKey, weight: unitWeight }) {
     assertMayRule(work)
     const holding = work.context.find('holdings', holdingId)

@@ -44,7 +44,7 @@ export const estateStorage = defineEstateCommand({
   event: false,
   describe: ({ quantity: units, direction }) =>
     `${direction === 'deposit' ? 'Store' : 'Take out'} ${countOf(units, 'item')} at a property`,
-  takes: (lot) => (lot.direction === 'deposit' ? [lot] : []),
+  takes: (lot) => [lot],
   run(work, command): void {
     const { table, stored, goods, context } = work
     const { propertyId, purseId, direction, override, approvalId, donate = false } = command

@@ -104,12 +104,23 @@ export function broughtByDays(
   return { ledger: summed(told), events: events.filter(({ dmOnly }) => !dmOnly).slice(0, mostBrought) }
 }
 
-/** Each kind of movement once. */
+/** How much an order of a property's manager bought or sold, as its line says. */
+const unitsTraded = /(?<=^Property materials: |: (?:bought|sold) )\d+/
+
+/** Each kind of movement once: of goods with all their units, or two barrels would seem to bring what fifty did. */
 function summed(lines: readonly LedgerLine[]): LedgerLine[] {
   const sums = new Map<string, LedgerLine>()
   for (const line of lines) {
-    const key = JSON.stringify([line.purseId, line.shopId, line.summary])
-    sums.set(key, { ...line, copper: line.copper + (sums.get(key)?.copper ?? 0) })
+    const { purseId, shopId, summary, transactionType } = line
+    const isTrade = transactionType === 'purchase' || transactionType === 'sale'
+    const key = JSON.stringify([purseId, shopId, isTrade ? summary.replace(unitsTraded, '') : summary])
+    const { copper = 0, summary: earlier = '' } = sums.get(key) ?? {}
+    const addUnits = (units: string) => String(Number(units) + Number(unitsTraded.exec(earlier)?.[0] ?? 0))
+    sums.set(key, {
+      ...line,
+      copper: line.copper + copper,
+      summary: isTrade ? summary.replace(unitsTraded, addUnits) : summary,
+    })
   }
   return [...sums.values()].slice(0, mostBrought)
 }

@@ -11,7 +11,7 @@ import type { Holding } from '../../records/items/holding.ts'
 
 /** Whether others can tell by its id which one it is: then it stays by itself. */
 const isSingle = ({ kind, pool, custody, reservedFor, attuned, uses }: Holding) =>
-  kind !== 'item' || Boolean(pool ?? custody ?? reservedFor ?? attuned ?? uses)
+  kind !== 'item' || custody?.kind === 'transit' || Boolean(pool ?? reservedFor ?? attuned ?? uses)
 
 /** Whether two lots of one owner differ in nothing but how much there is. */
 export const isLike = (a: Holding, b: Holding) =>

@@ -8,9 +8,12 @@ import { parseFinance } from '../../../records/finance/finance-state.ts'
 import type { Holding } from '../../../records/items/holding.ts'
 import { dm, holding, money, player } from '../../../testing/campaign.ts'
 import { inMill } from '../../../testing/estate.ts'
+import { wheatTerms } from '../../../testing/fair.ts'
 import { manager, project, recipe, workingMill } from '../../../testing/working-mill.ts'
 import { playerView } from '../../../view/player-view.ts'
+import { daysNews } from '../../answers/days-news.ts'
 import { toldAnswers } from '../../answers/told-answers.ts'
+import { joinLikeLots } from '../../items/like-lots.ts'
 import { waitingReviews } from '../../review/review-queue.ts'
 import { quoteSessionTime } from '../../finance/quote-session-time.ts'
 import { jobQuote } from '../job-quote.ts'
@@ -333,6 +336,17 @@ describe('a standing order', () => {
       }),
       7,
     )
+
+  test('tells its owner all that it bought, which is sold again as one lot', () => {
+    const order = { exchangeId: 'corner', commodityId: 'wheat', quantity: 2, limitCopper: 30 } as const
+    const after = repeat({ kind: 'market', direction: 'buy', ...order })
+    const [news] = daysNews(playerView(after, player('ana')))
+    expect(news?.lines).toContain('Corn Exchange: bought 8 sack of Wheat: −2 gp, 4 sp')
+    const [lot, ...others] = joinLikeLots(goodsOf(after))
+    expect([lot?.quantity, others]).toEqual([8, []])
+    const sale = { id: 's', kind: 'trade-sell', ...wheatTerms(after), holdingId: lot?.id ?? '', quantity: 7 } as const
+    expect(goodsOf(applyCommand(after, player('ana'), sale)).map(({ quantity }) => quantity)).toEqual([1])
+  })
 
   test('buys again and again, and rests once it can’t', () => {
     const after = repeat({ ...supply, quantity: 15 })
