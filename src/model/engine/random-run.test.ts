@@ -224,6 +224,7 @@ const answersByChecks: Partial<Record<string, RegExp>> = {
   'ship-voyage': /only one ongoing voyage/,
   'shop-location': /(?:^|: )A (?:service provider|smith profile) /,
   'smith-profile': /^A smith profile/,
+  'trade-offer': /^Invalid trade inventory receipt/,
 }
 
 /** Any other sentence of theirs tells somebody of what they never touched, and keeps them from what they may do. */

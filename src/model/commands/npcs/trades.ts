@@ -10,6 +10,7 @@ import {
 } from '../../records/npcs/barter-trade.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { coinsFault, offerFault } from '../../rules/npcs/barter/trade-side.ts'
+import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { checkTradeLots, lotTerms, settleBarterTrade, tradeSideAccount, withoutPictures } from './settle-barter.ts'
@@ -56,6 +57,10 @@ export const tradeOffer = defineCommand({
       must(earlier.awaitingId === actorId, 'Wait for the other participant to respond, or cancel your offer.')
     }
     if (actor.role === 'player') assertPlayersOffer(context, { actorId, left, right, earlier })
+    must(
+      ![left, right].some(({ purseId }) => isExchangeTreasury(before, purseId)),
+      'An exchange answers no offers. Trade there at its prices.',
+    )
     checkTradeLots(context, { left, right }, actor.role === 'player')
     const own = actorId === left.purseId ? left : right
     refuseFor(coinsFault(before, own))

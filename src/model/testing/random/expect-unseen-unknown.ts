@@ -55,7 +55,10 @@ export function expectUnseenUnknown(
     }
     const places = [...shown.keys()].filter((place) => shown.get(place)?.has(id))
     // A new record could get the id of any.
-    const hidden = (places.length > 0 ? places : [...all.keys()]).flatMap(hiddenAt).filter((other) => other !== id)
+    const hidden = (places.length > 0 ? places : [...all.keys()])
+      .flatMap(hiddenAt)
+      // Named twice, it is answered for that.
+      .filter((other) => !text.includes(JSON.stringify(other)))
     const expected = answer('nothing')
     for (const other of chance.some(hidden, mostOfEach))
       expect(answer(other), `${other} in the place of ${id} in ${text}`).toBe(expected)
