@@ -60,6 +60,11 @@ test('an encounter is built from the index and a picture, fought for three round
   await press('Generate & add enemies')
   await page.getByText('Added 6 enemies.').waitFor()
   await atEachWidth(page, expectUsable)
+  // Beside the list of encounters, a small laptop has the least room. A touch screen would count a page that is too wide.
+  await page.setViewportSize({ width: 1280, height: 720 })
+  const tooWide = ({ scrollWidth, clientWidth } = document.documentElement) => scrollWidth - clientWidth
+  expect(await page.evaluate(tooWide)).toBe(0)
+  await page.setViewportSize(phone)
 
   const picture = { name: 'miller.png', mimeType: 'image/png', buffer: await photographed(page, statblock) }
   await page.getByLabel('Import statblock picture').setInputFiles(picture)
