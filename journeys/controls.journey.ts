@@ -17,6 +17,8 @@ test('every control can be used by everybody, in every look', async () => {
   expect(await page.getByText(`${themePresets[7].label}, paper`).count()).toBeGreaterThan(0)
 
   await page.setViewportSize(phone)
-  const overflow = await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)
+  const overflow = await page.evaluate(
+    () => document.documentElement.scrollWidth - document.documentElement.clientWidth,
+  )
   expect(overflow).toBe(0)
 })

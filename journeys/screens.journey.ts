@@ -108,7 +108,9 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
       await page.evaluate(drawn)
       const where = [tab, `${size.width} px`]
       for (const barrier of await findBarriers(page)) faults.push([...where, ...barrier])
-      const overflow = await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)
+      const overflow = await page.evaluate(
+        () => document.documentElement.scrollWidth - document.documentElement.clientWidth,
+      )
       if (overflow > 0) faults.push([...where, `is ${overflow} px too wide`])
       // Most of what sheets say holds at every width, and a phone's comes on top.
       const moved = size === phone && (await page.evaluate(movedBySheets, screenSheets))
@@ -130,7 +132,7 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
 
 /** What has too little room: it leaves the screen, stands there letter by letter, or ends in “…”. */
 function unreadable(): string[] {
-  const overflow = document.documentElement.scrollWidth - window.innerWidth
+  const overflow = document.documentElement.scrollWidth - document.documentElement.clientWidth
   const faults = overflow > 0 ? [`is ${overflow} px too wide`] : []
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
   const range = document.createRange()
