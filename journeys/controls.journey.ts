@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { themePresets } from '#platform/preferences/theme-presets.ts'
+import { overflow } from './expect-usable.ts'
 import { findBarriers } from './find-barriers.ts'
 import { openPage } from './open-module.ts'
 import { phone } from './travel.ts'
@@ -17,8 +18,5 @@ test('every control can be used by everybody, in every look', async () => {
   expect(await page.getByText(`${themePresets[7].label}, paper`).count()).toBeGreaterThan(0)
 
   await page.setViewportSize(phone)
-  const overflow = await page.evaluate(
-    () => document.documentElement.scrollWidth - document.documentElement.clientWidth,
-  )
-  expect(overflow).toBe(0)
+  expect(await overflow(page)).toBe(0)
 })

@@ -1,7 +1,7 @@
 import { buffer } from 'node:stream/consumers'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { expectUsable } from './expect-usable.ts'
+import { expectUsable, overflow } from './expect-usable.ts'
 import { photographed } from './photographed.ts'
 import { atEachWidth, onPhone, phone, pressHastily, travel, wide } from './travel.ts'
 
@@ -60,10 +60,9 @@ test('an encounter is built from the index and a picture, fought for three round
   await press('Generate & add enemies')
   await page.getByText('Added 6 enemies.').waitFor()
   await atEachWidth(page, expectUsable)
-  // Beside the list of encounters, a small laptop has the least room. A touch screen would count a page that is too wide.
+  // Beside the list of encounters, a small laptop has the least room.
   await page.setViewportSize({ width: 1280, height: 720 })
-  const tooWide = ({ scrollWidth, clientWidth } = document.documentElement) => scrollWidth - clientWidth
-  expect(await page.evaluate(tooWide)).toBe(0)
+  expect(await overflow(page)).toBe(0)
   await page.setViewportSize(phone)
 
   const picture = { name: 'miller.png', mimeType: 'image/png', buffer: await photographed(page, statblock) }

@@ -3,7 +3,8 @@ import { expect } from 'vitest'
 import { findBarriers } from './find-barriers.ts'
 import { wide } from './travel.ts'
 
-const overflow = (page: Page) =>
+/** How far the page slides sideways. A window that imitates a phone grows along with it, so `innerWidth` doesn't tell. */
+export const overflow = (page: Page) =>
   page.evaluate(() => document.documentElement.scrollWidth - document.documentElement.clientWidth)
 
 /** Nobody has to slide the page sideways, and nothing on it keeps anybody from using it. */

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { pageHeadAt, pages } from '#contract/pages.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { pageTitle } from '#shell/links/page-title.ts'
-import { expectUsable } from './expect-usable.ts'
+import { expectUsable, overflow } from './expect-usable.ts'
 import { findBarriers } from './find-barriers.ts'
 import { stage } from './stage.ts'
 import { blank, byKeyboard, goTo, likeOldestSafari, phone, travel, wide } from './travel.ts'
@@ -108,10 +108,8 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
       await page.evaluate(drawn)
       const where = [tab, `${size.width} px`]
       for (const barrier of await findBarriers(page)) faults.push([...where, ...barrier])
-      const overflow = await page.evaluate(
-        () => document.documentElement.scrollWidth - document.documentElement.clientWidth,
-      )
-      if (overflow > 0) faults.push([...where, `is ${overflow} px too wide`])
+      const tooWide = await overflow(page)
+      if (tooWide > 0) faults.push([...where, `is ${tooWide} px too wide`])
       // Most of what sheets say holds at every width, and a phone's comes on top.
       const moved = size === phone && (await page.evaluate(movedBySheets, screenSheets))
       if (moved) faults.push([...where, 'looks different after other screens', moved])
