@@ -150,7 +150,7 @@ function EditRow({ line, onHand }: { line: StockLine; onHand: (lineId: string) =
         value={line.quantity}
         placeholder="Unlimited"
         save={(text, shown) => {
-          const value = typedQuantity(text)
+          const value = typedQuantity(text, shown)
           return typeof value === 'string' ? value : change({ field: 'quantity', shown, value })
         }}
       />

@@ -266,6 +266,7 @@ test.each([
   ],
   ['Price of Lantern', '-3 gp', /^Enter a valid amount/, '6 gp', { copper: 600 }],
   ['Quantity of Lantern', '-4', /^Choose a whole quantity/, '', { quantity: null }],
+  ['Quantity of Lantern', '+5', '+5 can mean 5 or 8: write which.', '8', { quantity: 8 }],
   ['Quantity of Lantern', '2.7', /^Choose a whole quantity/, '2', { quantity: 2 }],
   ['Quantity of Lantern', '99999999999999999999', /^Choose a whole quantity/, '9', { quantity: 9 }],
   ['Price of Lantern', 'much', /^Enter a valid amount/, '2.5', { copper: 250 }],

@@ -1,4 +1,4 @@
-import { readNumber } from '#model/base/money/read-number.ts'
+import { asTotal, readNumber } from '#model/base/money/read-number.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 
 /** The copper of a price that was typed, plain numbers being gold pieces, or what to type instead. */
@@ -8,7 +8,10 @@ export function typedPrice(text: string): number | string {
 }
 
 /** The quantity that was typed, null for one that never runs out, or what to type instead. */
-export function typedQuantity(text: string): number | null | string {
+export function typedQuantity(text: string, before: number | null = null): number | null | string {
   if (!text.trim()) return null
-  return readNumber(text).number ?? 'Choose a whole quantity of zero or more, or leave blank for unlimited.'
+  const read = readNumber(text)
+  if (read.fault !== undefined) return 'Choose a whole quantity of zero or more, or leave blank for unlimited.'
+  const { number, fault } = asTotal(read, text, before)
+  return number ?? fault
 }

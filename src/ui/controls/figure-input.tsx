@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react'
-import type { ReadNumber } from '#model/base/money/read-number.ts'
+import { asTotal, type ReadNumber } from '#model/base/money/read-number.ts'
 import { CheckedInput, type CheckedInputProps } from './checked-input.tsx'
 import { selectOnArrival } from './select-on-arrival.ts'
 
@@ -70,11 +70,9 @@ export function FigureInput(props: FigureAttributes & FigureValue & FigureMeanin
   const [typed, setTyped] = useState<Typed>()
   // Another value than the typed one came from elsewhere.
   const current = typed?.value === value ? typed : undefined
-  const total = (isTotal && (current ? current.before : value)) || 0
-  const read = (text: string): ReadNumber => {
+  const read = (text: string) => {
     const found = rest.kind.read(text)
-    if (total === 0 || found.fault !== undefined || !/^\s*[+\uFF0B]/.test(text)) return found
-    return { fault: `${text.trim()} can mean ${show(found.number)} or ${show(total + found.number)}: write which.` }
+    return isTotal ? asTotal(found, text, current ? current.before : value) : found
   }
   const set = (text: string, next: number | undefined) => {
     setTyped({ text, value: next, before: current ? current.before : value })

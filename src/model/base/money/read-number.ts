@@ -69,6 +69,13 @@ export function readNumber(text: string, range: NumberRange = {}): ReadNumber {
   return isInSteps ? { number } : { fault: `Enter a number in steps of ${step}.` }
 }
 
+/** What was read for something that people add to, such as hit points or stock: "+5" could be five more. */
+export function asTotal(read: ReadNumber, text: string, before: number | null | undefined): ReadNumber {
+  if (read.fault !== undefined || !before || !plainFigures(text).startsWith('+')) return read
+  const [total, sum] = [read.number, before + read.number].map((number) => numberText(number, true))
+  return { fault: `${text.trim()} can mean ${total} or ${sum}: write which.` }
+}
+
 /** The same for what is about to be sent, where the form has no sentence of its own. */
 export function numberOrRefuse(text: string, range?: NumberRange): number {
   const { number, fault } = readNumber(text, range)

@@ -94,6 +94,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
         onChange={(text) => change({ name: text })}
       />
       <NumberField
+        isTotal
         of={name}
         label="quantity"
         max={most}
