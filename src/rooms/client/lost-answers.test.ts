@@ -184,6 +184,21 @@ test('a roll that finds the room busy is made all the same, and once', async () 
   expect(rolls).toEqual([rolled])
 })
 
+test('a character that waits for the end of the turn can be opened, and rolls once the room has it', async () => {
+  const dm = await openRoom(campaign({ purses: party }), 'turns')
+  const dov = purse({ id: 'dov', name: 'Dov' })
+  await dm.run(({ queueDirectEdit }) => queueDirectEdit(({ draft }) => void draft.purses.push(dov)))
+  const purseId = dov.id
+  const roll = { purseId, requestKey: 'a-first-roll-of-dov', revision: 0, kind: 'custom', formula: '1d20' } as const
+  const rollDice = () => dm.run(({ requestCampaignRoll }) => requestCampaignRoll(roll))
+  const readLog = () => dm.run(({ requestCampaignRoll }) => requestCampaignRoll({ purseId, log: true }))
+  expect(await readLog()).toEqual({ rolls: [], more: false })
+  await expect(rollDice()).rejects.toThrow('Submit your pending character changes before rolling.')
+  await dm.run(({ endTurn }) => endTurn())
+  const rolled = await rollDice()
+  expect(await readLog()).toEqual({ rolls: [rolled], more: false })
+})
+
 const evenings = Array.from({ length: 30 }, (_, at): CampaignReport => {
   const snapshot = JSON.stringify(campaign())
   return { id: `evening-${at}`, name: `Evening ${at}`, at, snapshot }

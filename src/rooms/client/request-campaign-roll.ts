@@ -16,13 +16,20 @@ type Asked =
 export function requestCampaignRoll(request: { purseId?: string; log: true; before?: number }): Promise<RollLogPage>
 export function requestCampaignRoll(request: { purseId: string } & RollRequest): Promise<CharacterRoll>
 export async function requestCampaignRoll(request: Asked): Promise<unknown> {
+  const { pending } = expectRoomSeat()
+  // One that was just created may wait for the end of the turn: the room doesn't know it yet.
+  const isNew = pending.some(
+    (command) =>
+      command.kind === 'patch' &&
+      command.changes.some(({ store, id, before }) => store === 'purses' && id === request.purseId && before === null),
+  )
   if (!('log' in request)) {
     assertNotPreviewing()
     must(
-      !expectRoomSeat().pending.some((command) => command.kind === 'character' && command.purseId === request.purseId),
+      !isNew && !pending.some((command) => command.kind === 'character' && command.purseId === request.purseId),
       'Submit your pending character changes before rolling.',
     )
-  }
+  } else if (isNew) return { rolls: [], more: false } satisfies RollLogPage
   const question = { ...roomCredentials(), ...request }
   return orWayOut(() => onceMoreIfBusy(() => askForRolls(question)))
 }
