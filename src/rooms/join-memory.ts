@@ -1,6 +1,6 @@
 import { cutText } from '#model/base/text.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
-import { hadSeatHere } from '#storage/device/room/last-seats.ts'
+import { earlierSeats } from '#storage/device/room/last-seats.ts'
 
 /*
  * What this device remembers of joining a room.
@@ -18,7 +18,7 @@ const longestName = 80
  */
 export function readJoinName(room: string): string {
   const name = cutText(readValue(nameKey) ?? '', longestName)
-  return hadSeatHere(room, name) ? '' : name
+  return earlierSeats(room, name).length > 0 ? '' : name
 }
 
 export function rememberJoinName(name: string): void {

@@ -6,6 +6,7 @@ import { closeCampaignDb } from '#storage/db/campaign-db.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import {
   allLastSeats,
+  earlierSeats,
   earlierSeatToken,
   forgetLastSeat,
   holdSeat,
@@ -51,6 +52,7 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
     const joined = await guardedRoomJoin({ ...room, purseId, name, invitation, earlier })
     await sendWaiting(room.code)
     await sitDown(holdSeat(newSeat({ ...joined, code: room.code })))
+    for (const seat of earlierSeats(room.code, name)) handBackFromSeat(seat)
     // The seat is taken: whoever tried again would find the character gone.
     await refreshRoomState().catch(markAttention)
   })
@@ -58,7 +60,7 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
 
 /** Goes on in a seat that this browser had in a room; a tab that still plays there gives it up. */
 export function goOnInRoom(lastSeat: LastSeat): Promise<void> {
-  const { character, player: _, campaignName, inviteSession, at: _a, holder: _h, ...last } = lastSeat
+  const { character, player, campaignName, inviteSession, at: _a, holder: _h, ...last } = lastSeat
   return withRoomWriteLock(async () => {
     await prepareToLeave(last.code)
     const { code, token } = last
@@ -69,7 +71,8 @@ export function goOnInRoom(lastSeat: LastSeat): Promise<void> {
       if (isAccessEnded(error)) {
         await keepLast(last)
         forgetLastSeat(last)
-        handBackFromSeat(last)
+        // Others may play the character by now: what a guest was writing waits for their name, as private notes do.
+        if (last.userId || !player) handBackFromSeat(last)
         if (inviteSession) publishRoomState({ lostRoom: `${code}.${inviteSession}` })
       }
       throw error

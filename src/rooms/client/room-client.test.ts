@@ -15,6 +15,7 @@ import { fair, wheatTerms } from '#model/testing/fair.ts'
 import { harbour } from '#model/testing/ship.ts'
 import { smith, village } from '#model/testing/village.ts'
 import seasonsOfOldFile from '#model/testing/shelf/seasons-inside-the-trade-economy.json' with { type: 'json' }
+import { keepWithoutForm } from '#storage/device/kept-drafts.ts'
 import { removePurse } from '#storage/ops/purse-edits.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { signUp } from '../../../server/testing/play.ts'
@@ -822,6 +823,27 @@ test('whoever closed the tab goes on in the next one, with the turn that was beg
   const tooLate = benLater.run(({ goOnInRoom }) => last && goOnInRoom(last))
   await expect(tooLate).rejects.toThrow('This browser is not seated at that table.')
   expect([state(benLater).joined, benLater.run(({ listLastSeats }) => listLastSeats())]).toEqual([false, []])
+})
+
+test('what a guest was writing in a seat that was released is for nobody else on the device', async () => {
+  const dm = await openRoom('live', party())
+  const { code, inviteSession } = state(dm)
+  const ana = await join(dm, 'ana')
+  const text = 'Ben cheats, and'
+  ana.run(() => keepWithoutForm(`${code}/${state(ana).seatId}`, 'Your message isn’t sent.', text))
+  await dm.run(({ seatAction }) => seatAction('release', state(ana).seatId))
+  const toldTo = async (name: string) => {
+    const window = await openWindow(server.app, undefined, ana.device)
+    const [last] = window.run(({ listLastSeats }) => listLastSeats())
+    if (last) await window.run(({ goOnInRoom }) => goOnInRoom(last)).catch(() => undefined)
+    await window.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name }))
+    const told = toldOnce().join()
+    await window.run(({ leaveRoom }) => leaveRoom())
+    return told
+  }
+  toast.dismiss()
+  expect(await toldTo('Ben')).not.toContain(text)
+  expect(await toldTo('ana')).toContain(text)
 })
 
 test.each([

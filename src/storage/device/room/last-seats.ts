@@ -120,9 +120,10 @@ const earlierStart = 'coinreckon.player.earlier-seat.v1.'
 /** Others who use the device have a name of their own. */
 const earlierKey = (...of: [code: string, character: string, player: string]) => earlierStart + of.join('.')
 
-/** Whether a guest of that name once had a seat in the room, whose private notes are kept for them. */
-export function hadSeatHere(code: string, player: string): boolean {
-  return valueKeys(`${earlierStart}${code}.`).some((key) => key.endsWith(`.${player}`))
+/** The seats that a guest of that name once had in the room: their private notes are kept for them. */
+export function earlierSeats(code: string, player: string): SeatId[] {
+  const keys = valueKeys(`${earlierStart}${code}.`).filter((key) => key.endsWith(`.${player}`))
+  return keys.map((key) => ({ code, seatId: (readValue(key) ?? '').replace(/\..*/, '') }))
 }
 
 /** The secret of such a seat. */
