@@ -1,3 +1,5 @@
+import { formatCopper } from '../../base/money/money-text.ts'
+import { readMoney } from '../../base/money/read-money.ts'
 import { periodDays } from '../../records/fields.ts'
 import type { BroughtByDays, DowntimeReceipt } from '../../records/finance/downtime-receipt.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
@@ -57,10 +59,31 @@ export function asOnePeriod({ fromDay, brought }: ToldPeriod, later: ToldPeriod)
     brought: {
       fromDay,
       ledger: summed([...ledger, ...brought.ledger]),
-      events: [...events, ...brought.events].slice(0, mostBrought),
+      events: shipsTogether([...events, ...brought.events]).slice(0, mostBrought),
     },
   }
 }
+
+const shipCosts = /^(.*: )([\d,]+ [gsc]p(?:, \d [sc]p)*) (paid|unpaid)\.$/s
+
+/** What each ship was paid for on all of these days, and what it owes after the last: the latest report comes first. */
+function shipsTogether(events: readonly ActivityEvent[]): ActivityEvent[] {
+  const told = new Map<string, ActivityEvent>()
+  for (const event of events) {
+    const [, ship = '', costs = '', state] = shipCosts.exec(event.summary) ?? []
+    const key = state ? `${ship}${state}` : event.id
+    const later = told.get(key)
+    if (!later) told.set(key, event)
+    else if (state === 'paid') {
+      const copper = copperIn(costs) + copperIn(shipCosts.exec(later.summary)?.[2] ?? '')
+      told.set(key, { ...later, summary: `${ship}${formatCopper(copper)} paid.` })
+    }
+  }
+  return [...told.values()]
+}
+
+/** Reads a sum as `formatCopper` writes it. */
+const copperIn = (text: string) => readMoney(text.replace(/,(?=\d)/g, ''), 'cp').copper ?? 0
 
 /**
  * What earlier periods tell from now on, once another one joins them: nothing once an evening after them is over. Until

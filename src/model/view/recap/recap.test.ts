@@ -10,6 +10,7 @@ import type { RecapViewer } from './recap-source.ts'
 import { recapText } from './recap-text.ts'
 import { buildRecapSafely, buildSessionRecap } from './session-recap.ts'
 import { splitGroups } from './split-groups.ts'
+import { harbour } from '../../testing/ship.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
 const session = { id: 'evening', name: 'The harbour', startedAt: 100 }
@@ -234,18 +235,21 @@ test.each([
     return run(planned, { kind: 'downtime-apply', downtimeId, endSession: false })
   }
   const room = { id: 'room', name: 'A room', purseId: 'ana', kind: 'expense', copper: 5, periodDays: 1 }
-  const start = run(campaign(), { kind: 'finance-rule', rule: { ...room, holdingId: '', active: true } })
+  const port = harbour({ vessel: { dockedCopper: 5 } })
+  const start = run(port, { kind: 'finance-rule', rule: { ...room, holdingId: '', active: true } })
   const rested = steps.reduce(pass, start)
   const copy = playerView(rested, player('ana'))
   const missed = new Set(copy.journal.finance?.downtime.map(({ id }) => id))
-  expect(daysNews(copy, missed)).toMatchObject([{ fromDay: 0, days: 66, lines: ['A room: −3 gp, 3 sp'] }])
+  expect(daysNews(copy, missed)).toMatchObject([
+    { fromDay: 0, days: 66, lines: ['A room: −3 gp, 3 sp', 'Gull: 3 gp, 3 sp paid.'] },
+  ])
 
   // What passes in the evening takes nothing away from what passed before.
   const begun = run(rested, { kind: 'session', name: 'One', end: false })
   const played = singleDays(7).reduce(pass, begun)
   const [evening = session] = played.journal.sessions
   expect(buildSessionRecap(played, evening, { kind: 'dm' }).sections.flatMap(({ lines }) => lines)).toEqual(
-    expect.arrayContaining(['66 days passed before the session.', 'Downtime finances: paid 3 gp, 6 sp, 5 cp.']),
+    expect.arrayContaining(['66 days passed before the session.', 'Downtime finances: paid 7 gp, 3 sp.']),
   )
   const later = singleDays(9).reduce(pass, run(played, { kind: 'session', name: 'One', end: true }))
   expect(later.journal.finance?.downtime.filter(({ brought }) => brought).length).toBeLessThan(8)
