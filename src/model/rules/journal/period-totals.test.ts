@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ledgerTotals, movementParts } from './period-totals.ts'
+import { ledgerTotals, movementParts, periodTotals } from './period-totals.ts'
 
 const line = (id: string, copper: number, transactionType: 'sale' | 'payment' | 'transfer') => ({
   id,
@@ -20,4 +20,14 @@ test.each([
   const parts = movementParts(totals)
   expect(parts.map(({ label, copper }) => `${label} ${copper}`).join(', ')).toBe(expected)
   expect(parts.reduce((sum, { copper }) => sum + copper, 0)).toBe(totals.net)
+})
+
+test('an evening has all that a sale at an exchange brought, whose treasury paid it', () => {
+  const legs = [line('sale', 50, 'sale'), { ...line('paid', -50, 'transfer'), purseId: 'chest' }]
+  const ledger = legs.map((leg, place) => ({
+    ...leg,
+    trade: { receiptId: 'r', leg: place === 0 ? ('owner' as const) : ('treasury' as const) },
+  }))
+  expect(periodTotals(ledger, { startedAt: 0 })).toEqual({ received: 50, spent: 0, net: 50 })
+  expect(periodTotals(ledger, { startedAt: 0 }, ['chest']).net).toBe(-50)
 })

@@ -76,12 +76,14 @@ export function movementParts({ received, spent, net }: PeriodTotals): MovementP
   ]
 }
 
+/** Of these purses, or of everybody: what an exchange paid or took is its own, and would undo each sale there. */
 export function periodTotals(
   ledger: readonly LedgerLine[],
   session: Session,
   purseIds?: readonly string[],
 ): PeriodTotals {
-  return ledgerTotals(periodLedgerLines(ledger, session, purseIds))
+  const lines = periodLedgerLines(ledger, session, purseIds)
+  return ledgerTotals(purseIds ? lines : lines.filter(({ trade }) => trade?.leg !== 'treasury'))
 }
 
 /** The play session that goes on, with what has moved in it so far. */
