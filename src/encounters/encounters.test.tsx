@@ -223,6 +223,17 @@ test('a number field keeps what is being typed, and blows stay within what someb
   expect(body.combatants[0]).toMatchObject({ hp: 3, initiative: null })
 })
 
+test.each([
+  ['whoever is unhurt has them', 10, '72'],
+  ['whoever is hurt stays so, also while the typing passes what they have', 7, '7'],
+])('when an enemy gets more hit points, %s', async (_, hp, left) => {
+  await open([{ combatants: [{ ...newCustomEnemy('troll'), hp }] }])
+  const most = await screen.findByRole('textbox', { name: 'Max HP' })
+  await userEvent.clear(most)
+  await userEvent.type(most, '72')
+  expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'HP' }).value).toBe(left)
+})
+
 test('who joins is named first, and leaves the focus alone when a turn comes', async () => {
   await open([{ combatants: goblins(1) }])
   await press('Add combatant')

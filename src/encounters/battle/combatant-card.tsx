@@ -34,6 +34,8 @@ interface CombatantCardProps {
 export const CombatantCard = memo(function CombatantCard(props: CombatantCardProps) {
   const { combatant, isActing, isLocked, nameFieldId, change } = props
   const { id, name, side, hp, maxHp, ac, initiative, conditions } = combatant
+  // Known before the typing: on the way from 10 to 75, the maximum of somebody with 7 hit points is 7.
+  const wasUnhurt = useRef(false)
   const edit: Edit = (next) =>
     change((now) => ({
       ...now,
@@ -64,7 +66,17 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
           />
         </FormEntry>
         <FormEntry label="Max HP">
-          <NumberInput min={1} max={1_000_000} value={maxHp} onChange={(value) => edit(() => ({ maxHp: value }))} />
+          <NumberInput
+            min={1}
+            max={1_000_000}
+            value={maxHp}
+            onFocus={() => {
+              wasUnhurt.current = hp === maxHp
+            }}
+            onChange={(value) =>
+              edit((now) => ({ maxHp: value, ...(wasUnhurt.current && now.hp === now.maxHp && { hp: value }) }))
+            }
+          />
         </FormEntry>
         <FormEntry label="AC">
           <NumberInput max={100} value={ac} onChange={(value) => edit(() => ({ ac: value }))} />

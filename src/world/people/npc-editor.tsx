@@ -13,6 +13,7 @@ import { serviceProviderKinds } from '#model/records/places/service-kinds.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
@@ -109,7 +110,12 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
             onChange={(locationId) => change({ locationId })}
           />
           {market.locations.length === 0 && (
-            <span className="help">Add a first place on the Maps screen: everybody is somewhere.</span>
+            <span className="help">
+              Everybody is somewhere:{' '}
+              <AppLink href="/market#market-locations" className="link">
+                Add a first place
+              </AppLink>
+            </span>
           )}
         </div>
         <FormField label="Description">
