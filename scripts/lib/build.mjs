@@ -38,12 +38,16 @@ export function sourceStamp(environment = process.env) {
 
 const writtenAt = (path) => statSync(resolve(project, path), { throwIfNoEntry: false })?.mtimeMs ?? 0
 
+const hour = 3_600_000
+
 /**
  * Pages that are open, and a server that runs, go on asking for the files of the build that they began with. So the next
- * one joins them, and only what earlier builds left goes. A build writes all of its files within seconds.
+ * one joins them, and only what earlier builds left goes. Whoever corrects a setting builds twice before the server is
+ * restarted, so it stays for an hour. A build writes all of its files within seconds.
  */
 function removeEarlierBuilds() {
   const lastBuild = writtenAt('dist/client/index.html') - 60_000
+  if (Date.now() - lastBuild < hour) return
   for (const file of filesIn('dist/client')) if (writtenAt(file) < lastBuild) rmSync(resolve(project, file))
 }
 
