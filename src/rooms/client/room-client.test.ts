@@ -242,24 +242,25 @@ test('of what the DM did while away, the room refuses only what others overtook,
     )
   dm.line = 'cut'
   await describeShop(dm, 'Run by two sisters.')
-  await change(dm, 'ana', () => ({ hp: 12, notes: 'Owes Ben a boat' }))
+  await change(dm, 'ana', () => ({ hp: 150, notes: 'Owes Ben a boat' }))
   await change(dm, 'cleo', ({ hp }) => ({ hp: hp - 1 }))
   await change(dm, 'ben', () => ({ hp: 7, notes: 'Sworn to the river' }))
-  await change(tablet, 'ana', () => ({ hp: 90, notes: 'Sold the boat' }))
+  await change(tablet, 'ana', () => ({ hp: 190, notes: 'Sold the boat' }))
   await tablet.run(({ queueDirectEdit }) => queueDirectEdit(removePurse('cleo')))
   await describeShop(tablet, 'Closed')
   toast.dismiss()
   dm.line = 'up'
   await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
   const title = expect.stringMatching(
-    /^The room refused 3 actions.* in shops.* change · ana: .*“Notes”, too\. Character sheet change · cleo: .*no longer exists\.$/,
+    /^The room refused 2 actions.* in shops.* Character sheet change · cleo: .*no longer exists\.$/,
   )
-  const description = 'Run by two sisters.\n\nana\nCurrent HP: 12\nNotes: Owes Ben a boat\n\ncleo\nCurrent HP: 199'
+  const description = 'Run by two sisters.\n\ncleo\nCurrent HP: 199'
   expect(toast.getToasts()).toMatchObject([{ title, description, duration: Infinity }])
   toast.dismiss()
+  await refresh(dm)
   const { purses } = await tableOf(dm)
   expect(purses.map(({ sheet }) => [sheet?.hp, sheet?.notes])).toEqual([
-    [90, 'Sold the boat'],
+    [140, 'Sold the boat\nOwes Ben a boat'],
     [7, 'Sworn to the river'],
   ])
 })
