@@ -40,16 +40,15 @@ async function change(world: Partial<WorldState>) {
   await act(showNewest)
 }
 
-test.each<[string, Partial<WorldState>, string]>([
-  [
-    'let go',
-    { groups: [away], characterPositions: [position({ purseId: 'ana', groupId: 'away' })] },
-    'Ana left the party.',
-  ],
-  ['kept', {}, 'Ana stays with the party.'],
+const apart = { groups: [away], characterPositions: [position({ purseId: 'ana', groupId: 'away' })] }
+
+test.each<[string, Partial<WorldState>, string, boolean]>([
+  ['let go until they have read it', apart, 'Ana left the party.', false],
+  ['let go until she is back', apart, 'Ana left the party.', true],
+  ['kept until they have read it', {}, 'Ana stays with the party.', false],
 ])(
-  'whoever is not at a map is asked for a vote, and told that somebody was %s until they have read it',
-  async (_, then, verdict) => {
+  'whoever is not at a map is asked for a vote, and told that somebody was %s',
+  async (_, then, verdict, comesBack) => {
     await ensureDeviceCampaignReady()
     setSeat({ ...defaultSeat, role: 'player', purseIds: ['ben'] })
     onTestFinished(() => setSeat(defaultSeat))
@@ -78,7 +77,8 @@ test.each<[string, Partial<WorldState>, string]>([
     act(() => history.push('/party'))
     await waitFor(() => expect(screen.queryByText(/^Ana wants to leave/)).toBeNull())
     const message = screen.getByText(verdict).closest('li') ?? expect.unreachable()
-    await userEvent.click(within(message).getByRole('button', { name: 'Close message' }))
+    if (comesBack) await change({})
+    else await userEvent.click(within(message).getByRole('button', { name: 'Close message' }))
     await waitFor(() => expect(screen.queryByText(verdict)).toBeNull())
   },
 )

@@ -33,6 +33,8 @@ function Votes({ purseIds }: { purseIds: readonly string[] }) {
   /** The votes that this player was asked for, and the messages about them. */
   const known = useRef(new Map<string, ZoneRequest>())
   const messages = useRef(new Map<string, string | number>())
+  /** What players were told last: whether somebody is with them. */
+  const told = useRef(new Map<string, boolean>())
   const dismiss = (key: string) => {
     const message = messages.current.get(key)
     if (message !== undefined) toast.dismiss(message)
@@ -58,6 +60,12 @@ function Votes({ purseIds }: { purseIds: readonly string[] }) {
 
   const tell = useEffectEvent(() => {
     if (!table) return
+    const isTogether = (purseId: string) => {
+      const { group } = companyOf(table, purseId)
+      return purseIds.some((own) => companyOf(table, own).group === group)
+    }
+    // Who left may be back before anybody has read it.
+    for (const [purseId, wasTogether] of told.current) if (isTogether(purseId) !== wasTogether) dismiss(purseId)
     const votes = open.filter(({ purseId, tally }) => !purseIds.includes(purseId) && tally?.mine !== undefined)
     for (const request of votes) {
       // What came of the last wish is old by now.
@@ -70,10 +78,10 @@ function Votes({ purseIds }: { purseIds: readonly string[] }) {
       if (votes.some((vote) => vote.id === id)) continue
       known.current.delete(id)
       dismiss(id)
-      const { group } = companyOf(table, purseId)
-      const isTogether = purseIds.some((own) => companyOf(table, own).group === group)
       const name = requestCharacterName(table, purseId)
-      const text = isTogether ? `${name} stays with the party.` : `${name} left the party.`
+      const stays = isTogether(purseId)
+      const text = stays ? `${name} stays with the party.` : `${name} left the party.`
+      told.current.set(purseId, stays)
       messages.current.set(purseId, toast(text, { duration: Infinity }))
     }
   })
