@@ -213,6 +213,7 @@ const untried = () => [...vocabulary.keys(), 'encounter-award'].filter((kind) =>
 /** What readers and checks of the whole campaign say about the very thing that was asked. */
 const answersByChecks: Partial<Record<string, RegExp>> = {
   'character-position': /group can't be left empty/,
+  'estate-job': /cannot be booked for more than one full downtime day/,
   'map-save': /linked destination|parent map|default map|containment/,
   'market-location':
     /^Choose a region|exchange location is missing|^A placed record is missing|: A (?:courier destination|coach route) needs/,

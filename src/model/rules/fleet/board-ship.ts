@@ -111,7 +111,10 @@ export function boardGroup(work: BoardingWork, vessel: Vessel, groupId: string, 
     fleet.aboard = fleet.aboard.filter(({ purseId }) => !landed.has(purseId))
   }
   const moved = draft.journal.world?.groups?.find(({ id }) => id === groupId)
-  if (moved) moved.locationId = locationId
+  if (moved) {
+    moved.locationId = locationId
+    delete moved.position
+  }
   return action === 'board'
     ? `${group.name} boarded ${ship.name} as a group and stays in the party.`
     : `${group.name} landed from ${ship.name}.`
