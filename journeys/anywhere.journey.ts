@@ -12,6 +12,16 @@ const screens = ['/party?section=funds', ...Object.keys(featureRegistry).map((id
 const pressesEach = 15
 const million = 1_000_000
 
+/** What somebody may choose by mistake. */
+const files = [
+  ['nothing.png', ''],
+  ['no-picture.webp', 'Not a picture'],
+  ['null.json', 'null'],
+  ['list.json', '[]'],
+  ['goods.csv', 'Name,Price\nRope,1 gp'],
+  ['no-book.pdf', '%PDF-'],
+] as const
+
 /** What no page should ever say. */
 const nonsense = /.{0,40}(\bundefined\b|\bNaN\b|\[object Object\]|Invalid Date|Something went wrong).{0,40}/
 
@@ -22,13 +32,19 @@ test.each([
   'whatever is pressed and typed on any screen in %s, all of them answer, and money agrees with its ledger',
   async (_, viewport, seed) => {
     const chance = new Chance(seed)
+    const trail: string[] = []
     const campaign = playedCampaign()
     // What the server refuses, the browser calls an error, too.
     const expectedFault = /the server responded with a status of 4|ERR_NAME_NOT_RESOLVED/
     const { page } = await travel('/party', { asDm: true, campaign, viewport, expectedFault })
     page.on('dialog', (dialog) => void dialog.accept().catch(() => {}))
+    page.on('filechooser', (chooser) => {
+      const [name, text] = files[trail.length % files.length] ?? files[0]
+      trail.push(`chose ${name}`)
+      // Where the page has gone on meanwhile, nobody waits for it.
+      void chooser.setFiles({ name, mimeType: '', buffer: Buffer.from(text) }).catch(() => {})
+    })
     const before = unaccounted(campaign)
-    const trail: string[] = []
     for (const screen of screens) {
       await goTo(page, screen)
       trail.push(screen)
@@ -77,15 +93,25 @@ async function pressSomething([which, what]: readonly [number, number]): Promise
   const among = what % 3 === 0 && acts?.length ? acts : choices
   const chosen = among?.[which % among.length]
   if (!chosen) return 'nothing to press'
+  // React hears only of what its own setter didn't write.
+  const write = (field: HTMLElement, value: string) => {
+    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field) as object, 'value')?.set?.call(field, value)
+    field.dispatchEvent(new Event(field instanceof HTMLSelectElement ? 'change' : 'input', { bubbles: true }))
+  }
+  // What is sent blank gets no further than the first field that has to be filled in.
+  if (among === acts)
+    for (const field of chosen.closest('form, [role=dialog], section')?.querySelectorAll('input, select') ?? []) {
+      if (field instanceof HTMLSelectElement) write(field, field.value || (field.options[1]?.value ?? ''))
+      else if (field instanceof HTMLInputElement && /^(text|number)$/.test(field.type) && field.role !== 'combobox')
+        write(field, field.value || String(1 + (what % 7)))
+    }
   const isText =
     chosen instanceof HTMLTextAreaElement || (chosen instanceof HTMLInputElement && !/box|radio/.test(chosen.type))
   if (isText || chosen instanceof HTMLSelectElement) {
     const texts = ['', '0', '-1', '3', '12', '999999999999', '0.5', '1,5', '5 gp', 'Zoë 🐉', 'x'.repeat(300)]
     const values = chosen instanceof HTMLSelectElement ? Array.from(chosen.options, ({ value }) => value) : texts
     const value = values[what % values.length] ?? ''
-    // React hears only of what its own setter didn't write.
-    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(chosen) as object, 'value')?.set?.call(chosen, value)
-    chosen.dispatchEvent(new Event(chosen instanceof HTMLSelectElement ? 'change' : 'input', { bubbles: true }))
+    write(chosen, value)
   } else chosen.click()
   await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 30)))
   return `${chosen.tagName} ${nameOf(chosen).slice(0, 60)}`

@@ -1,10 +1,10 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { clamp } from '#model/base/clamp.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { defaultGridForImage, mostSquares } from '#model/rules/maps/geometry.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { type FoldHandle, FoldSection } from '#ui/controls/fold-section.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect, type SearchOption } from '#ui/controls/search-select.tsx'
@@ -50,7 +50,6 @@ function resized({ tabletop, scale }: MapRecord, grid: MapGrid, key: keyof MapGr
 
 /** The square grid of a map that is being edited. */
 export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
-  const fold = useRef<FoldHandle>(null)
   const { grid, tokens = [] } = map
   const resize = (key: (typeof sizes)[number]['key'], value: number) =>
     change((draft) => (draft.grid ? { ...draft, grid: resized(draft, draft.grid, key, value) } : draft))
@@ -62,49 +61,45 @@ export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
       return before && draft.tokens?.length ? { ...draft, grid: before } : draft
     })
   return (
-    // A browser can't lead anybody to a field that is folded away, and would say nothing.
-    <div onInvalidCapture={() => fold.current?.show()}>
-      <FoldSection
-        ref={fold}
-        title="Combat grid settings"
-        hint={grid ? `${grid.columns} × ${grid.rows} tiles` : 'No tile grid'}
-        defaultOpen={grid !== undefined}
-      >
-        <div className="map-editor-fields">
-          <CheckboxRow label="Enable tile grid" checked={grid !== undefined} onChange={enable} />
-          {grid && (
-            <>
-              <div className="map-editor-numbers">
-                {sizes.map(({ key, label, ...limits }) => (
-                  <FormField key={key} label={label}>
-                    <NumberInput {...limits} value={grid[key]} onChange={(value) => resize(key, value)} />
-                  </FormField>
-                ))}
-              </div>
-              <FormField
+    <FoldSection
+      title="Combat grid settings"
+      hint={grid ? `${grid.columns} × ${grid.rows} tiles` : 'No tile grid'}
+      defaultOpen={grid !== undefined}
+    >
+      <div className="map-editor-fields">
+        <CheckboxRow label="Enable tile grid" checked={grid !== undefined} onChange={enable} />
+        {grid && (
+          <>
+            <div className="map-editor-numbers">
+              {sizes.map(({ key, label, ...limits }) => (
+                <FormField key={key} label={label}>
+                  <NumberInput {...limits} value={grid[key]} onChange={(value) => resize(key, value)} />
+                </FormField>
+              ))}
+            </div>
+            <FormField
+              label="Diagonal distance"
+              hint="Tiles default to 5 ft. Match columns and rows to the image, then align the grid rectangle. Distances use your chosen diagonal rule; the DM handles terrain and movement limits."
+            >
+              <SearchSelect
                 label="Diagonal distance"
-                hint="Tiles default to 5 ft. Match columns and rows to the image, then align the grid rectangle. Distances use your chosen diagonal rule; the DM handles terrain and movement limits."
-              >
-                <SearchSelect
-                  label="Diagonal distance"
-                  value={grid.diagonal}
-                  options={diagonals}
-                  onChange={(diagonal) => set({ diagonal })}
-                />
-              </FormField>
-              <div className="map-editor-numbers">
-                {edges.map(({ key, label, min }) => (
-                  <FormField key={key} label={label}>
-                    <ShareInput min={min} value={grid[key]} onChange={(value) => set({ [key]: value })} />
-                  </FormField>
-                ))}
-              </div>
-            </>
-          )}
-          {tokens.length > 0 && <p className="small hint">Remove all tokens before disabling the grid.</p>}
-        </div>
-      </FoldSection>
-    </div>
+                value={grid.diagonal}
+                options={diagonals}
+                onChange={(diagonal) => set({ diagonal })}
+              />
+            </FormField>
+            <div className="map-editor-numbers">
+              {edges.map(({ key, label, min }) => (
+                <FormField key={key} label={label}>
+                  <ShareInput min={min} value={grid[key]} onChange={(value) => set({ [key]: value })} />
+                </FormField>
+              ))}
+            </div>
+          </>
+        )}
+        {tokens.length > 0 && <p className="small hint">Remove all tokens before disabling the grid.</p>}
+      </div>
+    </FoldSection>
   )
 }
 

@@ -85,7 +85,15 @@ export function FoldSection(props: FoldSectionProps) {
       </div>
       {/* Once shown it stays on the page, and with it what was typed there. */}
       {wasOpen && (
-        <div className="disclosure-body" hidden={!isOpen}>
+        <div
+          className="disclosure-body"
+          hidden={!isOpen}
+          // To a field that is folded away, a browser leads nobody, and says nothing: it looks right after this.
+          onInvalidCapture={({ currentTarget }) => {
+            currentTarget.hidden = false
+            setOpen(true)
+          }}
+        >
           {children}
         </div>
       )}
