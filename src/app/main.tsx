@@ -4,7 +4,7 @@ import { installErrorCapture } from '#platform/error-log.ts'
 import { followTranslation } from '#platform/follow-translation.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { painted } from '#platform/painted.ts'
-import { goOnAfterPress } from '#ui/go-on-after-press.ts'
+import { keepFocus } from '#ui/keep-focus.ts'
 import { isOpeningPassed, passOpening } from './opening/opening-passed.ts'
 import { OpeningScreen } from './opening/opening-screen.tsx'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
@@ -17,7 +17,7 @@ import { RouteLoadingScreen } from './route-loading-screen.tsx'
 installErrorCapture()
 followTranslation()
 // Here, since the opening is pressed before the rest has loaded.
-goOnAfterPress()
+keepFocus()
 // A browser may show a page again as it was left: without what it was loading then, and with a campaign of that time.
 window.addEventListener('pageshow', ({ persisted }) => {
   if (persisted && !isOpenToAll(pageKindAt(window.location.pathname))) reloadWithResume()

@@ -12,7 +12,7 @@ export function beginInside(event: Event): void {
   const { target: dialog } = event
   if (!(dialog instanceof HTMLElement)) return
   event.preventDefault()
-  // Its next step may lie at the dialog itself, too (`goOnAfterPress`).
+  // Its next step may lie at the dialog itself, too (`keepFocus`).
   dialog.addEventListener('keydown', walkBack)
   dialog.addEventListener('keydown', refuseSecondEnter)
   const marked = dialog.querySelector('[data-autofocus]')

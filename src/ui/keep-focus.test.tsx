@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { goOnAfterPress } from './go-on-after-press.ts'
+import { keepFocus } from './keep-focus.ts'
 
 let end: () => void
 beforeEach(() => {
-  end = goOnAfterPress()
+  end = keepFocus()
 })
 afterEach(() => end())
 
@@ -33,6 +33,29 @@ test.each([
   await expect.poll(focused).toBe(id)
 })
 
+test('whoever stands in a row that somebody else removes goes on after it, and decides nothing there by a late key', async () => {
+  document.body.innerHTML =
+    '<main><article><button>Approve</button></article><article id="next" aria-label="Candle"></article></main>'
+  const heard: string[] = []
+  document.querySelector('#next')?.addEventListener('keydown', (event) => heard.push((event as KeyboardEvent).key))
+  document.querySelector('button')?.focus()
+  document.querySelector('article')?.remove()
+  await expect.poll(focused).toBe('next')
+  for (const key of ['a', 'ArrowDown'])
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  expect(heard).toEqual(['ArrowDown'])
+})
+
+test('a field that gives the focus away by itself doesn’t get it back', async () => {
+  document.body.innerHTML = '<main><input /></main>'
+  const field = document.querySelector('input')
+  field?.focus()
+  field?.blur()
+  document.body.append(document.createElement('p'))
+  await new Promise((done) => setTimeout(done, 100))
+  expect(document.activeElement).toBe(document.body)
+})
+
 test('a button that was off for a while has the focus again, and one in a dialog gives it to the one that opened that', async () => {
   document.body.innerHTML =
     '<main><button id="open">Delete</button></main><div role="dialog"><button>Sure</button></div>'
@@ -58,7 +81,7 @@ test('whoever chose the last thing of a menu that goes with it goes on after its
   const [button, item] = ['button', '[role=menuitem]'].map(
     (selector) => document.querySelector<HTMLElement>(selector) ?? expect.unreachable(),
   )
-  button?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  button?.focus()
   item?.focus()
   item?.click()
   item?.parentElement?.remove()
