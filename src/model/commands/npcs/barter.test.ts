@@ -488,6 +488,19 @@ describe('two players trade', () => {
     expect(() => accept(both, 'c')).toThrow('Ben no longer has 2 × Rope.')
   })
 
+  test('whoever was asked hears that the offer was taken back, and both sides that the DM did so', () => {
+    const takeBack = (actor: Actor) =>
+      applyCommand(offered, actor, decision({ revision: 0, decision: 'cancelled' })).journal.news?.map(
+        ({ purseId, text }) => [purseId, text],
+      )
+    const text = 'The barter offer between Ana and Ben was cancelled'
+    expect(takeBack(ana)).toEqual([['ben', text]])
+    expect(takeBack(dm)).toEqual([
+      ['ana', text],
+      ['ben', text],
+    ])
+  })
+
   test('an offer of what was given away meanwhile ends, and both sides hear why', () => {
     const given = applyCommand(countered, dm, {
       id: 'g',

@@ -16,6 +16,7 @@ import { publicName } from '../../rules/party/public-name.ts'
 import type { CommandContext } from '../command-context.ts'
 import { moveLot } from '../move-lot.ts'
 import type { Terms } from '../terms.ts'
+import { writeNews } from '../write-news.ts'
 
 interface BothSides {
   left: TradeSide
@@ -121,6 +122,17 @@ export function settleBarterTrade(context: CommandContext, sides: BothSides): vo
       moveLot(context, { holdingId, quantity, recipient, lotId, transferId })
     }
   }
+}
+
+/** Tells sides of an offer what became of it: for one of the world's people, whoever speaks for them. */
+export function tellSides(
+  context: CommandContext,
+  sides: readonly { purseId: string }[],
+  told: { text: string; lines?: string[] },
+): void {
+  const { npcs } = readWorld(context.before.journal.world)
+  for (const { purseId } of sides)
+    writeNews(context, findById(npcs, purseId)?.controllerPurseId ?? purseId, { offer: true, ...told })
 }
 
 /** A decided offer never moves anything again: its copies of the goods go on without their pictures. */

@@ -13,7 +13,14 @@ import { coinsFault, offerFault } from '../../rules/npcs/barter/trade-side.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { checkTradeLots, lotTerms, settleBarterTrade, tradeSideAccount, withoutPictures } from './settle-barter.ts'
+import {
+  checkTradeLots,
+  lotTerms,
+  settleBarterTrade,
+  tellSides,
+  tradeSideAccount,
+  withoutPictures,
+} from './settle-barter.ts'
 
 const revision = z.int().min(0)
 
@@ -138,6 +145,13 @@ export const tradeDecision = defineCommand({
       'Only the recipient can accept or decline this offer.',
     )
     if (decision === 'accepted') settleBarterTrade(context, trade)
+    if (decision === 'cancelled') {
+      const names = [trade.left, trade.right].map(({ purseId }) => findById(before.purses, purseId)?.name ?? 'somebody')
+      const others = [trade.left, trade.right].filter(
+        ({ purseId }) => context.actor.role === 'dm' || !context.actor.purseIds.includes(purseId),
+      )
+      tellSides(context, others, { text: `The barter offer between ${names.join(' and ')} was cancelled` })
+    }
     draft.journal.world?.trades.splice(place, 1, {
       ...trade,
       left: withoutPictures(trade.left),

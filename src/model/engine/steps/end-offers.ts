@@ -5,8 +5,7 @@ import { cutText } from '../../base/text.ts'
 import { CommandContext } from '../../commands/command-context.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import { atRest } from '../../commands/npcs/barter-attempt.ts'
-import { withoutPictures } from '../../commands/npcs/settle-barter.ts'
-import { writeNews } from '../../commands/write-news.ts'
+import { tellSides, withoutPictures } from '../../commands/npcs/settle-barter.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Journal } from '../../records/journal/journal.ts'
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
@@ -60,12 +59,8 @@ export function endOffers(after: CampaignTable, run: CommandRun): CampaignTable 
     world?.npcBarter?.attempts.splice(place, 1, atRest({ ...offer, ...ended(offer), ...why }))
   }
   const context = new CommandContext({ ...run, before: after }, draft)
-  /** Who hears of it: for one of the world's people, whoever speaks for them. */
-  const speakerOf = (id: string) => findById(after.journal.world?.npcs ?? [], id)?.controllerPurseId ?? id
   for (const { sides, fault } of [...overTrades, ...overAttempts])
-    if (fault)
-      for (const { purseId } of sides)
-        writeNews(context, speakerOf(purseId), { offer: true, text: 'A barter offer ended', lines: [fault] })
+    if (fault) tellSides(context, sides, { text: 'A barter offer ended', lines: [fault] })
   return finishDraft(draft) as CampaignTable
 }
 
