@@ -92,20 +92,20 @@ test('however often its answer is lost, a roll stands once in the log', async ()
 
 test('what another device changed meanwhile is never written over', async () => {
   const { id, shown, finished } = await openMira()
-  act(() => shown.current.open?.change({ notes: 'Owes Ben' }))
-  await SheetRouter('sheets/save', { id, revision: 0, sheet: { ...sheet, notes: 'Owes nobody' } })
+  act(() => shown.current.open?.change({ ac: 17, notes: 'Owes Ben' }))
+  await SheetRouter('sheets/save', { id, revision: 0, sheet: { ...sheet, ac: 12, notes: 'Owes nobody' } })
   await act(async () => shown.current.open?.save())
   await finished()
-  expect(shown.current.open).toMatchObject({ isDirty: true, sheet: { notes: 'Owes Ben' } })
+  expect(shown.current.open).toMatchObject({ isDirty: true, sheet: { ac: 17 } })
   expect(shown.current.open?.error).toContain('changed elsewhere')
   const stored = async () => (await accountRequest('sheets/detail', { id })).body
-  expect((await stored()).notes).toBe('Owes nobody')
-  // Once that is clear, whatever only one of them changed can be saved.
+  expect(await stored()).toMatchObject({ ac: 12, notes: 'Owes nobody' })
+  // Whatever only one of them changed can be saved.
   act(() => shown.current.open?.discard())
-  act(() => shown.current.open?.change({ ac: 17 }))
+  act(() => shown.current.open?.change({ speed: '25 ft' }))
   await act(async () => shown.current.open?.save())
   await finished()
-  expect(await stored()).toMatchObject({ notes: 'Owes nobody', ac: 17 })
+  expect(await stored()).toMatchObject({ ac: 12, notes: 'Owes nobody', speed: '25 ft' })
 })
 
 test('the account’s list has the new name as soon as that is saved', async () => {
