@@ -33,17 +33,24 @@ test.each([
   await expect.poll(focused).toBe(id)
 })
 
-test('whoever stands in a row that somebody else removes goes on after it, and decides nothing there by a late key', async () => {
+test.each([
+  ['somebody else removes goes on after it, and decides nothing there by a late key', undefined, ['k', 'ArrowDown']],
+  ['leaves by Escape can go on with any key', 'Escape', ['a', 'k', 'ArrowDown']],
+])('whoever stands in a row that %s', async (_, own, expected) => {
   document.body.innerHTML =
     '<main><article><button>Approve</button></article><article id="next" aria-label="Candle"></article></main>'
   const heard: string[] = []
   document.querySelector('#next')?.addEventListener('keydown', (event) => heard.push((event as KeyboardEvent).key))
+  const type = (key: string, ctrlKey = false) =>
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey, bubbles: true }))
   document.querySelector('button')?.focus()
+  if (own) type(own)
   document.querySelector('article')?.remove()
   await expect.poll(focused).toBe('next')
-  for (const key of ['a', 'ArrowDown'])
-    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
-  expect(heard).toEqual(['ArrowDown'])
+  type('a')
+  type('k', true)
+  type('ArrowDown')
+  expect(heard).toEqual(expected)
 })
 
 test('a field that gives the focus away by itself doesn’t get it back', async () => {
