@@ -451,6 +451,16 @@ describe('two players trade', () => {
     )
   })
 
+  test('one that is taken back names nobody whom the DM has hidden meanwhile', () => {
+    const hidden = { purseId: 'ben', inParty: false, visible: false, sheetVisible: false, locationId: null }
+    const world = { ...readWorld(countered.journal.world), characterPositions: [hidden] }
+    const table = { ...countered, journal: { ...countered.journal, world } }
+    const after = applyCommand(table, dm, decision({ decision: 'cancelled' }))
+    expect(toldAnswers(playerView(after, ana), ['ana']).map(({ text }) => text)).toEqual([
+      'The barter offer between Ana and Hidden character was cancelled',
+    ])
+  })
+
   test.each<[string, CampaignTable, Actor, object, string]>([
     [
       'take things that nobody showed',

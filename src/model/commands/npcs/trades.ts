@@ -9,7 +9,7 @@ import {
   tradeSideSchema,
 } from '../../records/npcs/barter-trade.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { coinsFault, offerFault } from '../../rules/npcs/barter/trade-side.ts'
+import { coinsFault, nameOf, offerFault } from '../../rules/npcs/barter/trade-side.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -146,7 +146,7 @@ export const tradeDecision = defineCommand({
     )
     if (decision === 'accepted') settleBarterTrade(context, trade)
     if (decision === 'cancelled') {
-      const names = [trade.left, trade.right].map(({ purseId }) => findById(before.purses, purseId)?.name ?? 'somebody')
+      const names = [trade.left, trade.right].map((side) => nameOf(before, side))
       const others = [trade.left, trade.right].filter(
         ({ purseId }) => context.actor.role === 'dm' || !context.actor.purseIds.includes(purseId),
       )

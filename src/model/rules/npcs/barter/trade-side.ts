@@ -24,7 +24,8 @@ export const readLot = (before: string): Holding | undefined => {
 /** Each change of anybody's goods asks again what was offered of theirs. */
 const offeredLot = remembered(({ before }: TradeSide['items'][number]) => readLot(before))
 
-const nameOf = (table: CampaignTable, { purseId }: Pick<TradeSide, 'purseId'>) => {
+/** As the other side may know them. */
+export const nameOf = (table: CampaignTable, { purseId }: Pick<TradeSide, 'purseId'>) => {
   const owner = findById(table.purses, purseId)
   return owner ? publicName(table, owner) : hiddenName
 }
