@@ -34,17 +34,15 @@ test.each([
 })
 
 test.each([
-  ['somebody else removes goes on after it, and decides nothing there by a late key', undefined, ['k', 'ArrowDown']],
-  ['leaves by Escape can go on with any key', 'Escape', ['a', 'k', 'ArrowDown']],
-])('whoever stands in a row that %s', async (_, own, expected) => {
-  document.body.innerHTML =
-    '<main><article><button>Approve</button></article><article id="next" aria-label="Candle"></article></main>'
+  ['a request, and decides nothing there by a late key', 'data-first-tap', ['k', 'ArrowDown']],
+  ['anything else, and any key counts', '', ['a', 'k', 'ArrowDown']],
+])('whoever stands in a row that goes away goes on at %s', async (_, next, expected) => {
+  document.body.innerHTML = `<main><article><button>Approve</button></article><article id="next" aria-label="Candle" ${next}></article></main>`
   const heard: string[] = []
   document.querySelector('#next')?.addEventListener('keydown', (event) => heard.push((event as KeyboardEvent).key))
   const type = (key: string, ctrlKey = false) =>
     document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey, bubbles: true }))
   document.querySelector('button')?.focus()
-  if (own) type(own)
   document.querySelector('article')?.remove()
   await expect.poll(focused).toBe('next')
   type('a')

@@ -24,8 +24,6 @@ export function keepFocus(): () => void {
   let path = ''
   let timer: ReturnType<typeof setTimeout> | undefined
   let isPressed = false
-  /** Escape takes away what has the focus, too, and nobody is surprised at that. */
-  let isClosing = false
   let isPointing = false
   let lostAt: number | undefined
   let surprisedAt = -Infinity
@@ -48,7 +46,7 @@ export function keepFocus(): () => void {
     places.some((place) => goOnAt(place, isLate))
     if (document.activeElement === document.body) {
       if (!isLate) timer = setTimeout(goOn, patience)
-    } else if (!wasPressed && !isClosing && document.activeElement !== control?.element) surprisedAt = performance.now()
+    } else if (!wasPressed && document.activeElement !== control?.element) surprisedAt = performance.now()
   }
   const watch = new MutationObserver(() => {
     clearTimeout(timer)
@@ -77,10 +75,10 @@ export function keepFocus(): () => void {
     standAt(control)
   })
   listen('keydown', (event) => {
-    // Such as the “A” that would approve the next request in place of the one that is gone.
+    // Such as the “A” that would approve the next request in place of the one that is gone. Nothing else decides by a letter.
+    const isDeciding = event.target instanceof Element && event.target.matches('[data-first-tap]')
     const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey
-    if (isLetter && event.timeStamp < surprisedAt + surprise) event.stopPropagation()
-    isClosing = event.key === 'Escape'
+    if (isDeciding && isLetter && event.timeStamp < surprisedAt + surprise) event.stopPropagation()
     isPointing = false
     isPressed = false
     if (document.activeElement && document.activeElement !== document.body) standAt(document.activeElement)
