@@ -163,7 +163,10 @@ test.each([
   act(() => shown.current?.change({ ...mine, equipment: [{ ...torch, name: 'Torch' }] }))
   await type({ species: 'Orc', spells: [spell('Light', '1d6'), spell('Web')] })
   await act(() => shown.current?.save() ?? Promise.resolve())
-  expect(shown.current).toMatchObject({ isClashing: true, error: expect.stringContaining('too: now “Orc”') })
+  expect(shown.current).toMatchObject({
+    isClashing: true,
+    error: expect.stringContaining('“Species / subrace” (now “Orc”)'),
+  })
   act(() => shown.current?.decide(whose))
   expect(shown.current).toMatchObject({ isClashing: false, isDirty: true, error: '' })
   await act(() => shown.current?.save() ?? Promise.resolve())

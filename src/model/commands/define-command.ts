@@ -43,6 +43,15 @@ export interface CommandTraits {
   closingStep?: ClosingStep
 }
 
+/** A command that leaves to others what they changed, too. */
+export interface Yielding<Fields = unknown> {
+  command: Fields
+  /** What they changed, for whoever sent it. */
+  told: string
+  /** What that person had entered there. */
+  left: string
+}
+
 /** One user action: its name, the fields it carries, and what it does. */
 export interface CommandDefinition<
   Kind extends string = string,
@@ -59,6 +68,11 @@ export interface CommandDefinition<
    * Undefined where it has to wait by itself.
    */
   joined?(waiting: readonly z.output<Fields>[], command: z.output<Fields>): z.output<Fields> | undefined
+  /**
+   * What the room gets instead of one that waited, where it refuses that for what others changed meanwhile. Undefined where
+   * nothing but all of it can be taken back.
+   */
+  yielding?(command: z.output<Fields>, fault: string): Yielding<z.output<Fields>> | undefined
   /** The goods of which it takes some: of a lot and those like it, as `like-lots.ts` says. */
   takes?(command: z.output<Fields>, table: CampaignTable): readonly TakenLot[]
   /** What its user saw and decided on: `terms.ts`. */
@@ -96,6 +110,10 @@ export function defineCommand<
       waiting: readonly NoInfer<Sent<Kind, Shape, Config>>[],
       command: NoInfer<Sent<Kind, Shape, Config>>,
     ): Sent<Kind, Shape, Config> | undefined
+    yielding?(
+      command: NoInfer<Sent<Kind, Shape, Config>>,
+      fault: string,
+    ): Yielding<Sent<Kind, Shape, Config>> | undefined
     takes?(command: NoInfer<Sent<Kind, Shape, Config>>, table: CampaignTable): readonly TakenLot[]
     run(context: CommandContext, command: Sent<Kind, Shape, Config>): Outcome | typeof nothingChanged
     terms?: TermsOf<NoInfer<Sent<Kind, Shape, Config>>, NoInfer<Outcome>>

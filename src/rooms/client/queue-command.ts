@@ -277,7 +277,7 @@ async function deliver(
     tell?.(waits)
   }, userPatience)
   try {
-    const refused = await sendPending(commandId)
+    const refused = await sendPending(commandId, () => !isTold)
     refusal = refused.find((one) => one.command.id === commandId)?.reason
   } catch (error) {
     // The room has all the others already, so it is this one that it refuses. Left here, it would block the next ones.

@@ -265,6 +265,48 @@ test('of what the DM did while away, the room refuses only what others overtook,
   ])
 })
 
+test('of a sheet that was changed while away, only what somebody else changed, too, is left to them, and told', async () => {
+  const table = fighters()
+  const purses = table.purses.map((each) => ({ ...each, editingAllowed: true, permissions: { equipment: true } }))
+  const dm = await openRoom('live', { ...table, purses })
+  const ana = await join(dm, 'ana')
+  const torch = { name: 'Torch', quantity: 2, notes: '', weight: 1, equipped: false }
+  ana.line = 'cut'
+  await change(ana, 'ana', ({ hp }) => ({ hp: hp - 5, species: 'Elf', ac: 17, speed: '35 ft', notes: 'Owes Ben' }))
+  await change(ana, 'ana', ({ equipment }) => ({ equipment: [...equipment, torch] }))
+  await change(ana, 'ana', ({ equipment }) => ({ equipment: equipment.map((line) => ({ ...line, quantity: 1 })) }))
+  await change(dm, 'ana', ({ hp }) => ({ hp: hp - 10, species: 'Orc', ac: 12, level: 2 }))
+  toast.dismiss()
+  // The room has it, and the answer is lost.
+  let sent = 0
+  ana.line = (operation) => {
+    if (operation !== 'submitCloudBatch') return 'up'
+    sent += 1
+    return sent === 4 ? 'answer lost' : 'up'
+  }
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced' })
+  expect(sent).toBeGreaterThan(4)
+  const title = expect.stringMatching(
+    /changed “Species.*” \(now “Orc”\) and “Armor class” \(now “12”\), too\. Theirs stands/,
+  )
+  const description = expect.stringMatching(/^ana\nSpecies.*: Elf\nArmor class: 17$/)
+  expect(toast.getToasts()).toMatchObject([{ title, description, duration: Infinity }])
+  toast.dismiss()
+  await refresh(dm)
+  for (const window of [ana, dm]) {
+    const { purses, holdings } = await tableOf(window)
+    expect(purses.find(({ id }) => id === 'ana')?.sheet).toMatchObject({
+      hp: 185,
+      species: 'Orc',
+      ac: 12,
+      level: 2,
+      speed: '35 ft',
+      notes: 'Owes Ben',
+    })
+    expect(holdings.map(({ name, quantity }) => [name, quantity])).toEqual([['Torch', 1]])
+  }
+})
+
 test('what no longer fits is taken back alone, with its reason and what hung on it', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')

@@ -22,6 +22,13 @@ import { actAlone, withRoomWriteLock } from './write-lock.ts'
  * The way to the room for what waits on this device.
  */
 
+interface JustDone {
+  /** The id of what was just done. If nothing else waits, its refusal throws. */
+  newest?: string | undefined
+  /** Whether its user still waits for what comes of it. */
+  isAwaited?: (() => boolean) | undefined
+}
+
 interface RefusedAction {
   command: Command
   reason: Error
@@ -35,31 +42,44 @@ type Send = (commands: readonly Command[]) => Promise<void>
  * Sends actions in their order and gives those that are refused. The room takes a list as a whole or not at all, so what
  * it refuses goes there again in smaller parts. What was just done is the first to be suspected.
  */
-async function sendInParts(commands: readonly Command[], send: Send, newest?: string): Promise<RefusedAction[]> {
+async function sendInParts(commands: readonly Command[], send: Send, just: JustDone = {}): Promise<RefusedAction[]> {
+  const { newest, isAwaited = () => true } = just
   try {
     await send(commands)
     return []
   } catch (error) {
     const [command, ...others] = commands
     if (!command || !isRefusedForGood(error)) throw error
-    if (others.length === 0) return [{ command, reason: error }]
+    if (others.length === 0) {
+      const yielding = command.id === newest && isAwaited() ? undefined : yieldToOthers(command, error)
+      return yielding ? sendInParts([yielding], send) : [{ command, reason: error }]
+    }
     const cut = commands.at(-1)?.id === newest ? others.length : Math.ceil(commands.length / 2)
-    const before = await sendInParts(commands.slice(0, cut), send)
-    return [...before, ...(await sendInParts(commands.slice(cut), send))]
+    const before = await sendInParts(commands.slice(0, cut), send, just)
+    return [...before, ...(await sendInParts(commands.slice(cut), send, just))]
   }
 }
 
-interface SendOptions {
-  endTurn?: boolean
-  /** The id of what was just done. If nothing else waits, its refusal throws. */
-  newest?: string | undefined
+/**
+ * Nobody waits to be asked any more whose change counts: others keep theirs, and all else is sent. It waits here as it is
+ * sent, since the answer may be lost.
+ */
+function yieldToOthers(command: Command, { message }: Error): Command | undefined {
+  const yielding = commandDefinition(command)?.yielding?.(command, message)
+  if (!yielding) return undefined
+  const next = yielding.command as Command
+  const seat = expectRoomSeat()
+  const pending = seat.pending.map((each) => (each.id === next.id ? next : each))
+  saveRoomSeat(withNewBatch(seat, pending))
+  handBack(yielding.told, yielding.left)
+  return next
 }
 
 /**
  * Sends all that is pending, and takes back here what the room refuses. Until the room has judged everything, nothing
  * changes on this device: when the line breaks in between, all of it is sent again, and counts once.
  */
-async function sendAll({ endTurn = false, newest }: SendOptions): Promise<RefusedAction[]> {
+async function sendAll({ endTurn = false, ...just }: JustDone & { endTurn?: boolean }): Promise<RefusedAction[]> {
   const { code, token, seatId, batchId, pending } = closeWaiting()
   const stage = !endTurn && !getRoomState().live
   let answer: SavedChange | undefined
@@ -75,13 +95,13 @@ async function sendAll({ endTurn = false, newest }: SendOptions): Promise<Refuse
     answer = await sectionedSeatAction({ code, token, action: 'discard', seatId })
   }
 
-  let refused = await sendInParts(pending, send, newest)
+  let refused = await sendInParts(pending, send, just)
   const [first] = refused
-  if (first && first.command.id === newest && pending.length === 1) throw first.reason
+  if (first && first.command.id === just.newest && pending.length === 1) throw first.reason
   if (stage && first && refused.length === pending.length) {
     // What the room keeps of this turn no longer fits itself, and would have everything refused that joins it.
     await discardDraft()
-    refused = await sendInParts(pending, send, newest)
+    refused = await sendInParts(expectRoomSeat().pending.slice(0, pending.length), send, just)
   } else if (first && !stage) await discardDraft()
   else if (endTurn && !isEnded) await send([])
 
@@ -103,10 +123,10 @@ async function sendAll({ endTurn = false, newest }: SendOptions): Promise<Refuse
  * Sends what is pending, as the room's mode wants it, and gives what was refused and taken back. The user is told, but of
  * `newest`, which was just done: whoever did it waits for the answer.
  */
-export async function sendPending(newest?: string): Promise<RefusedAction[]> {
+export async function sendPending(newest?: string, isAwaited?: () => boolean): Promise<RefusedAction[]> {
   const refused = await tellingFailure(async () => {
     await sendForAnyTurn()
-    return hasPendingCommands() ? sendAll({ newest }) : []
+    return hasPendingCommands() ? sendAll({ newest, isAwaited }) : []
   })
   const others = refused.filter(({ command }) => command.id !== newest)
   if (others.length > 0) tellTakenBack(others)

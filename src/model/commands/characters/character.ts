@@ -3,9 +3,10 @@ import { z } from '../../base/schema.ts'
 import { type CharacterSheet, characterSheetSchema } from '../../records/characters/character-sheet.ts'
 import { type ImportedSheet, normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
 import { id } from '../../records/fields.ts'
+import { isClash, withoutElsewhere } from '../../rules/characters/merge-sheet.ts'
 import { applyCharacterCommand } from '../../rules/characters/save-character.ts'
 import { applyLegacySheet } from '../../rules/characters/save-legacy-sheet.ts'
-import { changedFields, writtenInSheet } from '../../rules/characters/written-in-sheet.ts'
+import { changedFields, namedInSheet, writtenInSheet } from '../../rules/characters/written-in-sheet.ts'
 import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
 import { defineCommand } from '../define-command.ts'
 
@@ -16,9 +17,19 @@ export const character = defineCommand({
     purseId: id,
     before: characterSheetSchema,
     sheet: characterSheetSchema,
+    /** Where somebody else changed the same number or name, theirs stands. */
+    prefer: z.literal('theirs').optional(),
   }),
   describe: ({ purseId }) => `Character sheet change · ${purseId}`,
   written: ({ before, sheet }) => [writtenInSheet(before, sheet)].filter(Boolean),
+  yielding({ prefer, ...command }, fault) {
+    if (prefer || !isClash(fault)) return undefined
+    const { before, sheet } = command
+    // Of what the user took away, nothing is left.
+    const left = namedInSheet(before, sheet, fault)
+    const told = `${withoutElsewhere(fault)} Theirs stands, and everything else you changed is kept.${left && ' You had:'}`
+    return { command: { ...command, prefer: 'theirs' as const }, told, left: left || before.name }
+  },
   joined(waiting, command) {
     const earlier = waiting.findLast(({ purseId }) => purseId === command.purseId)
     if (!earlier || ![earlier, command].every(({ before, sheet }) => changedFields(before, sheet).every(isFought)))
@@ -31,13 +42,13 @@ export const character = defineCommand({
     const begun = Object.fromEntries(foughtFields.map((field) => [field, earlier.before[field]]))
     return { ...command, id: earlier.id, before: { ...command.before, ...begun } }
   },
-  run(context, { id: changeId, purseId, before, sheet }) {
+  run(context, { id: changeId, purseId, before, sheet, prefer }) {
     if (context.actor.role === 'player') {
       const purse = context.shownPurse(purseId)
       const isOpen = purse && (purse.control !== 'npc' || canViewSheet(context.before, purse, context.actor))
       must(isOpen, 'This character sheet is unavailable.')
     }
-    const save = { purseId, before, sheet, changeId, at: context.now }
+    const save = { purseId, before, sheet, changeId, prefer, at: context.now }
     applyCharacterCommand(context.before, context.draft, context.actor, save)
     context.writeEvent({ summary: `Character sheet updated: ${context.find('purses', purseId)?.name}`, purseId })
   },

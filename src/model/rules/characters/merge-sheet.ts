@@ -1,8 +1,9 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { mergeTexts } from '../../base/merge-texts.ts'
 import { coinNames, type Coins, sameCoins } from '../../base/money/coins.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { must } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
+import { joinNames } from '../../base/text.ts'
 import {
   type CharacterSheet,
   longSheetText,
@@ -20,6 +21,9 @@ export const isChangedElsewhere = (error: unknown) => error instanceof Error && 
 
 /** Whether it says that both changed the same: then the user may say whose counts. */
 export const isClash = (fault: string) => fault.startsWith(elsewhere) && fault !== changedElsewhere
+
+/** What such a refusal says of both changes, for where the rest was saved. */
+export const withoutElsewhere = (fault: string) => fault.slice(elsewhere.length + 1)
 
 interface SentSheet {
   /** The sheet as the client loaded it. */
@@ -49,7 +53,7 @@ const written: Partial<Record<string, (text: string) => string>> = {
   source: longSheetText,
 }
 
-/** Whether the client's counts, where both changed the same; or it refuses, and says what it is by now. */
+/** Whether the client's counts, where both changed the same. */
 type IsMine = (name: string, current?: unknown) => boolean
 
 /** Something as a client loaded it, as it sent it, and as it is now. */
@@ -63,7 +67,11 @@ type Versions<Value = unknown> = readonly [before: Value, sent: Value, current: 
  */
 export function mergeSheet(current: CharacterSheet, sent: SentSheet, prefer?: 'mine' | 'theirs'): CharacterSheet {
   const { before, sheet } = sent
-  const isMine: IsMine = (name, theirs) => (prefer ? prefer === 'mine' : refuse(changedTwice(name, theirs)))
+  const clashes = new Set<string>()
+  const isMine: IsMine = (name, theirs) => {
+    clashes.add(clashText(name, theirs))
+    return prefer === 'mine'
+  }
   const merged = { ...current }
   const take = <Field extends keyof CharacterSheet>(field: Field) => {
     const value = mergeField(
@@ -77,12 +85,13 @@ export function mergeSheet(current: CharacterSheet, sent: SentSheet, prefer?: 'm
   }
   for (const field of Object.keys({ ...before, ...sheet }) as (keyof CharacterSheet)[])
     if (!['hp', 'tempHp', 'coins', 'equipment'].includes(field)) take(field)
-  return {
-    ...merged,
-    ...recounted(merged, before, sheet),
-    coins: mergeCoins([before.coins, sheet.coins, current.coins], isMine),
-    equipment: mergeEquipment(current.equipment, sent, isMine),
-  }
+  const coins = mergeCoins([before.coins, sheet.coins, current.coins], isMine)
+  const equipment = mergeEquipment(current.equipment, sent, isMine)
+  must(
+    prefer !== undefined || clashes.size === 0,
+    `${elsewhere} Somebody else changed ${joinNames([...clashes])}, too.`,
+  )
+  return { ...merged, ...recounted(merged, before, sheet), coins, equipment }
 }
 
 function mergeField(field: keyof CharacterSheet, versions: Versions, level: number, isMine: IsMine): unknown {
@@ -180,9 +189,9 @@ function isLeftAlone(name: string, [before, sent, current]: Versions, isMine: Is
 }
 
 /** What it is by now is told where a line can say it. */
-function changedTwice(name: string, current: unknown): string {
+function clashText(name: string, current: unknown): string {
   const text = typeof current === 'string' || typeof current === 'number' ? shortSheetText(String(current)) : ''
-  return `${elsewhere} Somebody else changed “${name}”, too${text && `: now “${text}”`}.`
+  return `“${name}”${text && ` (now “${text}”)`}`
 }
 
 /** What came and went here and elsewhere, taken together. */

@@ -26,6 +26,8 @@ interface CharacterSave {
   before: CharacterSheet
   sheet: CharacterSheet
   changeId: string
+  /** Whose counts where both changed the same; without it, that is refused. */
+  prefer?: 'theirs' | undefined
   at: number
 }
 
@@ -49,7 +51,7 @@ export function applyCharacterCommand(
 ): void {
   const purse = controlledCharacter(table, actor, save.purseId)
   const before = characterSheetView(purse, table.holdings, importedSheetOf(table, purse.id))
-  const merged = mergeSheet(before, save)
+  const merged = mergeSheet(before, save, save.prefer)
   // With the last of an item, the item is gone.
   const sheet = { ...merged, equipment: merged.equipment.filter(({ quantity }) => quantity > 0) }
   assertSheetUnlocked(purse, actor, before, sheet)

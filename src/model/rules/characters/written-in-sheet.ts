@@ -15,6 +15,18 @@ export function writtenInSheet(before: CharacterSheet, sheet: CharacterSheet): s
   return lines.length > 0 ? [before.name, ...lines].join('\n') : ''
 }
 
+/** The same, but only what a refusal names: a field, or entries of a list. */
+export function namedInSheet(before: CharacterSheet, sheet: CharacterSheet, fault: string): string {
+  const isNamed = (name: string) => fault.includes(`“${name}”`)
+  const named = changedFields(before, sheet).map((field) => {
+    const value: unknown = sheet[field]
+    if (isNamed(sheetFieldNames[field])) return [field, value]
+    const entries = Array.isArray(value) ? value.filter(({ name }: { name: string }) => isNamed(name)) : []
+    return [field, entries.length > 0 ? entries : before[field]]
+  })
+  return writtenInSheet(before, { ...before, ...Object.fromEntries(named) } as CharacterSheet)
+}
+
 /** A value as somebody can enter it again; of a list or a group, what differs. */
 function valueText(value: unknown, before: unknown = {}): string {
   if (typeof value !== 'object' || value === null) return String((value as string | number | undefined) ?? '')
