@@ -9,6 +9,7 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { resumeLabel } from '#rooms/resume-member.ts'
 import { roomLabels } from '#rooms/status/room-status.ts'
+import { copyTellsAll } from '#storage/backup/backup-names.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -79,7 +80,8 @@ export function LibraryCampaign({ member, account, isFull, hasNamesake }: Librar
           <p>
             {closed
               ? 'You are the DM. This room is closed. Reopen its saved shared state to continue; players will need new invitations.'
-              : 'You are the DM of this campaign.'}
+              : 'You are the DM of this campaign.'}{' '}
+            {copyTellsAll}
           </p>
         )}
         {!role && (

@@ -12,6 +12,7 @@ import { isAnswered } from '#rooms/account-service/is-answered.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { hostingLimitAdvice } from '#rooms/account-service/hosting-limit.ts'
 import { confirmContextChange } from '#shell/drafts/context-guard.ts'
+import { copyTellsAll } from '#storage/backup/backup-names.ts'
 import { backupCampaignKey, backupToReplace, lastDownloadedAt } from '#storage/device/backup-keys.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -134,7 +135,7 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
           <p className="hint">
             Online backups are limited to {limit} per campaign. A downloaded file is the safest long-term copy: keep one
             on your device or another drive. Settings <span className="arrow">→</span> Device backups{' '}
-            <span className="arrow">→</span> Import reads it.
+            <span className="arrow">→</span> Import reads it. {copyTellsAll}
           </p>
           {campaign.key !== undefined && <LastDownload campaignKey={campaign.key} name={campaign.name} />}
         </div>

@@ -6,6 +6,7 @@ import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { createCampaign, renameCampaign } from '#storage/device/campaign-registry.ts'
 import { downloadCampaign } from '#ledger/backups/download-campaign.ts'
+import { copyTellsAll } from '#storage/backup/backup-names.ts'
 import { removedElsewhere } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -124,9 +125,12 @@ function ExportCampaign() {
     setBusy(false)
   }
   return (
-    <Button variant="secondary" className="justify-self-start" disabled={isBusy} onClick={() => void save()}>
-      Export current campaign
-    </Button>
+    <div className="grid justify-items-start gap-2">
+      <Button variant="secondary" disabled={isBusy} onClick={() => void save()}>
+        Export current campaign
+      </Button>
+      <p className="small hint">{copyTellsAll}</p>
+    </div>
   )
 }
 

@@ -23,7 +23,7 @@ import { roomLabels } from '#rooms/status/room-status.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { deviceBackupNameFromFile } from '#storage/backup/backup-names.ts'
+import { deviceBackupNameFromFile, copyTellsAll } from '#storage/backup/backup-names.ts'
 import { onlyForTheirDm } from '#storage/backup/device-backups.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
@@ -135,7 +135,8 @@ function DeviceBackups() {
       </form>
       <div className="settings-deed">
         <p className="small">
-          <strong>Download backup</strong> saves the current campaign as a file on your device.
+          <strong>Download backup</strong> saves the current campaign as a file on your device.{' '}
+          {!isPlayer && copyTellsAll}
         </p>
         <Button variant="secondary" disabled={isBusy} onClick={() => void save(true)}>
           <Download className="ico" aria-hidden />
