@@ -83,6 +83,34 @@ test('whoever comes back after a substitute reads what is theirs, and nothing of
   expect(await privately(back)).toEqual(['Back next week.'])
 })
 
+test('in a room that is made anew, an account has its own private notes once, and nobody else has them', async () => {
+  const { server } = running
+  const [token, ana, ben] = [await signUp(server), await signUp(server), await signUp(server)]
+  let dm = await host(server, randomCampaign(), { token })
+  const first = await join(server, dm, 'ana', {}, ana)
+  await note(first, 'The DM cheats.')
+  await leave(dm, first)
+  await note(await join(server, dm, 'ana'), 'A guest was here.')
+  const next = async (table: CampaignTable) => {
+    await server.call('closeCloudRoom', dm)
+    dm = await host(server, table, { token })
+  }
+  await next(await readWhole(server, dm))
+  expect(await privately(await join(server, dm, 'ben', {}, ben))).toEqual([])
+  const other = await join(server, dm, 'ana', { name: "ana's player" })
+  expect(await privately(other)).toEqual([])
+  await release(false)(dm, other)
+  const back = await join(server, dm, 'ana', {}, ana)
+  expect(await privately(back)).toEqual(['The DM cheats.'])
+  await note(back, 'Still.')
+  expect(await privately(dm)).toEqual([])
+  await next(await readWhole(server, dm))
+  const again = await join(server, dm, 'ana', {}, ana)
+  expect(await privately(again)).toEqual(['The DM cheats.', 'Still.'])
+  await leave(dm, again)
+  expect(await privately(await join(server, dm, 'ana', {}, ben))).toEqual([])
+})
+
 test('what a player wrote who left before seats kept it stays private, too', async () => {
   const { server, db } = running
   const dm = await host(server, randomCampaign())

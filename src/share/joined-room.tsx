@@ -86,7 +86,7 @@ function HostExits() {
     changeWhenSure(
       {
         title: 'Close room and revoke player access?',
-        body: 'This archives the session and closes the room for everyone. Player access is cleared; reports of its sessions stay in My account. Players’ private journal notes stay with this room: only opening it again brings them back, not a new room. Pending changes must be resolved first.',
+        body: 'This archives the session and closes the room for everyone. Player access is cleared; reports of its sessions stay in My account. Players’ private journal notes stay with this room until it opens again. In a new room, only players with an account have theirs. Pending changes must be resolved first.',
         confirmLabel: 'Close room & revoke access',
       },
       (room) => room.setRoomMode('local'),
