@@ -20,6 +20,10 @@ test.each([
   // As a Japanese keyboard writes it, and as sheets print it.
   ['１ｄ２０＋５', { count: 1, sides: 20, modifier: 5 }],
   ['1d20 \u2212 1', { count: 1, sides: 20, modifier: -1 }],
+  // As German, Polish and Finnish players write it.
+  ['2W6+3', { count: 2, sides: 6, modifier: 3 }],
+  ['1 k 20', { count: 1, sides: 20, modifier: 0 }],
+  ['T20-1', { count: 1, sides: 20, modifier: -1 }],
   ['40d1000-1000', { count: 40, sides: 1000, modifier: -1000 }],
 ])('%s reads as a formula', (text, parts) => expect(parseDiceFormula(text)).toEqual(parts))
 
@@ -27,6 +31,7 @@ test.each([
   ['1001', 'Use a dice formula'],
   ['1d20+1d4', 'Use a dice formula'],
   ['1d6 2', 'Use a dice formula'],
+  ['K9', 'Use a dice formula'],
   ['0d6', 'Use 1–40 dice'],
   ['41d6', 'Use 1–40 dice'],
   ['1d1', 'Use 1–40 dice'],
@@ -46,7 +51,7 @@ const sheet = {
   proficiency: 2,
   scores: { ...blank.scores, str: 16, dex: 8 },
   skills: { Perception: { rank: 2, extra: 1 } },
-  attacks: ['1d4+3', '1d8 \u2212 1 piercing', '1d8+3 plus 1d6 fire'].map((damage, index) => ({
+  attacks: ['1d4+3', '1W8 \u2212 1 Stich', '1d8+3 plus 1d6 fire'].map((damage, index) => ({
     name: `Blade ${index}`,
     bonus: 5,
     damage,

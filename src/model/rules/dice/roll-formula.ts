@@ -17,6 +17,13 @@ interface DiceRoll extends RollFormulaParts {
   total: number
 }
 
+/**
+ * Dice as Germans ("2W6"), Poles ("1k20") and Swedes or Finns ("1T20") write them too. Without a number before it, only the
+ * usual dice count: "K9 bite" is a name.
+ */
+const foreignDie = /^(\d+\s*|(?=.\s*(?:[468]|10|12|20|100)(?!\d)))[wkt](?=\s*\d)/i
+const plainDice = (text: string) => plainFigures(text).replace(foreignDie, '$1d')
+
 const rollAtFront = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=\s|$)/i
 
 /**
@@ -24,14 +31,14 @@ const rollAtFront = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=\s|$)/i
  * them, the dice aren't all of it.
  */
 export function diceAtFront(text: string): { dice: string; isAll: boolean } | undefined {
-  const written = plainFigures(text)
+  const written = plainDice(text)
   const found = rollAtFront.exec(written)?.[0]
   if (!found) return undefined
   return { dice: found.replace(/\s/g, ''), isAll: !/[\d+]/.test(written.slice(found.length)) }
 }
 
 export function parseDiceFormula(text: string): RollFormulaParts {
-  const written = plainFigures(text)
+  const written = plainDice(text)
   const flat = /^\d{1,4}$/.exec(written)
   if (flat && Number(flat[0]) <= 1000) return { count: 0, sides: 0, modifier: Number(flat[0]) }
   const formula =

@@ -47,7 +47,7 @@ export function legacyListsToSheet(reading: SheetReading): SheetLists {
 const attackLine = /^(.*?\S)\s*[·|:]\s*([+-]?\d{1,3})\s*[·|:]\s*(.+)$/
 
 /** Between blanks alone, only its sign and the dice tell which number is the bonus. */
-const spacedAttackLine = /^(.*?[^\s:,])[\s:,]+([+-]\d{1,3})[\s:,]+(?:to hit,?\s+)?(\d*d\d.*)$/i
+const spacedAttackLine = /^(.*?[^\s:,])[\s:,]+([+-]\d{1,3})[\s:,]+(?:to hit,?\s+)?(\d*[dwkt]\d.*)$/i
 
 /** "Longsword · +5 · 1d8+3 slashing", or "Longsword +5 1d8+3 slashing". */
 function readAttack(line: string): SheetAttack | undefined {
