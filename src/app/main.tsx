@@ -5,6 +5,7 @@ import { followTranslation } from '#platform/follow-translation.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { painted } from '#platform/painted.ts'
 import { keepFocus } from '#ui/keep-focus.ts'
+import { sayNewStatus } from '#ui/say-new-status.ts'
 import { isOpeningPassed, passOpening } from './opening/opening-passed.ts'
 import { OpeningScreen } from './opening/opening-screen.tsx'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
@@ -18,6 +19,7 @@ installErrorCapture()
 followTranslation()
 // Here, since the opening is pressed before the rest has loaded.
 keepFocus()
+sayNewStatus()
 // A browser may show a page again as it was left: without what it was loading then, and with a campaign of that time.
 window.addEventListener('pageshow', ({ persisted }) => {
   if (persisted && !isOpenToAll(pageKindAt(window.location.pathname))) reloadWithResume()
