@@ -13,6 +13,7 @@ import { serviceProviderKinds } from '#model/records/places/service-kinds.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { campaignDraftPlace } from '#storage/device/whose.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
@@ -112,7 +113,12 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
           {market.locations.length === 0 && (
             <span className="help">
               Everybody is somewhere:{' '}
-              <AppLink href="/market#market-locations" className="link">
+              {/* What was typed is here again afterwards, unless nothing may stay on the device. */}
+              <AppLink
+                href="/market#market-locations"
+                className="link"
+                ignoreBlocker={campaignDraftPlace() !== undefined}
+              >
                 Add a first place
               </AppLink>
             </span>
