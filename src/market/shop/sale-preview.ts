@@ -27,6 +27,7 @@ interface OfferedLot {
 }
 
 interface SalePreview {
+  /** None for goods that the shop won't have at all. */
   quote?: PriceBreakdown
   /** What the payout is made of, in one line. */
   terms: string
@@ -48,7 +49,7 @@ export function previewSale(table: CampaignTable, { holding, shopId, quantity, s
   const refusals = [shopTradeObstacle(shop, table) ?? away, fault ?? quote?.refused, afford?.isShort && afford.text]
   const hints = [!fault && quote?.warning, !afford?.isShort && afford?.text]
   return {
-    ...(quote && { quote }),
+    ...(quote && !fault && { quote }),
     terms: termsOf(shop, holding, fault ? undefined : quote),
     notices: [...refusals, ...hints].filter((text) => typeof text === 'string'),
     isRefused: refusals.some(Boolean),

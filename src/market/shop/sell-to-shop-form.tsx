@@ -103,6 +103,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
           {quantity === undefined
             ? 'Choose a whole quantity of at least one.'
             : quote &&
+              !quote.refused &&
               `You get ${formatCopper(quote.total)}${lot.quantity > quantity ? ` and keep ${lot.quantity - quantity}` : ''}.`}{' '}
           <PriceWhy breakdown={quote} dm={isDm} label="Why this payout?" />
         </div>
