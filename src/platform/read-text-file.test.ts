@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readTextFile } from './read-text-file.ts'
+import { readShownText, readTextFile } from './read-text-file.ts'
 
 test.each([
   ['UTF-8', 'Älm', [0xc3, 0x84, 0x6c, 0x6d]],
@@ -12,4 +12,9 @@ test.each([
   ['Chinese signs', '中', [0xd6, 0xd0], 'zh-CN'],
 ])('a file in %s is read', async (_, text, bytes, language = 'de-AT') => {
   expect(await readTextFile(new Blob([Uint8Array.from(bytes)]), language)).toBe(text)
+})
+
+test('a workbook isn’t shown as if it were text', async () => {
+  const workbook = new Blob([Uint8Array.from([0x50, 0x4b, 3, 4, 0x14, 0, 6, 0, 8, 0xd6])])
+  await expect(readShownText(workbook, 'CSV files')).rejects.toThrow('Only CSV files can be read here.')
 })

@@ -1,3 +1,5 @@
+import { must } from '#model/base/refusal.ts'
+
 /** What programs on Windows write outside of Unicode, where a language isn't written in the letters of windows-1252. */
 const olderEncodings: readonly (readonly [encoding: string, languages: string])[] = [
   ['windows-1250', 'bs cs hr hu pl ro sk sl sq'],
@@ -31,6 +33,13 @@ export async function readTextFile(file: Blob, language = navigator.language): P
   } catch {
     return new TextDecoder(olderEncoding(language)).decode(bytes)
   }
+}
+
+/** The same where it stands in a field then: what isn't of the `kinds` that are read there, such as a workbook, is refused. */
+export async function readShownText(file: Blob, kinds: string): Promise<string> {
+  const text = await readTextFile(file)
+  must(!text.includes('\0'), `Only ${kinds} can be read here.`)
+  return text
 }
 
 function olderEncoding(language: string): string {

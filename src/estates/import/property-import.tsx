@@ -16,7 +16,7 @@ import { fitPropertyImport } from '#model/rules/estates/fit-property-import.ts'
 import { planPropertyImport } from '#model/rules/estates/plan-property-import.ts'
 import { propertyImportFingerprint } from '#model/rules/estates/property-import-fingerprint.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
-import { readTextFile } from '#platform/read-text-file.ts'
+import { readShownText } from '#platform/read-text-file.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -70,7 +70,7 @@ export function PropertyImport() {
   const load = async (file: File) => {
     try {
       must(file.size <= largestFile, 'Import files must be below 2 MB.')
-      write(await readTextFile(file))
+      write(await readShownText(file, 'JSON documents'))
     } catch (fault) {
       setError(failureText(fault, 'Invalid property import.'))
     }

@@ -10,7 +10,7 @@ import {
   parseCommodityImport,
   planCommodityImport,
 } from '#model/rules/trade/commodity-import.ts'
-import { readTextFile } from '#platform/read-text-file.ts'
+import { readShownText } from '#platform/read-text-file.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
@@ -100,7 +100,7 @@ export function useCommodityImport(economy: TradeEconomy) {
       begin()
       try {
         must(file.size <= longestCommodityImport, 'Choose a file no larger than 512,000 bytes.')
-        edit.change({ text: await readTextFile(file), fileName: file.name })
+        edit.change({ text: await readShownText(file, 'JSON, CSV and TSV files'), fileName: file.name })
       } catch (problem) {
         setFault(failureText(problem, 'Could not read file.'))
       }

@@ -13,7 +13,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { npcImportFingerprint } from '#model/rules/npcs/import-identity.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { normalizePlaceName } from '#model/rules/places/plan-name-import.ts'
-import { readTextFile } from '#platform/read-text-file.ts'
+import { readShownText } from '#platform/read-text-file.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -67,7 +67,7 @@ export function NpcImport({ table }: { table: CampaignTable }) {
     setError('')
     try {
       must(file.size <= largestFile, 'Choose a JSON document up to 5 MB.')
-      write(await readTextFile(file))
+      write(await readShownText(file, 'JSON documents'))
     } catch (fault) {
       setError(failureText(fault, 'Import failed.'))
     }
