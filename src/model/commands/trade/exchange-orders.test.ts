@@ -54,8 +54,8 @@ test('goods, stock and money change hands together, and go back together', () =>
     [930, 170, 8, 2],
   ])
   expect(bought.ledger.map(({ summary, copper, purseId }) => [purseId, copper, summary])).toEqual([
-    ['ana', -90, 'Corn Exchange: bought 3 sack of Wheat'],
-    ['chest', 90, 'Corn Exchange: bought 3 sack of Wheat'],
+    ['ana', -90, 'Corn Exchange: bought 3 × sack of Wheat'],
+    ['chest', 90, 'Corn Exchange: bought 3 × sack of Wheat'],
   ])
   expect(() => applyCommand(bought, ana, buying(bought))).toThrow('already has a market receipt.')
   expect(() => applyCommand(sold, dm, undoing(sold, 'b'))).toThrow(
@@ -191,7 +191,7 @@ describe('a trade', () => {
     const secret = fair({ economy: { exchanges: [{ ...corner, visible: false }] } })
     const traded = applyCommand(secret, dm, buying(secret))
     expect(JSON.stringify(playerView(traded, ana))).not.toContain('Corn')
-    expect(traded.ledger[0]?.summary).toBe('A merchant: bought 3 sack of Wheat')
+    expect(traded.ledger[0]?.summary).toBe('A merchant: bought 3 × sack of Wheat')
     expect(traded.holdings[0]?.notes).toBe('sack; acquired at a merchant.')
   })
 })

@@ -11,9 +11,9 @@ export type TradeDirection = TradeReceipt['direction']
 /** The most units of a commodity that one order trades. */
 export const maxTradeQuantity = 100_000
 
-/** How much of a good it is: one "50 lb sack" must not read as 150 lb. */
+/** How much of a good it is: "3 coil" is no English, one "50 lb sack" must not read as 150 lb, and days sum up such lines. */
 export function unitsText(quantity: number, unit: string): string {
-  return `${quantity} ${/^\d/.test(unit) ? '× ' : ''}${unit}`
+  return `${quantity} × ${unit}`
 }
 
 /** What an exchange asks and pays for a commodity; nothing when it doesn't trade in it. */

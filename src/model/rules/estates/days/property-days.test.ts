@@ -341,7 +341,7 @@ describe('a standing order', () => {
     const order = { exchangeId: 'corner', commodityId: 'wheat', quantity: 2, limitCopper: 30 } as const
     const after = repeat({ kind: 'market', direction: 'buy', ...order })
     const [news] = daysNews(playerView(after, player('ana')))
-    expect(news?.lines).toContain('Corn Exchange: bought 8 sack of Wheat: −2 gp, 4 sp')
+    expect(news?.lines).toContain('Corn Exchange: bought 8 × sack of Wheat: −2 gp, 4 sp')
     const [lot, ...others] = joinLikeLots(goodsOf(after))
     expect([lot?.quantity, others]).toEqual([8, []])
     const sale = { id: 's', kind: 'trade-sell', ...wheatTerms(after), holdingId: lot?.id ?? '', quantity: 7 } as const
@@ -424,7 +424,7 @@ describe('a letter', () => {
       { staff: [manager({ duties: [] })] },
       'The manager is not authorized',
     ],
-    ['wheat', market, {}, 'Bought 3 sack of Wheat at 30 cp per unit.'],
+    ['wheat', market, {}, 'Bought 3 × sack of Wheat at 30 cp per unit.'],
     [
       'cheaper wheat',
       { ...market, limitCopper: 29 },
