@@ -84,13 +84,25 @@ export function writePropertyNews(
   { propertyId, ownerIds }: { propertyId: string; ownerIds: readonly string[] },
   text: Omit<Text, 'propertyId'>,
 ): void {
-  const { before } = context
-  const operations = readPropertyOperations(before.journal.propertyOperations)
-  const guests = before.purses.filter(
-    ({ id, kind }) =>
-      kind === 'character' &&
-      canAccessPropertyStorage(before, operations, propertyId, { role: 'player', purseIds: [id] }),
+  const guests = context.before.purses.filter(
+    ({ id, kind }) => kind === 'character' && isLetIn(context, propertyId, id),
   )
   for (const purseId of new Set([...ownerIds, ...guests.map(({ id }) => id)]))
     writeNews(context, purseId, { ...text, propertyId })
+}
+
+/** Tells those of them who don't see any more what goes on at a property, as when it was sold after they had asked. */
+export function tellFormerGuests(
+  context: CommandContext,
+  propertyId: string,
+  purseIds: readonly string[],
+  text: string,
+): void {
+  for (const purseId of new Set(purseIds))
+    if (!isLetIn(context, propertyId, purseId)) writeNews(context, purseId, { propertyId, text })
+}
+
+function isLetIn({ before }: CommandContext, propertyId: string, purseId: string): boolean {
+  const operations = readPropertyOperations(before.journal.propertyOperations)
+  return canAccessPropertyStorage(before, operations, propertyId, { role: 'player', purseIds: [purseId] })
 }

@@ -8,7 +8,7 @@ import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
 import { dm, holding, player } from '../../testing/campaign.ts'
-import { estate } from '../../testing/estate.ts'
+import { barnJob, estate } from '../../testing/estate.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -127,6 +127,19 @@ test.each([
   // Once, through however many purses.
   expect(toldTo('ana', 'fund').filter(({ text }) => text === told.text)).toHaveLength(1)
 })
+
+test.each(['denied', 'active'] as const)(
+  'whoever planned work at a mill that is Ben’s by now hears once that it is %s',
+  (status) => {
+    const before = barnJob({ message: '' })
+    const given = applyCommand(estate({ operations: { jobs: [before] } }), dm, handover)
+    const decided = applyCommand(given, dm, { id: 'no', kind: 'estate-job', before, job: { ...before, status } })
+    const texts = toldAnswers(playerView(decided, player('ana')), ['ana']).map(({ text }) => text)
+    const answer =
+      status === 'denied' ? 'The DM declined work at Old mill: A barn' : 'Work approved at Old mill: A barn'
+    expect(texts.filter((text) => text === answer)).toHaveLength(1)
+  },
+)
 
 describe('a ship', () => {
   const voyage: Voyage = {

@@ -3,12 +3,13 @@ import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { type PropertyJob, propertyJobSchema } from '../../records/estates/property-job.ts'
+import { jobAnswer } from '../../rules/answers/property-answers.ts'
 import { jobStages } from '../../rules/estates/job-stages.ts'
 import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.ts'
 import { siteTemplates } from '../../rules/estates/property-storage.ts'
 import { releaseMaterials, reserveStageMaterials } from '../../rules/estates/stage-materials.ts'
 import { applyCompletedShipWork } from '../../rules/fleet/ship-work.ts'
-import { writePropertyNews } from '../write-news.ts'
+import { tellFormerGuests, writePropertyNews } from '../write-news.ts'
 import { defineEstateCommand, type EstateCommandWork, usableProperty } from './define-estate-command.ts'
 
 /** Somebody plans work at a property: a player proposes it, the DM approves, changes, pauses or ends it. */
@@ -49,10 +50,13 @@ export const estateJob = defineEstateCommand({
     const place = stored.jobs.findIndex((candidate) => candidate.id === job.id)
     if (place >= 0) operations.jobs.splice(place, 1)
     addInPlaceOfClosed(operations, 'jobs', saved)
+    const name = findById(context.before.holdings, saved.propertyId)?.name ?? 'your property'
     if (known && saved.status === 'cancelled') {
-      const name = findById(context.before.holdings, saved.propertyId)?.name ?? 'your property'
       const text = `Work at ${name} was cancelled: ${saved.name}`
       writePropertyNews(context, { propertyId: saved.propertyId, ownerIds: [saved.purseId] }, { text })
+    } else if (known?.status === 'draft' && saved.status !== 'draft') {
+      const askers = [saved.purseId, ...saved.assignments.map(({ purseId }) => purseId)]
+      tellFormerGuests(context, saved.propertyId, askers, jobAnswer(saved, name))
     }
     return known
   },

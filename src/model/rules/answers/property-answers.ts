@@ -1,6 +1,7 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { PropertyJob } from '../../records/estates/property-job.ts'
 import type { News } from '../../records/journal/news.ts'
 import { heldUp } from '../review/held-up.ts'
 import type { UnaskedKind } from '../review/review-request.ts'
@@ -49,11 +50,15 @@ export const hireAnswers: Teller = ({ table }) =>
 export const jobAnswers: Teller = ({ table }) =>
   (table.journal.propertyOperations?.jobs ?? [])
     .filter(({ status }) => status !== 'draft' && status !== 'cancelled')
-    .map(({ id, propertyId, name, status, message }) => {
-      const { name: property, href } = place(table, propertyId)
-      const declined = withMessage(`The DM declined work at ${property}: ${name}`, message)
-      return { id, status, text: status === 'denied' ? declined : `Work approved at ${property}: ${name}`, href }
+    .map((job) => {
+      const { name, href } = place(table, job.propertyId)
+      return { id: job.id, status: job.status, text: jobAnswer(job, name), href }
     })
+
+export const jobAnswer = ({ name, status, message }: PropertyJob, property: string): string =>
+  status === 'denied'
+    ? withMessage(`The DM declined work at ${property}: ${name}`, message)
+    : `Work approved at ${property}: ${name}`
 
 /** A player's copy has only the own ones. */
 export const withdrawalAnswers: Teller = ({ table }) =>

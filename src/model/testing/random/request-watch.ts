@@ -151,7 +151,11 @@ export class RequestWatch {
       const outcome = decidedOutcome(after, request)
       // Whoever is hired and paused at once doesn't begin yet.
       const isPaused = findById(after.journal.propertyOperations?.staff ?? [], request.id)?.status === 'paused'
-      if (isPaused || (outcome !== 'approved' && outcome !== 'denied')) continue
+      // What a faction does that players don't know of, they learn once they know it.
+      const isHidden = after.journal.factions?.some(
+        ({ hidden, favorRequests = [] }) => hidden && findById(favorRequests, request.id),
+      )
+      if (isPaused || isHidden || (outcome !== 'approved' && outcome !== 'denied')) continue
       expect(
         this.#answers(after, request.kind),
         `${kind}: ${request.what} was ${outcome}, and no player hears of it`,
@@ -161,6 +165,6 @@ export class RequestWatch {
 
   #answers(table: CampaignTable, kind: ReviewKind): string {
     const told = this.#players.flatMap((actor) => toldAnswers(playerView(table, actor), actor.purseIds))
-    return canonicalJson(told.filter((answer) => answer.kind === kind))
+    return canonicalJson(told.filter((answer) => answer.kind === kind || answer.kind === 'news'))
   }
 }
