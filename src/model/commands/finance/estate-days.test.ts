@@ -12,7 +12,7 @@ import { campaign, dm } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomEstate } from '../../testing/random/random-estate.ts'
 import { unchecked } from '../../testing/unchecked.ts'
-import { project, workingMill } from '../../testing/working-mill.ts'
+import { project, recipe, workingMill } from '../../testing/working-mill.ts'
 
 const plan = (table: CampaignTable, days: number) =>
   applyCommand(table, dm, {
@@ -90,6 +90,17 @@ describe.each([1, 2, 3, 4, 5, 6, 7, 8])('properties of all kinds (seed %i)', (se
     expect(atOnce.journal.propertyOperations).toEqual(daily.journal.propertyOperations)
     expect(atOnce.journal.finance?.rules).toEqual(daily.journal.finance?.rules)
   })
+})
+
+test.each([
+  [600, -1, [600, 300]],
+  [599, 1, [300, 600]],
+  [599, 5000, [300, 900]],
+])('with %i cp, work goes as far as there is money, and %i more holds no reviewed days up', (copper, more, paid) => {
+  const jobs = [project({ paidWorkers: 1, recipe: recipe({ laborDays: 3, laborCostCopper: 900 }) })]
+  const planned = plan(workingMill({ jobs, copper }), 3)
+  const moved = applyCommand(planned, dm, { id: 'm', kind: 'post', purseId: 'ana', copper: more, summary: 'Dice' })
+  expect([planned, moved].map((table) => jobsOf(approve(table))[0]?.paidCopper)).toEqual(paid)
 })
 
 test('a preview of an earlier version, with all its copies, is made anew', () => {

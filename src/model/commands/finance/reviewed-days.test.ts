@@ -46,10 +46,14 @@ test.each([1, 2, 3])('days pass while others deal, and bring and cost what the D
     const hasPassed = attempt(() => ({ kind: 'downtime-apply' as const, downtimeId: reviewed.id, endSession: false }))
     const { downtime, loans } = parseFinance(table.journal.finance)
     const lines = [reviewed, ...downtime.filter(({ id }) => id === reviewed.id)].flatMap(({ quote }) => quote.lines)
-    // Whoever can't pay everything pays what there is by now, also to a lender.
-    const short = lines.flatMap(({ id, purseId, unpaid }) =>
-      unpaid > 0 ? [purseId, loans.find((loan) => loan.id === id)?.lenderId] : [],
-    )
+    const held = reviewed.quote.propertyOperations?.notices.filter(({ isHeld }) => isHeld) ?? []
+    // Whoever can't pay everything pays what there is by now, also to a lender or for a ship.
+    const short = [
+      ...lines.flatMap(({ id, purseId, unpaid }) =>
+        unpaid > 0 ? [purseId, loans.find((loan) => loan.id === id)?.lenderId] : [],
+      ),
+      ...held.map(({ propertyId }) => table.holdings.find(({ id }) => id === propertyId)?.purseId),
+    ]
     const after = { ...before }
     if (hasPassed)
       for (const { purseId, ...copper } of reviewed.quote.balances)
