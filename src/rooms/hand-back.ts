@@ -2,14 +2,22 @@ import { copyText } from '#platform/copy-text.ts'
 import { settledSaves } from '#platform/saves.ts'
 import { toast } from '#platform/toasts.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
-import { claimDraft, forgetDrafts, keepWithoutForm, keptDrafts, windowPlace } from '#storage/device/kept-drafts.ts'
-import { campaignDraftPlace, isOthersDraft } from '#storage/device/whose.ts'
+import { claimDraft, forgetDrafts, keepWithoutForm, keptDrafts } from '#storage/device/kept-drafts.ts'
+import {
+  campaignDraftPlace,
+  isOthersDraft,
+  subscribeVerifiedAccount,
+  windowDraftPlace,
+  windowUser,
+} from '#storage/device/whose.ts'
+import type { RoomSeat } from '#storage/device/room/room-seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 
 interface KeptText {
   /** Its key on the device. */
   id: string
-  done: () => void
+  place: string
+  end: (isNeeded: boolean) => void
 }
 
 /** Keeps what is handed back until somebody has taken it: phones end a page in the background without a question. */
@@ -17,14 +25,27 @@ function keepText(why: string, text: string, place = campaignDraftPlace()): Kept
   if (place === undefined) return undefined
   const id = keepWithoutForm(place, why, text)
   const draft = claimDraft(id)
-  // Whoever gets the device takes the message away, and not the text.
-  return { id, done: () => void draft.then((kept) => kept?.end(isOthersDraft(place))) }
+  return { id, place, end: (isNeeded) => void draft.then((kept) => kept?.end(isNeeded)) }
 }
 
-/** Gives somebody a text that has no other place any more. It stays in sight until it is copied or closed: then it is `done`. */
+let user = windowUser()
+const messages = new Set<string>()
+
+/** Whoever gets the device or the window takes the messages away, and not the texts. */
+subscribeVerifiedAccount(() => {
+  if (user === windowUser()) return
+  for (const id of messages) toast.dismiss(id)
+  messages.clear()
+  user = windowUser()
+})
+
+/** Gives somebody a text that has no other place any more. It stays in sight until that one has copied or closed it. */
 export function handBack(why: string, text: string, kept = keepText(why, text)): string | number {
+  const writer = windowUser()
+  const end = () => kept?.end(writer !== windowUser() || isOthersDraft(kept.place))
+  if (kept) messages.add(kept.id)
   const message = toast.warning(why, {
-    ...(kept && { id: kept.id, onDismiss: kept.done }),
+    ...(kept && { id: kept.id, onDismiss: end }),
     duration: Infinity,
     className: 'toast-two-buttons',
     description: text,
@@ -82,11 +103,11 @@ const unsavedText = (subject?: string) =>
 function handBackForGood(why: string, text: string): string | number {
   const place = campaignDraftPlace()
   const { code, seatId } = roomLink()
-  return handBack(why, text, keepText(why, text, place === `${code}/${seatId}` ? windowPlace : place))
+  return handBack(why, text, keepText(why, text, place === `${code}/${seatId}` ? windowDraftPlace() : place))
 }
 
 /** All that somebody wrote with a seat that is gone, also on an earlier page, and what the room had refused before. */
-export function handBackFromSeat({ code, seatId }: { code: string; seatId: string }): void {
+export function handBackFromSeat({ code, seatId, userId }: Pick<RoomSeat, 'code' | 'seatId' | 'userId'>): void {
   const open = Array.from(halfWritten, ({ text }) => text)
   handBackHalfWritten()
   for (const { key, topic, fields } of keptDrafts(`${code}/${seatId}`)) {
@@ -95,7 +116,7 @@ export function handBackFromSeat({ code, seatId }: { code: string; seatId: strin
     if (!text || text.split('\n').every((line) => open.some((shown) => shown.includes(line)))) continue
     toast.dismiss(key)
     const why = topic?.why ?? unsavedText(topic?.subject)
-    handBack(why, text, keepText(why, text, windowPlace))
+    handBack(why, text, keepText(why, text, windowDraftPlace(userId)))
   }
   forgetDrafts(`${code}/${seatId}/`)
 }

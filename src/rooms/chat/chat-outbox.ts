@@ -6,6 +6,7 @@ import { createListeners } from '#platform/listeners.ts'
 import { forgetDrafts } from '#storage/device/kept-drafts.ts'
 import { forgetDone } from '#storage/device/room/done-at.ts'
 import { allLastSeats } from '#storage/device/room/last-seats.ts'
+import { windowUser } from '#storage/device/whose.ts'
 
 /*
  * What is being written in the party's chat, and what the room doesn't have yet. It stays while other screens are open.
@@ -40,6 +41,8 @@ export interface OutboxEntry {
 
 interface ChatScopeState {
   readonly scope: ChatScope
+  /** Guests are one account to the scope, and several people at one device. */
+  readonly user: string
   /** By conversation. */
   readonly drafts: Readonly<Record<string, string>>
   /** As they were written. */
@@ -67,7 +70,7 @@ const keyOf = ({ accountId, code, seatId, sessionId }: ChatScope) =>
 
 export function chatScopeState(scope: ChatScope): ChatScopeState {
   const key = keyOf(scope)
-  const state = states.get(key) ?? { scope, drafts: {}, outbox: [], isKept: false, warning: '' }
+  const state = states.get(key) ?? { scope, user: windowUser(), drafts: {}, outbox: [], isKept: false, warning: '' }
   states.set(key, state)
   return state
 }
@@ -268,6 +271,7 @@ export function listChatRecoveries(accountId: string, current?: ChatScope): Chat
   // Two players of one phone: what the other one wrote waits in that one's own chat.
   const others = accountId ? [] : allLastSeats().filter(({ code }) => code === current?.code)
   return Array.from(states.values())
+    .filter(({ user }) => accountId || user === windowUser())
     .filter(({ scope }) => others.every(({ seatId }) => seatId !== scope.seatId))
     .filter(({ scope }) => scope.accountId === accountId && !(current && keyOf(current) === keyOf(scope)))
     .map((state) => ({ scope: state.scope, messages: state.outbox.length, drafts: draftsOf(state).length }))

@@ -16,7 +16,7 @@ import {
 import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
-import { ownsOpenCampaign } from '#storage/device/whose.ts'
+import { noteGuest, ownsOpenCampaign } from '#storage/device/whose.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { handBackFromSeat } from '../hand-back.ts'
@@ -51,7 +51,7 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
     const earlier = earlierSeatToken(room.code, purseId, name)
     const joined = await guardedRoomJoin({ ...room, purseId, name, invitation, earlier })
     await sendWaiting(room.code)
-    await sitDown(holdSeat(newSeat({ ...joined, code: room.code })))
+    await sitDown(holdSeat(newSeat({ ...joined, code: room.code })), name)
     for (const seat of earlierSeats(room.code, name)) handBackFromSeat(seat)
     // The seat is taken: whoever tried again would find the character gone.
     await refreshRoomState().catch(markAttention)
@@ -69,7 +69,7 @@ export function goOnInRoom(lastSeat: LastSeat): Promise<void> {
       answer = await sectionedRoomRead({ code, token })
     } catch (error) {
       if (isAccessEnded(error)) {
-        await keepLast(last)
+        await keepLast(last, player)
         forgetLastSeat(last)
         // Others may play the character by now: what a guest was writing waits for their name, as private notes do.
         if (last.userId || !player) handBackFromSeat(last)
@@ -78,7 +78,7 @@ export function goOnInRoom(lastSeat: LastSeat): Promise<void> {
       throw error
     }
     const { waiting: _w, ...seat } = last
-    await sitDown(holdSeat(newSeat(seat), { character, campaignName }))
+    await sitDown(holdSeat(newSeat(seat), { character, campaignName }), player)
     await applyRoomResponse(answer)
   })
 }
@@ -98,10 +98,14 @@ async function sendWaiting(room: string): Promise<void> {
   }
 }
 
-/** What nobody can send any more stays in this window, to be looked at and done again. */
-async function keepLast({ waiting = [], ...last }: LeftSeat): Promise<void> {
-  if (waiting.length > 0) createRecoveryCopy({ ...newSeat(last), pending: waiting }, true, await readCampaign())
+/** What nobody can send any more waits for whoever did it, to be looked at and done again. */
+async function keepLast({ waiting = [], ...last }: LeftSeat, player?: string): Promise<void> {
+  const guest = last.userId || !player ? undefined : guestName(last.code, player)
+  if (waiting.length > 0) createRecoveryCopy({ ...newSeat(last), pending: waiting }, true, await readCampaign(), guest)
 }
+
+/** Who somebody without an account is, for as long as they use this window. */
+const guestName = (code: string, player: string) => `${code}/${player}`
 
 function newSeat(seat: Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' | 'userId'>): RoomSeat {
   return { ...seat, role: 'player', revision: 0, pending: [], batchId: randomId() }
@@ -116,8 +120,9 @@ async function prepareToLeave(codeInput: string): Promise<void> {
   })
 }
 
-async function sitDown(seat: RoomSeat): Promise<void> {
+async function sitDown(seat: RoomSeat, player = ''): Promise<void> {
   if (readRoomSeat()) await standUp()
+  if (!seat.userId) noteGuest(guestName(seat.code, player))
   setGuestSession(true)
   await closeCampaignDb()
   saveRoomSeat(seat)

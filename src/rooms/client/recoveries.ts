@@ -15,10 +15,11 @@ import {
   type RecoveryCopy,
   registerRecovery,
   removeRecoveryCopy,
+  windowKey,
 } from '#storage/device/room/recovery-copies.ts'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import type { RoomSeat } from '#storage/device/room/room-seat.ts'
-import { verifiedAccountId } from '#storage/device/whose.ts'
+import { verifiedAccountId, windowUser } from '#storage/device/whose.ts'
 import { getRoomState, publishRoomState, republishRoomState } from '../room-state-store.ts'
 import { guardLeaving } from './poll-loop.ts'
 
@@ -26,23 +27,28 @@ export const exportUnsent = 'Export the unsent recovery copy before closing this
 
 /**
  * Keeps what a seat did and the room never took, now that the seat is gone; gives the copy's id. The campaign has the names
- * for those who do it again.
+ * for those who do it again. Somebody else may have found the seat of an `absent` guest, as `windowUser` names them.
  */
-export function createRecoveryCopy(seat: RoomSeat, guestSession: boolean, table?: CampaignTable): string {
+export function createRecoveryCopy(
+  seat: RoomSeat,
+  guestSession: boolean,
+  table?: CampaignTable,
+  absent?: string,
+): string {
   const { code, seatId, batchId, pending: commands, userId } = seat
   const id = randomId()
   const owner = userId === undefined ? {} : { userId }
   const lines = table && commands.map((command) => describeRecoveryCommand(command, [table]))
   const made = { id, code, seatId, batchId, commands, exportedAt: Date.now(), ...owner, ...(lines && { lines }) }
   const value: RecoveryCopy = { ...made, separateSeat: true, revoked: true }
+  const guestKey = absent === undefined ? `${legacyRecoveryPrefix}${code}:${id}` : windowKey(id, absent)
   const key =
-    userId === undefined
-      ? `${legacyRecoveryPrefix}${code}:${id}`
-      : `${accountRecoveryPrefix}account-${userId}-${code}.${seatId}.${batchId}.${id}`
+    userId === undefined ? guestKey : `${accountRecoveryPrefix}account-${userId}-${code}.${seatId}.${batchId}.${id}`
   // A player leaves nothing on the device; without a key, the copy lives as long as the window.
-  const isKept = !guestSession && keepValue(key, JSON.stringify(value))
-  if (!isKept) keepInWindow(value)
-  registerRecovery({ ...(isKept && { key }), guest: guestSession && userId === undefined, value })
+  const isKept = (!guestSession || absent !== undefined) && keepValue(key, JSON.stringify(value))
+  const guest = guestSession && userId === undefined ? (absent ?? windowUser()) : undefined
+  if (!isKept) keepInWindow(value, guest)
+  registerRecovery({ ...(isKept && { key }), guest, value })
   return id
 }
 
@@ -84,7 +90,7 @@ export function verifyLegacyRecoveries(
     if (!value || !ownRooms.has(value.code)) continue
     const key = `${accountRecoveryPrefix}account-${userId}-legacy-${encodeURIComponent(legacyKey)}`
     const isKept = keepValue(key, JSON.stringify({ ...value, legacySourceKey: legacyKey }))
-    registerRecovery({ ...(isKept && { key }), legacyKey, guest: false, value })
+    registerRecovery({ ...(isKept && { key }), legacyKey, value })
     verified += 1
     durable &&= isKept
   }

@@ -444,7 +444,7 @@ test('a player who comes back with something that no longer fits sees the campai
   expect(state(ana)).toMatchObject({ pending: 0, status: 'synced' })
 })
 
-test('what a player did is never lost with the seat: another character’s goes first, a released one’s can be exported', async () => {
+test('what a player did is never lost with the seat: another character’s goes first, a released one’s waits for them alone', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')
   const { code, inviteSession } = state(dm)
@@ -464,7 +464,15 @@ test('what a player did is never lost with the seat: another character’s goes 
   const later = await openWindow(server.app, undefined, ana.device)
   const goOn = later.run(({ goOnInRoom, listLastSeats }) => Promise.all(listLastSeats().map(goOnInRoom)))
   await expect(goOn).rejects.toThrow()
-  expect(state(later).recoveries).toMatchObject([{ code, pending: 1, lines: ['Purchase 1 unit'] }])
+  const found = async (name: string) => {
+    await later.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ben', name }))
+    const { recoveries } = state(later)
+    await later.run(({ leaveRoom }) => leaveRoom())
+    return recoveries
+  }
+  expect([state(later).recoveries, await found('Cal')]).toEqual([[], []])
+  await later.reload()
+  expect(await found('Ben')).toMatchObject([{ code, pending: 1, lines: ['Purchase 1 unit'] }])
 })
 
 test('in turns, actions wait for the end of the turn', async () => {
@@ -887,6 +895,24 @@ test('what a guest was writing in a seat that was released is for nobody else on
   toast.dismiss()
   expect(await toldTo('Ben')).not.toContain(text)
   expect(await toldTo('ana')).toContain(text)
+})
+
+test('what somebody leaves half written in a window is for nobody who joins or signs in there next', async () => {
+  const dm = await openRoom('live', party())
+  const { code, inviteSession } = state(dm)
+  const ana = await join(dm, 'ana')
+  toast.dismiss()
+  const leave = async (text: string) => {
+    ana.run(({ noteHalfWritten }) => noteHalfWritten({ subject: 'journal', text }))
+    await ana.run(({ leaveRoom }) => leaveRoom())
+    return toast.getToasts().map(({ description }) => description)
+  }
+  expect(await leave('Ben cheats, and')).toEqual(['Ben cheats, and'])
+  await ana.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Cal' }))
+  expect(toast.getToasts()).toEqual([])
+  expect(await leave('So does Dee.')).toEqual(['So does Dee.'])
+  ana.run(({ keepVerifiedAccount }) => keepVerifiedAccount('dee'))
+  expect(toast.getToasts()).toEqual([])
 })
 
 test.each([

@@ -102,7 +102,7 @@ test('what a lost seat left behind stays in sight until it is given up on purpos
     separateSeat: true,
     revoked: true,
   }
-  registerRecovery({ guest: true, value: { id: 'lost', ...copy } as never })
+  registerRecovery({ guest: '', value: { id: 'lost', ...copy } as never })
   localStorage.setItem('coinreckon.revoked-recovery:BBBB:1', JSON.stringify({ ...copy, code: 'BBBB' }))
   await openPage('/party')
   const banner = screen.getByRole('complementary')

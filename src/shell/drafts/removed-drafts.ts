@@ -1,10 +1,16 @@
-import { useEffect } from 'react'
+import { useEffect, useSyncExternalStore } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { handBack, newText } from '#rooms/hand-back.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
-import { campaignDraftPlace, isOthersDraft } from '#storage/device/whose.ts'
-import { claimDraft, keptTopics, windowPlace } from '#storage/device/kept-drafts.ts'
+import {
+  campaignDraftPlace,
+  isOthersDraft,
+  subscribeVerifiedAccount,
+  windowDraftPlace,
+  windowUser,
+} from '#storage/device/whose.ts'
+import { claimDraft, keptTopics } from '#storage/device/kept-drafts.ts'
 
 /** A form whose record goes takes a moment to close, and may hand back its text itself, in milliseconds. */
 const closing = 1000
@@ -17,16 +23,17 @@ export function RemovedDrafts() {
   const table = useLedgerValue((campaign) => campaign)
   const { joined, lastSync } = useRoomState()
   const isCurrent = !joined || lastSync > 0
+  const user = useSyncExternalStore(subscribeVerifiedAccount, windowUser)
   useEffect(() => {
     if (!isCurrent) return undefined
     const timer = setTimeout(() => void handBackRemoved(), closing)
     return () => clearTimeout(timer)
-  }, [table, isCurrent])
+  }, [table, isCurrent, user])
   return null
 }
 
 export async function handBackRemoved(): Promise<void> {
-  for (const place of [campaignDraftPlace(), windowPlace]) if (place !== undefined) await handBackFrom(place)
+  for (const place of [campaignDraftPlace(), windowDraftPlace()]) if (place !== undefined) await handBackFrom(place)
 }
 
 async function handBackFrom(place: string): Promise<void> {
@@ -40,10 +47,8 @@ async function handBackFrom(place: string): Promise<void> {
     if (!draft) continue
     const { was, is } = draft.fields
     const text = why ? String(is['text']) : newText(was, is)
-    // Whoever gets the device takes the message away, and not the text.
-    const done = () => draft.end(isOthersDraft(place))
-    if (text) handBack(why ?? removedText(subject), text, { id: key, done })
-    else done()
+    if (text) handBack(why ?? removedText(subject), text, { id: key, place, end: draft.end })
+    else draft.end(false)
   }
 }
 

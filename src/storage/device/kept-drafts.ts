@@ -13,8 +13,8 @@ import { isSaving, settledSaves } from '#platform/saves.ts'
 const prefix = 'coinreckon.draft.v1.'
 
 /** Where texts wait that outlive their player's seat. They go with the window: nobody knows who uses the device next. */
-export const windowPlace = 'window'
-const areaOf = (key: string) => (key.startsWith(`${prefix}${windowPlace}/`) ? 'sessionStorage' : 'localStorage')
+export const windowPlaces = 'window/'
+const areaOf = (key: string) => (key.startsWith(prefix + windowPlaces) ? 'sessionStorage' : 'localStorage')
 
 /** All that was written in a campaign whose database is removed, or with a seat that is given up: `db/`, `code/seat/`. */
 export function forgetDrafts(place: string): void {

@@ -5,7 +5,7 @@ import { mainCampaign, storedCampaigns } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { isPreviewing } from '../state/preview.ts'
 import { roomLink } from '../state/room-link.ts'
-import { windowPlace } from './kept-drafts.ts'
+import { windowPlaces } from './kept-drafts.ts'
 import { readSeatOf, readStoredSeat, type Seat, setSeat, subscribeSeat } from './seat.ts'
 
 /*
@@ -49,7 +49,21 @@ export function signedInAccountId(): string | null {
 /** For the gate before the campaign, and for whoever signs out. */
 export function keepVerifiedAccount(id: string | null): void {
   keepValue(accountKey, id, 'sessionStorage')
+  if (id === null) accounts.notify()
+  else noteGuest(null)
+}
+
+const guestKey = 'coinreckon.window.guest.v1'
+
+/** Notes which guest sits down in this window: another one may have used it until now. */
+export function noteGuest(guest: string | null): void {
+  keepValue(guestKey, guest, 'sessionStorage')
   accounts.notify()
+}
+
+/** Who uses this window, or did last: what their seats left behind in it is shown to nobody else. */
+export function windowUser(): string {
+  return verifiedAccountId() ?? readValue(guestKey, 'sessionStorage') ?? ''
 }
 
 /** How long the gate may take to ask who has just signed in. */
@@ -214,9 +228,14 @@ export function campaignDraftPlace(): string | undefined {
   return `${db}/${role === 'dm' ? 'dm' : purseIds.toSorted().join('+')}`
 }
 
-/** Whether somebody else has the device by now than whoever writes in this place. What the window keeps is for all there. */
+/** For what its writer can't send any more, as the seat is gone. */
+export function windowDraftPlace(user = windowUser()): string {
+  return windowPlaces + encodeURIComponent(user)
+}
+
+/** Whether somebody else has the device by now than whoever writes in this place. */
 export function isOthersDraft(place: string): boolean {
-  return place !== windowPlace && place !== campaignDraftPlace()
+  return place !== windowDraftPlace() && place !== campaignDraftPlace()
 }
 
 /** Whoever is signed in, for what belongs to no campaign. */

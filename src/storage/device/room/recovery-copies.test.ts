@@ -39,7 +39,7 @@ test('a copy is there for its account alone, until it is removed', async () => {
 
 test('a guest’s copy is visible in its window, and would be lost with it', async () => {
   const window = await openWindow('')
-  window.registerRecovery({ guest: true, value: { ...copy, ...flags } })
+  window.registerRecovery({ guest: '', value: { ...copy, ...flags } })
   expect(window.recoveryState().recoveries).toHaveLength(1)
   expect(window.hasUnstoredRecoveries()).toBe(true)
 })
@@ -52,7 +52,7 @@ test.each([
   const window = await openWindow()
   expect(window.recoveryState()).toMatchObject({ unverifiedRecoveries: 1, legacyRecoveryChecked: false })
   const value = { ...copy, ...flags, id: `legacy:${legacyKey}`, userId: 'ann' }
-  window.registerRecovery({ key: 'velto.account-recovery.v1.x', legacyKey, guest: false, value })
+  window.registerRecovery({ key: 'velto.account-recovery.v1.x', legacyKey, value })
   window.markLegacyRecoveryChecked('ann')
   expect(window.recoveryState()).toMatchObject({ unverifiedRecoveries: 0, legacyRecoveryChecked: true })
   keep(legacyKey, stored)

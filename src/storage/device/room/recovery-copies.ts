@@ -2,7 +2,7 @@ import { refuse } from '#model/base/refusal.ts'
 import { byCodeUnit } from '#model/base/text.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
-import { isOwnSeat, verifiedAccountId } from '../whose.ts'
+import { isOwnSeat, verifiedAccountId, windowUser } from '../whose.ts'
 
 /*
  * What a seat did and the room never took is kept when the seat loses its access. Nobody but its owner sees it, and
@@ -29,8 +29,8 @@ interface RecoveryEntry {
   key?: string
   /** The copy from before accounts that this one was made from. */
   legacyKey?: string
-  /** Made by a guest without an account, and visible to whoever uses this window. */
-  guest: boolean
+  /** Who made it without an account, as `windowUser` names them: whoever uses the window next doesn't see it. */
+  guest?: string | undefined
   value: RecoveryCopy
 }
 
@@ -57,17 +57,22 @@ export function registerRecovery(entry: RecoveryEntry): void {
   refreshRecoveryState()
 }
 
-export function keepInWindow(value: RecoveryCopy): void {
-  keepValue(windowRecoveryPrefix + value.id, JSON.stringify(value), 'sessionStorage')
+/** For a guest who isn’t here, the device keeps the copy under the same key. */
+export const windowKey = (id: string, guest = '') => `${windowRecoveryPrefix}${id}/${guest}`
+
+export function keepInWindow(value: RecoveryCopy, guest?: string): void {
+  keepValue(windowKey(value.id, guest), JSON.stringify(value), 'sessionStorage')
 }
 
 /** Takes up the copies that the window keeps, and those that the browser keeps for the signed-in account. */
 function loadRecoveryCopies(): void {
-  for (const key of valueKeys(windowRecoveryPrefix, 'sessionStorage')) {
-    const value = parseValue(readValue(key, 'sessionStorage')) as RecoveryCopy
-    if (entries.every((entry) => entry.value.id !== value.id))
-      registerRecovery({ guest: value.userId === undefined, value })
-  }
+  for (const area of ['sessionStorage', 'localStorage'] as const)
+    for (const key of valueKeys(windowRecoveryPrefix, area)) {
+      const value = parseValue(readValue(key, area)) as RecoveryCopy
+      const guest = key.slice(windowKey(value.id).length)
+      if (entries.every((entry) => entry.value.id !== value.id))
+        registerRecovery({ ...(area === 'localStorage' && { key }), guest, value })
+    }
   const account = verifiedAccountId()
   if (!account) return
   const known = new Set(entries.map(({ key }) => key))
@@ -90,7 +95,6 @@ function readStoredEntry(key: string, account: string): RecoveryEntry | undefine
   return {
     key,
     ...(isLegacy && { legacyKey: legacySourceKey }),
-    guest: false,
     value: {
       id,
       code,
@@ -106,7 +110,7 @@ function readStoredEntry(key: string, account: string): RecoveryEntry | undefine
 }
 
 function isOwnRecovery({ guest, value }: RecoveryEntry): boolean {
-  return guest || (value.userId !== undefined && isOwnSeat(value))
+  return value.userId === undefined ? guest === windowUser() : isOwnSeat(value)
 }
 
 function ownEntry(id: string): RecoveryEntry {
@@ -125,7 +129,7 @@ export function removeRecoveryCopy(id: string): void {
   // The older copy may have been replaced meanwhile, by something that nobody has seen yet.
   if (legacyKey !== undefined && matchesStoredRecovery(entry, legacyKey)) keepValue(legacyKey, null)
   if (key !== undefined && key !== legacyKey) keepValue(key, null)
-  keepValue(windowRecoveryPrefix + id, null, 'sessionStorage')
+  keepValue(windowKey(id, entry.guest), null, 'sessionStorage')
   entries = entries.filter((other) => other !== entry)
   refreshRecoveryState()
 }
@@ -198,7 +202,12 @@ export function recoveryState(): RecoveryState {
 }
 
 function basisOfState(): string {
-  return JSON.stringify([verifiedAccountId(), valueKeys('').length, readValue(legacyCheckKey, 'sessionStorage')])
+  return JSON.stringify([
+    windowUser(),
+    verifiedAccountId(),
+    valueKeys('').length,
+    readValue(legacyCheckKey, 'sessionStorage'),
+  ])
 }
 
 /** Looks at the copies anew; to be called when another window changed what the browser keeps. */
