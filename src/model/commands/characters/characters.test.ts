@@ -12,6 +12,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
 import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
+import { character } from './character.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
 const ana = (fields: Partial<Purse> = {}) => purse({ sheet: { ...blankCharacterSheet(), name: 'Ana' }, ...fields })
@@ -188,10 +189,10 @@ describe('two people who loaded the same sheet', () => {
     ['a field and coins', { species: 'Elf' }, { coins: gold }, { species: 'Elf', coins: gold }],
     ['a field the same way', { species: 'Elf' }, { species: 'Elf' }, { species: 'Elf' }],
     [
-      'two items',
-      equipment({ ...ropeLine, quantity: 2 }, torchLine),
+      'two items, and one of them in two ways',
+      equipment({ ...ropeLine, quantity: 2 }, { ...torchLine, weight: 2 }),
       equipment(ropeLine, { ...torchLine, equipped: true }),
-      equipment({ ...ropeLine, quantity: 2 }, { ...torchLine, equipped: true }),
+      equipment({ ...ropeLine, quantity: 2 }, { ...torchLine, weight: 2, equipped: true }),
     ],
     [
       'one item and take away another',
@@ -269,6 +270,42 @@ describe('two people who loaded the same sheet', () => {
     ],
   ])('may not both change %s, and hear what it is', (_, first, second, name) => {
     expect(() => both(first, second)).toThrow(`This character changed elsewhere. Somebody else changed “${name}”`)
+  })
+
+  test.each<[string, Partial<CharacterSheet>, Partial<CharacterSheet>, told: string, left: string]>([
+    [
+      'abilities',
+      { scores: { ...before.scores, str: 15, dex: 16 } },
+      { scores: { ...before.scores, str: 8, dex: 9, con: 9 } },
+      '“Ability scores” (now “str 15”, “dex 16”)',
+      'Ability scores: str 8, dex 9, con 9',
+    ],
+    [
+      'the name of an item',
+      equipment({ ...ropeLine, name: 'Silk rope' }, torchLine),
+      equipment({ ...ropeLine, name: 'Old rope' }, { ...torchLine, quantity: 1 }),
+      '“Rope” (now “name Silk rope”)',
+      'Equipment: name Old rope',
+    ],
+    [
+      'what the other took away',
+      equipment({ ...ropeLine, notes: 'Frayed' }, torchLine),
+      equipment(torchLine),
+      '“Rope”',
+      '',
+    ],
+  ])('learn what stands where one of them was away and both changed %s', (_, first, second, told, left) => {
+    const late = { id: 'late', kind: 'character', purseId: 'ana', before, sheet: { ...before, ...second } } as const
+    const now = both(first, {})
+    const fault = () => applyCommand(now, dm, late)
+    expect(fault).toThrow(`Somebody else changed ${told}, too.`)
+    const yielding = character.yielding?.(late, `This character changed elsewhere. Somebody else changed ${told}, too.`)
+    expect(yielding?.left).toContain(left)
+    expect(yielding && viewOf(applyCommand(now, dm, yielding.command))).toMatchObject({
+      ...first,
+      ...(second.scores && { scores: { ...first.scores, con: 9 } }),
+      ...(second.equipment && { equipment: [first.equipment?.[0], second.equipment.at(-1)] }),
+    })
   })
 })
 

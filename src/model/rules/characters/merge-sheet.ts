@@ -67,9 +67,9 @@ type Versions<Value = unknown> = readonly [before: Value, sent: Value, current: 
  */
 export function mergeSheet(current: CharacterSheet, sent: SentSheet, prefer?: 'mine' | 'theirs'): CharacterSheet {
   const { before, sheet } = sent
-  const clashes = new Set<string>()
+  const clashes = new Map<string, string[]>()
   const isMine: IsMine = (name, theirs) => {
-    clashes.add(clashText(name, theirs))
+    clashes.set(name, [...(clashes.get(name) ?? []), ...shortly(theirs)])
     return prefer === 'mine'
   }
   const merged = { ...current }
@@ -89,7 +89,7 @@ export function mergeSheet(current: CharacterSheet, sent: SentSheet, prefer?: 'm
   const equipment = mergeEquipment(current.equipment, sent, isMine)
   must(
     prefer !== undefined || clashes.size === 0,
-    `${elsewhere} Somebody else changed ${joinNames([...clashes])}, too.`,
+    `${elsewhere} Somebody else changed ${joinNames(Array.from(clashes, clashText))}, too.`,
   )
   return { ...merged, ...recounted(merged, before, sheet), coins, equipment }
 }
@@ -139,8 +139,12 @@ function mergeParts(name: string, [before, sent, current]: Versions<Parts>, isMi
     if (part === counted) continue
     const versions = [before[part], sent[part], current[part]] as const
     const text = bothTexts(part, versions)
+    const isMinePart: IsMine = (what, theirs) =>
+      isMine(what, shortly(theirs).length > 0 ? `${part} ${String(theirs)}` : '')
     if (text !== undefined) merged[part] = text
-    else if (!isLeftAlone(name, versions, isMine)) merged[part] = sent[part]
+    else if (isLeftAlone(name, versions, isMinePart)) continue
+    else if (sent[part] === undefined) delete merged[part]
+    else merged[part] = sent[part]
   }
   if (counted !== undefined) {
     const counts = [before[counted], sent[counted], current[counted]] as unknown as Versions<number>
@@ -189,10 +193,13 @@ function isLeftAlone(name: string, [before, sent, current]: Versions, isMine: Is
 }
 
 /** What it is by now is told where a line can say it. */
-function clashText(name: string, current: unknown): string {
+function shortly(current: unknown): string[] {
   const text = typeof current === 'string' || typeof current === 'number' ? shortSheetText(String(current)) : ''
-  return `“${name}”${text && ` (now “${text}”)`}`
+  return text ? [`“${text}”`] : []
 }
+
+const clashText = ([name, now]: readonly [string, readonly string[]]) =>
+  `“${name}”${now.length > 0 ? ` (now ${now.join(', ')})` : ''}`
 
 /** What came and went here and elsewhere, taken together. */
 function addUp(name: string, [before, sent, current]: Versions<number>, isMine: IsMine): number {
@@ -236,8 +243,8 @@ function mergeLine([before, sent, current]: Versions<SheetEquipmentLine>, isMine
   if (sameParts(before, sent)) return current
   const { name } = before
   const quantity = addUp(name, [before.quantity, sent.quantity, current.quantity], isMine)
-  const lines = [before, sent, current].map((line) => ({ ...line, quantity })) as [unknown, unknown, unknown]
-  return isLeftAlone(name, lines, isMine) ? { ...current, quantity } : { ...sent, quantity }
+  const lines = [before, sent, current].map((line) => ({ ...line, quantity })) as unknown as Versions<Parts>
+  return mergeParts(name, lines, isMine) as unknown as SheetEquipmentLine
 }
 
 /** The id of an item that a change adds: the one at this place of the sheet. */

@@ -15,13 +15,16 @@ export function writtenInSheet(before: CharacterSheet, sheet: CharacterSheet): s
   return lines.length > 0 ? [before.name, ...lines].join('\n') : ''
 }
 
+const entriesOf = (value: unknown) => (Array.isArray(value) ? (value as { id?: string; name?: string }[]) : [])
+
 /** The same, but only what a refusal names: a field, or entries of a list. */
 export function namedInSheet(before: CharacterSheet, sheet: CharacterSheet, fault: string): string {
-  const isNamed = (name: string) => fault.includes(`“${name}”`)
+  const isNamed = (name = '') => fault.includes(`“${name}”`)
   const named = changedFields(before, sheet).map((field) => {
-    const value: unknown = sheet[field]
-    if (isNamed(sheetFieldNames[field])) return [field, value]
-    const entries = Array.isArray(value) ? value.filter(({ name }: { name: string }) => isNamed(name)) : []
+    if (isNamed(sheetFieldNames[field])) return [field, sheet[field]]
+    // Goods may have another name by now.
+    const renamed = entriesOf(before[field]).flatMap(({ id, name }) => (id !== undefined && isNamed(name) ? [id] : []))
+    const entries = entriesOf(sheet[field]).filter(({ id = '', name }) => isNamed(name) || renamed.includes(id))
     return [field, entries.length > 0 ? entries : before[field]]
   })
   return writtenInSheet(before, { ...before, ...Object.fromEntries(named) } as CharacterSheet)
@@ -31,7 +34,7 @@ export function namedInSheet(before: CharacterSheet, sheet: CharacterSheet, faul
 function valueText(value: unknown, before: unknown = {}): string {
   if (typeof value !== 'object' || value === null) return String((value as string | number | undefined) ?? '')
   const changed = Object.entries(value).filter(
-    ([part, now]) => !sameParts(now, (before as typeof value)[part as never]),
+    ([part, now]) => part !== 'id' && !sameParts(now, (before as typeof value)[part as never]),
   )
   return changed.map(([part, now]) => (Array.isArray(value) ? '' : `${part} `) + valueText(now)).join(', ')
 }
