@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { valueKeys } from '#platform/device-values.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
+import { keptDrafts } from '#storage/device/kept-drafts.ts'
 import type * as outboxes from './chat-outbox.ts'
 import type { ChatScope, OutboxEntry } from './chat-outbox.ts'
 
@@ -42,11 +43,29 @@ async function openWindow(): Promise<typeof outboxes> {
 const idsOf = (list: readonly OutboxEntry[]) => list.map(({ command }) => command.id)
 const storedIds = (of: ChatScope) => idsOf(JSON.parse(localStorage.getItem(keyOf(of)) ?? '[]'))
 
-test('what somebody with an account wrote is there after a reload, and a guest is asked before losing it', async () => {
+test('what a guest wrote waits for whoever goes on in the seat, and is handed back where that ends', async () => {
   const before = await openWindow()
-  before.saveOutbox(guest, [entry('of-guest')])
+  before.saveOutbox(guest, [entry('a')])
   expect([asksToStay, valueKeys('coinreckon')]).toEqual([true, []])
-  before.discardChatScope(guest)
+  before.loadStoredOutbox(guest)
+  expect([asksToStay, keptDrafts('K7MQ2P/seat').map(({ fields }) => fields.is)]).toEqual([false, [{ a: 'Text of a' }]])
+
+  const { chatScopeState, loadStoredOutbox, migrateChatScopes, saveOutbox } = await openWindow()
+  const [unknown, next, other] = [
+    { ...guest, sessionId: '' },
+    { ...guest, sessionId: 'friday' },
+    { ...guest, seatId: 'ben' },
+  ]
+  for (const one of [unknown, other]) loadStoredOutbox(one)
+  migrateChatScopes(next)
+  expect([next, other].map((one) => idsOf(chatScopeState(one).outbox))).toEqual([['a'], []])
+  expect(keptDrafts('K7MQ2P/seat')).toHaveLength(1)
+  saveOutbox(next, [])
+  expect(keptDrafts('K7MQ2P/seat')).toEqual([])
+})
+
+test('what somebody with an account wrote is there after a reload', async () => {
+  const before = await openWindow()
   before.loadStoredOutbox(scope)
   before.saveOutbox(scope, [entry('a'), entry('b', 2)])
   before.changeOutboxEntry('b', { status: 'waiting', error: 'No connection.' })

@@ -3,14 +3,14 @@ import { must } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
-import { forgetDrafts } from '#storage/device/kept-drafts.ts'
+import { draftKey, forgetDrafts } from '#storage/device/kept-drafts.ts'
 import { forgetDone } from '#storage/device/room/done-at.ts'
 import { allLastSeats } from '#storage/device/room/last-seats.ts'
 import { windowUser } from '#storage/device/whose.ts'
 
 /*
- * What is being written in the party's chat, and what the room doesn't have yet. It stays while other screens are open.
- * The messages of somebody with an account are kept on the device as well, and survive the page.
+ * What is being written in the party's chat, and what the room doesn't have yet. It stays while other screens are open,
+ * and on the device, since phones end a page in the background without a question.
  */
 
 /** Where somebody writes. Account and session are empty where there are none. */
@@ -157,16 +157,21 @@ export function confirmDelivered(notes: readonly { id: string }[]): void {
  * The copy on the device
  */
 
+/** A guest's messages are part of what was written with the seat: nobody else finds them on the device. */
 function copyKey(scope: ChatScope): string {
-  must(scope.accountId, 'Guests keep messages in memory only.')
-  return prefix + encodeURIComponent(keyOf(scope))
+  const { accountId, code, seatId } = scope
+  return accountId ? prefix + encodeURIComponent(keyOf(scope)) : draftKey(`${code}/${seatId}`, 'outbox')
 }
+
+/** The same message as a field of a draft, which is handed back where the seat ends. */
+const asDraft = (entry: OutboxEntry) => ({ ...entry, name: entry.command.id, is: entry.command.text, isNew: true })
 
 function writeCopy(scope: ChatScope, outbox: readonly OutboxEntry[]): boolean {
   try {
     const key = copyKey(scope)
     const others = readCopy(key).filter(({ command }) => !ownIds.has(command.id))
-    return keepValue(key, JSON.stringify([...others, ...outbox]))
+    const all = [...others, ...outbox]
+    return keepValue(key, JSON.stringify(scope.accountId ? all : all.map(asDraft)))
   } catch {
     // What can't be read may still be mended by somebody: it is left as it is.
     return false
@@ -254,7 +259,8 @@ function migrateChatScope(previous: ChatScope, next: ChatScope): void {
   })
   if (added.length > 0) saveOutbox(next, inOrder([...after.outbox, ...added]))
   // Left there, it would come back with every page, long after the messages have arrived.
-  if (before.isKept && chatScopeState(next).warning === '') keepValue(copyKey(previous), null)
+  const isElsewhere = copyKey(previous) !== copyKey(next)
+  if (before.isKept && isElsewhere && chatScopeState(next).warning === '') keepValue(copyKey(previous), null)
 }
 
 /*
@@ -286,8 +292,7 @@ export function buildChatRecoveryFile(scope: ChatScope) {
 }
 
 export function discardChatScope(scope: ChatScope): void {
-  if (scope.accountId)
-    must(keepValue(copyKey(scope), null), 'Could not remove this device’s recovery copy. It is still available.')
+  must(keepValue(copyKey(scope), null), 'Could not remove this device’s recovery copy. It is still available.')
   forgetDrafts(`${scope.code}/${scope.seatId}/message/`)
   states.delete(keyOf(scope))
   announce()

@@ -24,8 +24,8 @@ export function useStoredOutboxes(scope: ChatScope): void {
   useEffect(() => {
     if (!joined) return
     migrateChatScopes(scope)
-    // The room knows whose seat it is. A guest's messages end with the window.
-    if (!isConfirmed || !accountId || readRoomSeat()?.userId !== accountId) return
+    // The room knows which account a seat belongs to. A guest's is this window's own.
+    if ((accountId && !isConfirmed) || (readRoomSeat()?.userId ?? '') !== accountId) return
     try {
       loadStoredOutbox(scope)
     } catch {

@@ -14,6 +14,8 @@ const prefix = 'coinreckon.draft.v1.'
 
 /** Where texts wait that outlive their player's seat. They go with the window: nobody knows who uses the device next. */
 export const windowPlaces = 'window/'
+/** Where something else that is written there lies, to be kept, handed back and forgotten with the drafts. */
+export const draftKey = (place: string, name: string) => `${prefix}${place}/${name}`
 const areaOf = (key: string) => (key.startsWith(prefix + windowPlaces) ? 'sessionStorage' : 'localStorage')
 
 /** All that was written in a campaign whose database is removed, or with a seat that is given up: `db/`, `code/seat/`. */
