@@ -25,7 +25,6 @@ import { ownsOpenCampaign, subscribeVerifiedAccount } from '#storage/device/whos
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
-import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
@@ -85,6 +84,8 @@ function ImportNotices() {
 
 /** Nothing sounds before a press. */
 const SceneAmbience = lazyPart(async () => (await import('#shell/ambience/scene-ambience.tsx')).SceneAmbience, Nothing)
+
+const DiceOverlay = lazyPart(async () => (await import('#shell/dice/dice-overlay-host.tsx')).DiceOverlayHost, Nothing)
 
 /** Whatever shows requests comes after the first screen. */
 const ReviewCard = lazyPart(async () => (await import('./review-cards.ts')).ReviewCard)
@@ -166,7 +167,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   return (
     <PreferencesProvider>
       <Suspense>{isDrawn && <SceneAmbience />}</Suspense>
-      <DiceOverlayHost />
+      <Suspense>{isDrawn && <DiceOverlay />}</Suspense>
       <WayOutContext value={wayOut}>
         <Messages isDrawn={isDrawn} />
         <RoomLoadingSlot />
