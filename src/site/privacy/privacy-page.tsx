@@ -98,6 +98,10 @@ export function PrivacyPage() {
             What you wrote or rolled in campaigns of others stays a part of them, with the name that you had there. Bug
             reports, reports about profiles and staff notes stay, without your name.
           </p>
+          <p>
+            Campaigns on your devices stay there, and whoever signs in there next can open them. Clear the site’s data
+            first.
+          </p>
           <p>Backups of the server’s database can hold what was deleted until newer ones take their place.</p>
         </PolicySection>
         <PolicySection id="children" title="Children">

@@ -49,7 +49,7 @@ export function signedInAccountId(): string | null {
 /** For the gate before the campaign, and for whoever signs out. */
 export function keepVerifiedAccount(id: string | null): void {
   keepValue(accountKey, id, 'sessionStorage')
-  if (id === null) accounts.notify()
+  if (verifiedAccountId() === null) accounts.notify()
   else noteGuest(null)
 }
 
