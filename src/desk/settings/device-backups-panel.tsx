@@ -187,10 +187,6 @@ function DeviceBackups() {
           you clear site data, clear app storage, or uninstall. Keep an exported file outside the app, and verify it by
           importing it before relying on it.
         </p>
-        <p>
-          A backup holds all that the DM can read, private messages included. If you hand it to another DM, they read
-          them, too.
-        </p>
         {room.joined && <p>{roomText(room)}</p>}
       </Disclosure>
       {waiting && (
