@@ -52,7 +52,9 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
   const lotId = move.lotId ?? ''
   const asksWeight =
     direction === 'deposit' && site.capacityWeight !== null && lot !== undefined && toldWeight(lot) === undefined
-  const purseId = chosenOrOnly(purses, move.purseId, holding.purseId)?.id ?? ''
+  // Goods that several people store together come out for whom they belong to.
+  const owner = findById(purses, lot?.purseId ?? '')
+  const purseId = chosenOrOnly(purses, move.purseId, owner?.id ?? holding.purseId)?.id ?? ''
   const isHere = useLedgerValue((table) => isAtProperty(table, holding, purseId)) ?? false
   const approval = withdrawals.find(
     (request) =>

@@ -28,3 +28,13 @@ test('when somebody takes the goods first, the next in the list aren’t stored 
   await slip.findByText('Move stored goods recorded.')
   expect(await stored()).toEqual(['bread'])
 })
+
+test('what several people store comes out for whom it belongs to', async () => {
+  const ale = holding({ id: 'ale', name: 'Ale', purseId: 'ben', custody: { kind: 'property', propertyId: 'mill' } })
+  await openMill(PropertyStorage, {}, undefined, (table) => ({ ...table, holdings: [...table.holdings, ale] }))
+  const slip = within(await screen.findByRole('form', { name: 'Move stored goods' }))
+  await userEvent.selectOptions(slip.getByLabelText('Storage action'), 'Withdraw stored items')
+  await userEvent.click(slip.getByRole('button', { name: 'Withdraw items' }))
+  await slip.findByText('Move stored goods recorded.')
+  expect((await readCampaign()).holdings.find(({ id }) => id === 'ale')).toMatchObject({ purseId: 'ben' })
+})
