@@ -6,12 +6,14 @@ import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PartyGroup } from '#model/records/party/party-group.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, position, purse } from '#model/testing/campaign.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { PartyGroupsPanel } from './party-groups-panel.tsx'
+import { PlayerGroupPanel } from './player-group-panel.tsx'
 import { SplitPartyButton } from './split-party-button.tsx'
 
 beforeEach(emptyDevice)
@@ -122,4 +124,23 @@ test('whoever is somewhere alone begins a group there, in one step with the spli
   expect(millers).toMatchObject({ name: 'Millers', locationId: 'mill' })
   const { characterPositions } = readWorld((await readCampaign()).journal.world)
   expect(characterPositions).toMatchObject([{ purseId: 'dara', inParty: true, groupId: millers?.id }])
+})
+
+test('whoever is away from a split party reads where they are, not that they are with a group', async () => {
+  const { journal, ...stores } = split()
+  const world = readWorld(journal.world)
+  const thrum = { id: 'thrum', name: 'Thrum', kind: 'region', parentId: null, description: '' } as const
+  const market = { locations: [thrum], currentLocationId: null }
+  const ana = position({ inParty: false, locationId: 'thrum' })
+  const characterPositions = [...world.characterPositions, ana]
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => campaign({ ...stores, journal: { world: { ...world, characterPositions }, market } }))
+  onTestFinished(followCampaign())
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+  onTestFinished(() => setSeat(defaultSeat))
+  render(<PlayerGroupPanel />)
+  const own = within(await screen.findByRole('region', { name: 'Your group' }))
+  own.getByText("You're away from the party")
+  own.getByText('Thrum')
+  expect(own.queryByText(/^You're with/)).toBeNull()
 })

@@ -25,9 +25,8 @@ export function PlayerGroupPanel() {
   const seat = useSeat()
   const table = useLedgerValue((campaign) => campaign)
   if (seat.role !== 'player' || !table || !isPartySplit(table)) return null
-  const { mine, others } = myAndOtherGroups(table, seat)
+  const { mine, others, away } = myAndOtherGroups(table, seat)
   const [own] = mine
-  if (!own) return null
   const namesOf = ({ members }: GroupSummary, but: readonly string[] = []) =>
     members.flatMap(({ id, name }) => (but.includes(id) ? [] : name)).join(', ')
   return (
@@ -47,6 +46,12 @@ export function PlayerGroupPanel() {
           </div>
         )
       })}
+      {away.map((place) => (
+        <p key={place} className="group-card">
+          <strong>You're away from the party</strong>
+          <span className="small hint block">{place}</span>
+        </p>
+      ))}
       <ul>
         {others.map((group) => (
           <li key={group.id} className="group-row">
@@ -58,9 +63,11 @@ export function PlayerGroupPanel() {
           </li>
         ))}
       </ul>
-      <FoldSection title="Move your group" hint="Ask the DM.">
-        <MoveRequestForm table={table} group={own} />
-      </FoldSection>
+      {own && (
+        <FoldSection title="Move your group" hint="Ask the DM.">
+          <MoveRequestForm table={table} group={own} />
+        </FoldSection>
+      )}
       <GroupMoves table={table} />
     </section>
   )

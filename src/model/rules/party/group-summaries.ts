@@ -7,9 +7,9 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter, storedPlacement } from './character-placement.ts'
 import { type GroupBadge, groupBadge } from './group-badge.ts'
-import { actorGroupIds, groupMembers, groupShipId, isNowhere } from './group-members.ts'
+import { groupMembers, groupShipId, isNowhere, seatStandpoints } from './group-members.ts'
 import { atGroupLocation, shopTradeObstacle } from './reach.ts'
-import { activeGroupId, groupPlace, isPartySplit, partyGroupIds, standpointOf } from './party-groups.ts'
+import { activeGroupId, groupPlace, isApart, isPartySplit, partyGroupIds, standpointOf } from './party-groups.ts'
 
 /** One group as somebody sees it. */
 export interface GroupSummary extends GroupBadge {
@@ -44,11 +44,15 @@ export function groupSummaries(table: CampaignTable, { role }: Pick<Actor, 'role
   })
 }
 
-/** The own groups of a seat, and those of the others. */
+/** The own groups of a seat and those of the others, and where its characters are who travel with none. */
 export function myAndOtherGroups(table: CampaignTable, seat: Pick<Actor, 'role' | 'purseIds'>) {
-  const own = actorGroupIds(table, seat)
+  const own = seatStandpoints(table, seat)
   const groups = groupSummaries(table, seat)
-  return { mine: groups.filter(({ id }) => own.includes(id)), others: groups.filter(({ id }) => !own.includes(id)) }
+  return {
+    mine: groups.filter(({ id }) => own.includes(id)),
+    others: groups.filter(({ id }) => !own.includes(id)),
+    away: own.filter(isApart).map((standpoint) => groupPlaceLabel(table, standpoint)),
+  }
 }
 
 export function groupPlaceLabel(table: CampaignTable, groupId: string): string {
