@@ -8,9 +8,8 @@ import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/do
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import type { JourneyQuote } from '#model/records/party/journey-quote.ts'
 import type { Journey } from '#model/records/party/journey.ts'
-import { quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { estateMovements, quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { seasonName } from '#model/rules/prices/realm-conditions.ts'
 import { journeyPlaceName, journeysOf } from '#model/rules/travel/journeys.ts'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
@@ -131,9 +130,7 @@ function sumsOf(table: CampaignTable, quote: DowntimeQuote): { label: string; co
   const paid = (kind: DowntimeQuoteLine['kind']) =>
     quote.lines.reduce((sum, line) => sum + (line.kind === kind ? line.paid : 0), 0)
   const travel = quotedJourneys(quote).flatMap(({ lines }) => lines)
-  // An exchange's own money only changes sides.
-  const movements =
-    quote.propertyOperations?.movements.filter(({ purseId }) => !isExchangeTreasury(table, purseId)) ?? []
+  const movements = estateMovements(table, quote)
   const moved = (side: 1 | -1) => movements.reduce((sum, { copper }) => sum + Math.max(0, copper * side), 0)
   return [
     { label: 'Revenue', copper: paid('income') },

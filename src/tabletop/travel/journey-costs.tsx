@@ -2,11 +2,13 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { DowntimeQuote } from '#model/records/finance/downtime-quote.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import type { JourneyCostLine } from '#model/records/party/journey-quote.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { travelSettings } from '#model/records/party/travel-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { estateMovements } from '#model/rules/finance/pending-downtime.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { journeyGroupId } from '#model/rules/travel/journeys.ts'
@@ -35,7 +37,7 @@ export function JourneyCosts(props: JourneyCostsProps) {
   const { fare } = costs
   const payers = table.purses.filter((purse) => purse.kind === 'party' || isPlayerCharacter(table, purse))
   const lines = preview?.quote.journey?.lines ?? []
-  const others = preview?.quote.lines.filter(({ paid, unpaid }) => paid > 0 || unpaid > 0) ?? []
+  const others = preview ? otherLines(table, preview.quote) : []
   const payer = findById(table.purses, costs.payerId ?? '')
   const balance = preview?.quote.balances.find(({ purseId }) => purseId === payer?.id)
   const isFixed = status === 'active'
@@ -66,11 +68,11 @@ export function JourneyCosts(props: JourneyCostsProps) {
           <h4 className="caps">Already in every downtime (unchanged)</h4>
           {others.length === 0 && <p className="small">No other income, upkeep or loan payments fall due.</p>}
           <ul className="lines">
-            {others.map(({ id, name, kind, paid, unpaid }) => (
+            {others.map(({ id, name, isIncome, paid, unpaid }) => (
               <li key={id}>
                 <span>{name}</span>
-                <span className={kind === 'income' ? 'figure gain' : 'figure'}>
-                  {paid > 0 && (kind === 'income' ? '+' : '−')}
+                <span className={isIncome ? 'figure gain' : 'figure'}>
+                  {paid > 0 && (isIncome ? '+' : '−')}
                   {formatCopper(paid)}
                   {unpaid > 0 && ` (${formatCopper(unpaid)} unpaid)`}
                 </span>
@@ -89,6 +91,21 @@ export function JourneyCosts(props: JourneyCostsProps) {
       )}
     </>
   )
+}
+
+/** What the same days bring and cost apart from the journey. */
+function otherLines(table: CampaignTable, quote: DowntimeQuote) {
+  const agreements = quote.lines.filter(({ paid, unpaid }) => paid > 0 || unpaid > 0)
+  return [
+    ...agreements.map((line) => ({ ...line, isIncome: line.kind === 'income' })),
+    ...estateMovements(table, quote).map(({ purseId, summary, copper }) => ({
+      id: `${purseId} ${summary}`,
+      name: summary,
+      isIncome: copper < 0,
+      paid: Math.abs(copper),
+      unpaid: 0,
+    })),
+  ]
 }
 
 interface CostRowProps extends JourneyCostsProps {

@@ -11,6 +11,7 @@ import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { buildReviewQueue } from '#model/rules/review/review-queue.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { harbour } from '#model/testing/ship.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
@@ -215,6 +216,21 @@ test('the DM changes pace and costs, and each time the days are worked out anew'
   await press('Cancel')
   await waitFor(async () => expect((await readCampaign()).journal.finance?.downtime.at(-1)?.status).toBe('cancelled'))
   expect((await journeyNow())?.status).toBe('planned')
+})
+
+test('whoever approves a journey reads what a ship in port costs on the same days', async () => {
+  const { holdings, journal } = harbour({ vessel: { dockedCopper: 41 } })
+  const { market, fleet, propertyOperations } = journal
+  await open(measured, (table) => <JourneyReviewPanel table={table} journeyId="way" close={() => {}} />, [way])
+  await changeCampaign((table) => ({
+    ...table,
+    holdings,
+    journal: { ...table.journal, market, fleet, propertyOperations },
+  }))
+  await act(showNewest)
+  await press('Prepare the review')
+  const quote = await screen.findByRole('region', { name: 'Downtime quote' })
+  within(quote).getByText('−2 gp, 5 cp')
 })
 
 const noReasons = { list: [], remember: () => {}, forget: () => {} }

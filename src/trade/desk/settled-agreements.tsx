@@ -8,8 +8,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import type { JourneyCostLine } from '#model/records/party/journey-quote.ts'
-import { quotedJourneys, settledLines } from '#model/rules/finance/pending-downtime.ts'
-import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { estateMovements, quotedJourneys, settledLines } from '#model/rules/finance/pending-downtime.ts'
 import { Figure, FigureHead, FigureTable } from '#ui/lists/figure-table.tsx'
 
 interface Settled {
@@ -32,7 +31,11 @@ const costLabels: Record<JourneyCostLine['kind'], string> = {
 
 /** Every agreement, property and journey that some days settle. */
 export function SettledAgreements({ table, quote }: { table: CampaignTable; quote: DowntimeQuote }) {
-  const rows = [...settledLines(quote).map(agreement), ...estateMovements(table, quote), ...journeyCosts(quote)]
+  const rows = [
+    ...settledLines(quote).map(agreement),
+    ...estateMovements(table, quote).map(movement),
+    ...journeyCosts(quote),
+  ]
   if (rows.length === 0) return null
   return (
     <FigureTable label="Agreements settled in these days" className="days-table">
@@ -69,9 +72,8 @@ function agreement({ id, kind, periods, interest, balance, ...line }: DowntimeQu
   }
 }
 
-function estateMovements(table: CampaignTable, { propertyOperations }: DowntimeQuote): Settled[] {
-  const movements = propertyOperations?.movements.filter(({ purseId }) => !isExchangeTreasury(table, purseId)) ?? []
-  return movements.map(({ purseId, copper, summary, times }) => ({
+function movement({ purseId, copper, summary, times }: ReturnType<typeof estateMovements>[number]): Settled {
+  return {
     key: `${purseId} ${summary}`,
     kind: 'estate',
     name: summary,
@@ -80,7 +82,7 @@ function estateMovements(table: CampaignTable, { propertyOperations }: DowntimeQ
     paid: Math.abs(copper),
     unpaid: 0,
     isIncome: copper < 0,
-  }))
+  }
 }
 
 function journeyCosts(quote: DowntimeQuote): Settled[] {

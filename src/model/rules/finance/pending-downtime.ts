@@ -2,6 +2,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { DowntimeQuote, DowntimeQuoteLine } from '../../records/finance/downtime-quote.ts'
 import type { DowntimeReceipt } from '../../records/finance/downtime-receipt.ts'
 import type { JourneyQuote } from '../../records/party/journey-quote.ts'
+import { isExchangeTreasury } from '../party/party-funds.ts'
 
 type Campaign = Pick<CampaignTable, 'journal'>
 
@@ -23,6 +24,11 @@ export function quotedJourneys({ journey, journeys = [] }: DowntimeQuote): Journ
 /** The agreements by which some days move money, or make a debt grow. */
 export function settledLines({ lines }: DowntimeQuote): DowntimeQuoteLine[] {
   return lines.filter(({ paid, unpaid, interest }) => paid + unpaid + interest > 0)
+}
+
+/** What properties pay and receive over some days. An exchange's own money only changes sides. */
+export function estateMovements(table: CampaignTable, { propertyOperations }: DowntimeQuote) {
+  return propertyOperations?.movements.filter(({ purseId }) => !isExchangeTreasury(table, purseId)) ?? []
 }
 
 /** The prepared days if they are there for this journey. */
