@@ -6,7 +6,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf, roundFigures } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
-import { withRemedy } from '#model/rules/estates/remedies.ts'
+import { remedied, withRemedy } from '#model/rules/estates/remedies.ts'
 import { voyageObstacle } from '#model/rules/fleet/voyage-readiness.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
@@ -66,6 +66,9 @@ function Stranded({ voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
     const vessel = readFleet(table.journal.fleet).vessels.find(({ propertyId }) => propertyId === voyage.propertyId)
     return vessel && voyageObstacle(table, vessel, planned)
   })
+  // Whoever repairs a ship that can't sail takes it to a port, and the voyage ends there.
+  const endsInPort = obstacle === remedied('Repair disabled hull, helm or movement components first.')
+  const goesOn = endsInPort ? '' : ' The voyage then goes on by itself.'
   const resume = async () => ({
     ...(await command({ kind: 'ship-voyage', before: voyage, voyage: { ...planned, status: 'active' } })),
     ended: 'resolved' as const,
@@ -77,7 +80,7 @@ function Stranded({ voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
       label="Ships"
       approveLabel="Resume voyage"
       onApprove={resume}
-      {...(obstacle && { approveBlocked: `${withRemedy(obstacle)} The voyage then goes on by itself.` })}
+      {...(obstacle && { approveBlocked: withRemedy(obstacle) + goesOn })}
       receiptHref={link}
       receiptLabel="View ship"
     >

@@ -48,13 +48,14 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
   const isRepair = type === 'repair'
   const upgrade = isRepair ? undefined : upgrades.find(({ key }) => key === upgradeKey)
   const quote = workQuote(vessel, hp, upgrade)
+  const isAshore = vessel.facilityId !== null && isInYard(vessel)
   const installedNames = installed.map((key) => upgrades.find((one) => one.key === key)?.name ?? key)
   return (
     <div className="work-wide yard-work">
       <PropertyCommandForm
         title="Propose ship work"
         look="columns"
-        disabled={purses.length === 0 || !vessel.facilityId || !isInYard(vessel)}
+        disabled={purses.length === 0 || !isAshore}
         submitDisabled={!isRepair && !upgradeKey}
         edit={plan}
         command={() => ({
@@ -67,6 +68,11 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
           ...(isRepair ? { componentId, hp } : { upgradeKey }),
         })}
       >
+        {!isAshore && (
+          <p className="work-wide">
+            Place the ship in a repair shipyard or dry storage first, under “Docks, dry storage & shipyards”.
+          </p>
+        )}
         <FormField label="Ship work type">
           <Select
             options={{ repair: 'Repair damaged component', upgrade: 'Install upgrade' }}
