@@ -83,7 +83,7 @@ export function AccountPage() {
               <ErrorLine>{error}</ErrorLine>
               {joined && role === 'dm' && error.startsWith('Open a local DM campaign') && (
                 <p>
-                  {wayOutOfRoom}{' '}
+                  {wayOutOfRoom()}{' '}
                   <AppLink href="/share?tab=room" className="link">
                     Open Multiplayer
                   </AppLink>

@@ -164,7 +164,7 @@ function DeviceBackups() {
       {room.joined && (
         <div className="banner">
           <p>
-            No backup can be loaded while this device is in a shared room. {wayOutOfRoom} The room keeps its campaign.
+            No backup can be loaded while this device is in a shared room. {wayOutOfRoom()} The room keeps its campaign.
           </p>
         </div>
       )}

@@ -1,4 +1,5 @@
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { wayOnWithoutRoom } from '#storage/state/room-link.ts'
 import { markAttention } from '../room-state-store.ts'
 import { isUnreached } from './ask-room.ts'
 
@@ -10,7 +11,6 @@ export async function orWayOut<Answer>(ask: () => Promise<Answer>): Promise<Answ
     if (!isUnreached(error) || readRoomSeat()?.role !== 'dm') throw error
     // The button stands there as long as something is wrong with the room.
     markAttention(error)
-    const wayOut = 'To go on without the room, open Multiplayer and press “Disconnect with recovery copy”.'
-    throw new Error(`${error.message} ${wayOut}`, { cause: error })
+    throw new Error(`${error.message} ${wayOnWithoutRoom}`, { cause: error })
   }
 }

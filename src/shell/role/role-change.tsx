@@ -1,9 +1,7 @@
 import type { ReactNode } from 'react'
-import { getOnlineStatus } from '#platform/online-status.ts'
-import { getRoomState } from '#rooms/room-state-store.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
-import { roomLink } from '#storage/state/room-link.ts'
+import { isCutOff, roomLink } from '#storage/state/room-link.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { confirmOtherSeat } from '../drafts/context-guard.ts'
@@ -15,9 +13,8 @@ import { RoleSwitchDialog } from './role-switch-dialog.tsx'
 export async function startRoleChange(seat: Seat, onClose: () => void): Promise<ReactNode> {
   if (!(await confirmOtherSeat())) return undefined
   const isDm = seat.role === 'dm'
-  const isCutOff = getRoomState().error !== '' || !getOnlineStatus()
   const inRoom =
-    isDm && isCutOff ? (
+    isDm && isCutOff() ? (
       <RoleChangeBlocked reason={reasons.cutOff} onClose={onClose}>
         <AppLink href="/share#connection-recovery" className={buttonClass('primary')} onClick={onClose}>
           Open Multiplayer

@@ -13,7 +13,8 @@ async function openWindow(signedIn = 'u1') {
   const registry = await import('./campaign-registry.ts')
   const active = await import('../state/active-campaign.ts')
   const seat = await import('./seat.ts')
-  return { ...registry, ...active, ...seat }
+  const room = await import('../state/room-link.ts')
+  return { ...registry, ...active, ...seat, ...room }
 }
 
 beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()))
@@ -29,6 +30,15 @@ describe('the campaigns of a device', () => {
     expect(window.campaignDatabaseName()).toBe(`velto-${active.id}`)
     expect(localStorage.getItem(`velto.owner.${active.id}`)).toBe('u1')
     expect(persist).toHaveBeenCalledTimes(1)
+  })
+
+  test('in a room, a DM is told the way to another campaign that can be taken now', async () => {
+    const { createCampaign, setRoomLink } = await openWindow()
+    const room = { joined: true, mine: true, live: true, who: '' }
+    setRoomLink(room)
+    expect(() => createCampaign('Alone')).toThrow(/press “Leave room online” there\.$/)
+    setRoomLink({ ...room, isTroubled: true })
+    expect(() => createCampaign('Alone')).toThrow(/press “Disconnect with recovery copy”\.$/)
   })
 
   test('nobody opens, renames or deletes a campaign of another account, or opens one that nobody claimed', async () => {

@@ -1,5 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { getOnlineStatus } from '#platform/online-status.ts'
 import { serverNow } from '#platform/server-clock.ts'
 import { sameValue } from './room-state.ts'
 
@@ -19,6 +20,8 @@ export interface RoomLink {
   pending?: number
   /** Whose turn it is, as it reads within a sentence. */
   who: string
+  /** Something went wrong with the room, and isn't mended yet. */
+  isTroubled?: boolean
 }
 
 const alone: RoomLink = { joined: false, mine: true, live: true, who: '' }
@@ -32,12 +35,18 @@ export function roomLink(): RoomLink {
 /** The time in which the campaign's dates are told: those of a room come from the server, whatever this device's clock says. */
 export const campaignNow = (): number => (link.joined ? serverNow() : Date.now())
 
+/** Whether the room may be out of reach, and with it all that only the room can do. */
+export const isCutOff = (): boolean => link.isTroubled === true || !getOnlineStatus()
+
+export const wayOnWithoutRoom = 'To go on without the room, open Multiplayer and press “Disconnect with recovery copy”.'
+
 /** For a DM who needs another campaign than the room's. */
-export const wayOutOfRoom = 'To leave the room, end play in Multiplayer, then press “Leave room online” there.'
+export const wayOutOfRoom = (): string =>
+  isCutOff() ? wayOnWithoutRoom : 'To leave the room, end play in Multiplayer, then press “Leave room online” there.'
 
 /** In a room, this device shows the room's campaign, which would soon overwrite what a file brings. */
 export function assertOutsideRoom(): void {
-  must(!link.joined, `This device is in a shared room, and shows its campaign. ${wayOutOfRoom}`)
+  must(!link.joined, `This device is in a shared room, and shows its campaign. ${wayOutOfRoom()}`)
 }
 
 /** Without `notify`, those who follow the room hear of it only when the link itself is another one. */
