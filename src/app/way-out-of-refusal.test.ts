@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { campaign, holding } from '#model/testing/campaign.ts'
+import { wayOnWithoutRoom } from '#storage/state/room-link.ts'
 import { wayOutForDm, wayOutForPlayers } from './way-out-of-refusal.ts'
 
 vi.mock('#ledger/snapshot.ts', () => ({ getSnapshot: () => ({ ready: true, table }), isUnreadable: () => false }))
@@ -15,6 +16,7 @@ test.each([
     '/features/properties property-mill',
   ],
   ['Leave or end the room in Multiplayer first.', '/share', '/share'],
+  [wayOnWithoutRoom, '/share connection-recovery', '/share connection-recovery'],
   ['This is sold out.', undefined, undefined],
 ])('where to go on after “%s”', (refusal, forDm, forPlayers) => {
   const places = [wayOutForDm, wayOutForPlayers].map((find) => {

@@ -16,12 +16,14 @@ const screens = [
 
 /**
  * A campaign that can't be read may come back from a copy. Prepared days and seasons keep much from being done, and only the
- * DM can decide on them. Any other refusal leads to the screen that it names, “… in Bank”, and there to the property with
- * whose name it begins.
+ * DM can decide on them. Where a room is out of reach, people can go on without it. Any other refusal leads to the screen
+ * that it names, “… in Bank”, and there to the property with whose name it begins.
  */
 function wayOutOf(refusal: string, isDm: boolean): WayOut | undefined {
   if (isUnreadable(refusal)) return { label: 'Device backups', href: '/settings', hash: 'backups' }
   if (isHeldUpByTime(refusal)) return isDm ? { label: 'Review Inbox', href: '/features/review' } : undefined
+  if (refusal.includes('“Disconnect with recovery copy”'))
+    return { label: 'Multiplayer', href: '/share', hash: 'connection-recovery' }
   const property = getSnapshot().table?.holdings.find(
     ({ kind, name }) => kind === 'property' && refusal.startsWith(`${name}: `),
   )
