@@ -3,7 +3,7 @@ import { refuseSecondEnter } from './dialogs/begin-inside.ts'
 
 /** A row that is folded begins with what opens it. */
 const stops =
-  'input:not([type="checkbox"], [type="radio"], [type="file"]), select, textarea, summary, button[aria-expanded]'
+  'input:not([type="checkbox"], [type="radio"], [type="file"]), select, textarea, details:not([open]) > summary, button[aria-expanded]'
 
 const stopsIn = (part: Element | null) => part?.querySelectorAll<HTMLElement>(stops) ?? []
 

@@ -12,6 +12,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { HeardHitPoints } from '#ui/heard-hit-points.tsx'
+import { useFullTotal } from '#ui/use-full-total.ts'
 import { FormEntry } from '../form-entry.tsx'
 
 /** How many hit points a press takes or gives, on every card. Cards don't draw anew when it changes, only their scales. */
@@ -34,8 +35,7 @@ interface CombatantCardProps {
 export const CombatantCard = memo(function CombatantCard(props: CombatantCardProps) {
   const { combatant, isActing, isLocked, nameFieldId, change } = props
   const { id, name, side, hp, maxHp, ac, initiative, conditions } = combatant
-  // Known before the typing: on the way from 10 to 75, the maximum of somebody with 7 hit points is 7.
-  const wasUnhurt = useRef(false)
+  const full = useFullTotal()
   const edit: Edit = (next) =>
     change((now) => ({
       ...now,
@@ -70,12 +70,8 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
             min={1}
             max={1_000_000}
             value={maxHp}
-            onFocus={() => {
-              wasUnhurt.current = hp === maxHp
-            }}
-            onChange={(value) =>
-              edit((now) => ({ maxHp: value, ...(wasUnhurt.current && now.hp === now.maxHp && { hp: value }) }))
-            }
+            onFocus={() => full.onFocus(hp, maxHp)}
+            onChange={(value) => edit((now) => ({ maxHp: value, hp: full.follow(now.hp, now.maxHp, value) }))}
           />
         </FormEntry>
         <FormEntry label="AC">

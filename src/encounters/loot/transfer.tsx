@@ -95,7 +95,8 @@ export function TransferReview({ encounter, preview, missing, isElsewhere, onRen
         )}
       </div>
       <p className="small">
-        Players read “{encounter.name}” in every line of this loot. If the name gives something away, change it first in{' '}
+        Players read “{encounter.name}” in every line of this loot, and the notes of each item that isn’t unidentified.
+        If the name gives something away, change it first in{' '}
         <button type="button" className="text-button" onClick={onRename}>
           Builder &amp; generator
         </button>

@@ -250,7 +250,7 @@ export function AddLootForm(props: LinkedActionProps) {
       <FormField label="Category" hint="Optional.">
         <TextInput maxLength={80} placeholder={usualCategory} {...text('category', 'Holding category')} />
       </FormField>
-      <FormField label="Notes & source">
+      <FormField label="Notes & source" hint="Players read them, unless the item is unidentified.">
         <TextArea rows={2} {...text('notes', 'Holding notes')} />
       </FormField>
       {kind === 'item' && <ItemDetailsFields value={shown} onChange={changeDetails} itemName={draft.name} />}

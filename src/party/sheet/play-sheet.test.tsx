@@ -185,3 +185,22 @@ test('what a file brings into a character is looked through before it is saved',
   await screen.findByText('Character saved to this campaign.')
   expect(screen.queryByText(/^Imported draft ready\./)).toBeNull()
 })
+
+test('a first sheet is written from top to bottom: hit points follow their maximum, and a new spell asks for its name', async () => {
+  await openSheet('dm', { sheet: { ...hero, hp: 10, maxHp: 10, resources: [] } })
+  await press('Edit sheet')
+  await type('Maximum HP', '7')
+  await press('Add resource')
+  await type('New resource maximum', '3')
+  await turnTo('Spells')
+  await press('Add custom spell')
+  await waitFor(() => expect(document.activeElement).toBe(field('Spell 1 name')))
+  await userEvent.keyboard('Speak with Animals')
+  await press('Save character')
+  await screen.findByText('Character saved to this campaign.')
+  expect(await stored()).toMatchObject({
+    hp: 7,
+    resources: [{ current: 3 }],
+    spells: [{ name: 'Speak with Animals' }],
+  })
+})

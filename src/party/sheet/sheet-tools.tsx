@@ -44,6 +44,9 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
         <Button variant="secondary" onClick={() => void reportFailure(download)}>
           Export sheet / draft
         </Button>
+        <Button variant="secondary" onClick={() => window.print()}>
+          Print sheet
+        </Button>
         <SheetImport
           label="Import into this character"
           purse={{

@@ -55,7 +55,7 @@ function ShareOffer({ table, purseId, copper, onStart, onDone }: ShareOfferProps
           {isBusy ? 'Splitting…' : 'Split coins'}
         </Button>
         <Button variant="ghost" disabled={isBusy} onClick={() => onStart('split', { purseId, copper })}>
-          Other shares
+          Other amount or people
         </Button>
       </div>
     </section>

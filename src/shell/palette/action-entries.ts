@@ -87,7 +87,7 @@ const backup: Action = [
 const sheets = '/characters'
 const printSheet: Action = [
   'Print a character sheet',
-  'Character sheet → your browser’s Print',
+  'Character sheet → Sheet tools → Print sheet',
   sheets,
   'paper, pdf, print',
 ]

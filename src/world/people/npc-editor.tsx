@@ -124,7 +124,10 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
             </span>
           )}
         </div>
-        <FormField label="Description">
+        <FormField
+          label="Description"
+          hint="Players who meet this NPC read it. Keep secrets in your journal, as “DM private”."
+        >
           <TextArea
             rows={4}
             maxLength={4000}

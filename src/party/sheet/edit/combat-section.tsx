@@ -5,6 +5,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
 import { HeardHitPoints } from '#ui/heard-hit-points.tsx'
+import { useFullTotal } from '#ui/use-full-total.ts'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { AttackRows } from './attack-rows.tsx'
 import { EditGroup } from './edit-group.tsx'
@@ -13,6 +14,7 @@ import { NumberField, TextField } from './sheet-fields.tsx'
 
 export function CombatSection({ open }: { open: OpenSheet }) {
   const { sheet, change, changeHitPoints, mayChange, isEditable } = open
+  const full = useFullTotal()
   const initiative = abilityModifier(sheet.scores.dex) + sheet.initiative
   return (
     <div className="edit-columns">
@@ -29,7 +31,8 @@ export function CombatSection({ open }: { open: OpenSheet }) {
             label="Maximum HP"
             value={sheet.maxHp}
             disabled={!mayChange('maxHp')}
-            onChange={(maxHp) => change({ maxHp })}
+            onFocus={() => full.onFocus(sheet.hp, sheet.maxHp)}
+            onChange={(maxHp) => change({ maxHp, hp: full.follow(sheet.hp, sheet.maxHp, maxHp) })}
           />
           <NumberField
             isTotal

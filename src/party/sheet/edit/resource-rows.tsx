@@ -8,6 +8,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
+import { useFullTotal } from '#ui/use-full-total.ts'
 import { NumberField, TextField } from './sheet-fields.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
 
@@ -18,6 +19,7 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
   const { sheet, change, mayChange, isEditable } = open
   const rows = useSheetRows(sheet.resources, (resources) => change({ resources }))
   const disabled = !mayChange('resources')
+  const full = useFullTotal()
   const rest = async () => {
     const isYes = await askConfirm({
       title: 'Take a long rest?',
@@ -67,7 +69,8 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
               label="maximum"
               value={max}
               disabled={disabled}
-              onChange={(number) => rows.change(index, { max: number })}
+              onFocus={() => full.onFocus(current, max)}
+              onChange={(number) => rows.change(index, { max: number, current: full.follow(current, max, number) })}
             />
             <FormField label="Recovery">
               <Select

@@ -27,6 +27,7 @@ interface NumberFieldProps extends FieldProps<number> {
   max?: number
   step?: number | 'any'
   isTotal?: boolean
+  onFocus?: () => void
   /** Stands in a row that tells what it is: the label is only read aloud. */
   bare?: boolean
 }

@@ -7,6 +7,15 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { LongTextField, NumberField, TextField } from './sheet-fields.tsx'
 
+export const newSpell: SheetSpell = {
+  name: 'New spell',
+  level: 0,
+  prepared: false,
+  description: '',
+  formula: '',
+  source: 'Custom content',
+}
+
 interface SpellRowProps {
   spell: SheetSpell
   index: number
@@ -18,11 +27,14 @@ interface SpellRowProps {
 /** A character may know two hundred spells: the fields are there only while the row is open. */
 export const SpellRow = memo(function SpellRow({ spell, index, disabled, onChange, onRemove }: SpellRowProps) {
   const { name, level, prepared, formula, description, source } = spell
-  const [isOpen, setOpen] = useState(false)
+  // Whoever has just added it goes on in its name.
+  const [isNew] = useState(name === newSpell.name)
+  const [isOpen, setOpen] = useState(isNew)
   const change = (changes: Partial<SheetSpell>) => onChange(index, changes)
   return (
     <Disclosure
       className="edit-spell"
+      open={isNew}
       onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
       summary={
         <>

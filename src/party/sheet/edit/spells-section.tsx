@@ -10,7 +10,7 @@ import { Notches } from '../notches.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { EditGroup } from './edit-group.tsx'
 import { NumberField } from './sheet-fields.tsx'
-import { SpellRow } from './spell-row.tsx'
+import { newSpell, SpellRow } from './spell-row.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
 
 const Open5eSpellSearch = lazyPart(async () => (await import('./open5e-spell-search.tsx')).Open5eSpellSearch)
@@ -144,19 +144,7 @@ function Spells({ open }: { open: OpenSheet }) {
       </div>
       {!disabled && (
         <>
-          <Button
-            variant="secondary"
-            onClick={intoNewRow(() =>
-              rows.add({
-                name: 'New spell',
-                level: 0,
-                prepared: false,
-                description: '',
-                formula: '',
-                source: 'Custom content',
-              }),
-            )}
-          >
+          <Button variant="secondary" onClick={intoNewRow(() => rows.add(newSpell))}>
             Add custom spell
           </Button>
           <Suspense>
