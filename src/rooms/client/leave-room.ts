@@ -90,7 +90,7 @@ export async function disconnectWithRecovery(): Promise<void> {
       isSaved && seat.batchId === batchId,
       'Share the recovery file before disconnecting. Pending actions are still on this device.',
     )
-    if (seat.role !== 'player') await noteUnsentChange()
+    if (seat.role !== 'player' && seat.pending.length > 0) await noteUnsentChange()
     saveRoomSeat(withNewBatch(seat, []))
     // A room that can't be reached may be back soon, and the seat with it.
     if (isLostRoom(getRoomState().error)) forgetLastSeat(seat)

@@ -95,9 +95,12 @@ test('what a DM prepared after leaving the room is kept beside what comes back f
   const both = [first, [`${own} (this device)`, 'Ana,Ben,Dov'], [own, 'Ana,Ben']]
   expect(await campaignsOf(dm)).toEqual(both)
   // With nothing done in between, there is nothing to keep; and what is removed comes back apart from what was kept.
-  await leave()
-  await resume(dm, code)
-  expect(await campaignsOf(dm)).toEqual(both)
+  vi.stubGlobal('document', { createElement: () => ({ click() {} }) })
+  for (const way of [leave, () => dm.run(({ disconnectWithRecovery }) => disconnectWithRecovery())]) {
+    await way()
+    await resume(dm, code)
+    expect(await campaignsOf(dm)).toEqual(both)
+  }
   await leave()
   await dm.run(({ deleteCampaign, getActiveCampaignId }) => deleteCampaign(getActiveCampaignId()))
   await resume(dm, code)
