@@ -82,7 +82,7 @@ interface LastSeatSlipProps extends Partial<Pick<WayBackProps, 'onSeating'>> {
 }
 
 export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastSeatSlipProps) {
-  const { code, seatId, character, campaignName, purseIds } = seat
+  const { code, seatId, character, player, campaignName, purseIds } = seat
   const { isBusy, isLocked, runRoomAction } = useRoomActions()
   const navigate = useNavigate()
   const [fault, setFault] = useState('')
@@ -117,7 +117,8 @@ export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastS
   return (
     <div className={clsx('join-slip join-slip--back', isNamed && 'join-slip--listed')} data-tone="paper">
       <p>
-        <strong>{character} still has a seat here.</strong>
+        {/* On a club's tablet, whoever plays the character next shall not take it for theirs. */}
+        <strong>{player || character} still has a seat here.</strong>
         {isNamed && <span className="small hint block">{campaignName || sharedCampaignLabel(code)}</span>}
       </p>
       <Button disabled={isLocked} onClick={() => void goOn()}>

@@ -50,9 +50,10 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
           : 'Create an account or sign in to proceed as a Dungeon Master in your own campaign'
       }
     >
-      {seats.map(({ seatId, character }) => (
+      {seats.map(({ seatId, character, player }) => (
         <AppLink key={seatId} href={`/share#go-on-${seatId}`} className={buttonClass()}>
           Go back to the table as {character}
+          {player && ` (${player})`}
         </AppLink>
       ))}
       <AppLink href="/account" className={buttonClass(seats.length > 0 ? 'secondary' : 'primary')}>
