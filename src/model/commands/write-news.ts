@@ -91,18 +91,24 @@ export function writePropertyNews(
     writeNews(context, purseId, { ...text, propertyId })
 }
 
-/** Tells those of them who don't see any more what goes on at a property, as when it was sold after they had asked. */
-export function tellFormerGuests(
+/**
+ * Tells a player who had asked for something at a property what came of it, where they don't see any more what goes on there,
+ * as when it was sold meanwhile. What it is called by now isn't theirs to know.
+ */
+export function tellFormerGuest(
   context: CommandContext,
-  propertyId: string,
-  purseIds: readonly string[],
-  text: string,
+  { propertyId, requestedBy }: { propertyId: string; requestedBy: string },
+  textAt: (property: string) => string,
 ): void {
-  for (const purseId of new Set(purseIds))
-    if (!isLetIn(context, propertyId, purseId)) writeNews(context, purseId, { propertyId, text })
+  const { purseIds = [] } = findById(context.options.playerSeats ?? [], requestedBy) ?? {}
+  if (isLetIn(context, propertyId, ...purseIds)) return
+  const text = textAt('a property that is closed to you by now')
+  for (const purseId of purseIds)
+    if (findById(context.before.purses, purseId)?.kind === 'character')
+      writeNews(context, purseId, { propertyId, text })
 }
 
-function isLetIn({ before }: CommandContext, propertyId: string, purseId: string): boolean {
+function isLetIn({ before }: CommandContext, propertyId: string, ...purseIds: readonly string[]): boolean {
   const operations = readPropertyOperations(before.journal.propertyOperations)
-  return canAccessPropertyStorage(before, operations, propertyId, { role: 'player', purseIds: [purseId] })
+  return canAccessPropertyStorage(before, operations, propertyId, { role: 'player', purseIds })
 }

@@ -128,18 +128,17 @@ test.each([
   expect(toldTo('ana', 'fund').filter(({ text }) => text === told.text)).toHaveLength(1)
 })
 
-test.each(['denied', 'active'] as const)(
-  'whoever planned work at a mill that is Ben’s by now hears once that it is %s',
-  (status) => {
-    const before = barnJob({ message: '' })
-    const given = applyCommand(estate({ operations: { jobs: [before] } }), dm, handover)
-    const decided = applyCommand(given, dm, { id: 'no', kind: 'estate-job', before, job: { ...before, status } })
-    const texts = toldAnswers(playerView(decided, player('ana')), ['ana']).map(({ text }) => text)
-    const answer =
-      status === 'denied' ? 'The DM declined work at Old mill: A barn' : 'Work approved at Old mill: A barn'
-    expect(texts.filter((text) => text === answer)).toHaveLength(1)
-  },
-)
+test.each([
+  ['denied', 'The DM declined work at a property that is closed to you by now: A barn'],
+  ['active', 'Work approved at a property that is closed to you by now: A barn'],
+] as const)('whoever planned work at a mill that is Ben’s by now hears that it is %s', (status, answer) => {
+  const before = barnJob({ message: '' })
+  const given = applyCommand(estate({ operations: { jobs: [before] } }), dm, handover)
+  const decide = { id: 'no', kind: 'estate-job', before, job: { ...before, status } } satisfies CommandInput
+  const after = applyCommand(given, dm, decide, { playerSeats: [player('ana', 'fund')] })
+  const texts = toldAnswers(playerView(after, player('ana')), ['ana']).map(({ text }) => text)
+  expect(texts.filter((text) => text === answer)).toHaveLength(1)
+})
 
 describe('a ship', () => {
   const voyage: Voyage = {

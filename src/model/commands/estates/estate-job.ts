@@ -9,7 +9,7 @@ import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.
 import { siteTemplates } from '../../rules/estates/property-storage.ts'
 import { releaseMaterials, reserveStageMaterials } from '../../rules/estates/stage-materials.ts'
 import { applyCompletedShipWork } from '../../rules/fleet/ship-work.ts'
-import { tellFormerGuests, writePropertyNews } from '../write-news.ts'
+import { tellFormerGuest, writePropertyNews } from '../write-news.ts'
 import { defineEstateCommand, type EstateCommandWork, usableProperty } from './define-estate-command.ts'
 
 /** Somebody plans work at a property: a player proposes it, the DM approves, changes, pauses or ends it. */
@@ -50,14 +50,13 @@ export const estateJob = defineEstateCommand({
     const place = stored.jobs.findIndex((candidate) => candidate.id === job.id)
     if (place >= 0) operations.jobs.splice(place, 1)
     addInPlaceOfClosed(operations, 'jobs', saved)
-    const name = findById(context.before.holdings, saved.propertyId)?.name ?? 'your property'
     if (known && saved.status === 'cancelled') {
+      const name = findById(context.before.holdings, saved.propertyId)?.name ?? 'your property'
       const text = `Work at ${name} was cancelled: ${saved.name}`
       writePropertyNews(context, { propertyId: saved.propertyId, ownerIds: [saved.purseId] }, { text })
-    } else if (known?.status === 'draft' && saved.status !== 'draft') {
-      const askers = [saved.purseId, ...saved.assignments.map(({ purseId }) => purseId)]
-      tellFormerGuests(context, saved.propertyId, askers, jobAnswer(saved, name))
     }
+    if (known?.status === 'draft' && (saved.status === 'active' || saved.status === 'denied'))
+      tellFormerGuest(context, saved, (property) => jobAnswer(saved, property))
     return known
   },
 })
