@@ -1,3 +1,4 @@
+import { askToRemove } from '#ledger/ask-to-remove.ts'
 import { ledgerActions } from '#ledger/ledger-actions.ts'
 import { toast } from '#platform/toasts.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
@@ -46,13 +47,22 @@ export async function confirmBulkRemove(holdings: readonly Holding[], shown?: Sh
   const plan = planNow('remove', holdings)
   const [first] = plan.ok
   if (!first) return refuseAll('None of these can be removed here', plan)
-  const isSure = await askConfirm({
-    title: `Remove ${plan.ok.length === 1 ? first.name : countOfEntries(plan.ok.length)}?`,
-    body: bulkSummary(plan, 'These items are deleted. Nobody’s coins are changed.', shown),
-    tone: 'danger',
-    copy: ledgerActions.download,
-    confirmLabel: 'Remove',
-  })
+  const body = bulkSummary(plan, 'These items are deleted. Nobody’s coins are changed.', shown)
+  const isSure =
+    plan.ok.length === 1
+      ? await askToRemove(({ removeHolding }) => removeHolding(first.id), {
+          title: `Remove ${first.name}?`,
+          named: { [first.kind]: 1 },
+          body,
+          alwaysAsks: true,
+        })
+      : await askConfirm({
+          title: `Remove ${countOfEntries(plan.ok.length)}?`,
+          body,
+          tone: 'danger',
+          copy: ledgerActions.download,
+          confirmLabel: 'Remove',
+        })
   return isSure && runBulkAction(newBulkRun('remove', plan.ok))
 }
 
