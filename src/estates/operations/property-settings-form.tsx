@@ -6,6 +6,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { accessUnder } from '#model/rules/estates/storage-access.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -40,7 +41,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
       propertyId: holding.id,
       templateKey: '',
       enabled: false,
-      access: findById(purses, holding.purseId)?.kind === 'party' ? 'party-members' : 'owner',
+      access: accessUnder(findById(purses, holding.purseId)),
       accessPurseIds: [],
       capacityWeight: null,
       completedTemplates: [],

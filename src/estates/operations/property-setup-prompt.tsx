@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { isShipTemplate, type PropertyAwaitingSetup } from '#model/rules/estates/properties-awaiting-setup.ts'
@@ -16,6 +18,7 @@ interface PropertySetupPromptProps {
 /** Makes up for what the purchase of a property left out. */
 export function PropertySetupPrompt({ need, state: { templates } }: PropertySetupPromptProps) {
   const { holding, template: suggested, attachments } = need
+  const owner = useLedgerValue(({ purses }) => findById(purses, holding.purseId))
   const [templateKey, setTemplateKey] = useState(suggested?.key ?? '')
   const setUp = (): DeviceCommand => {
     const template = templates.find(({ key }) => key === templateKey)
@@ -23,7 +26,7 @@ export function PropertySetupPrompt({ need, state: { templates } }: PropertySetu
     const attached = template.key === suggested?.key ? [...attachments] : []
     return isShipTemplate(template)
       ? { kind: 'estate-ship-setup', propertyId: holding.id, templateKey, attachments: attached }
-      : { kind: 'estate-site', before: null, site: newPropertySite(holding.id, template, attached) }
+      : { kind: 'estate-site', before: null, site: newPropertySite(holding.id, template, attached, owner) }
   }
   return (
     <PropertyCommandForm

@@ -7,6 +7,7 @@ import { id } from '../../records/fields.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { deedForNewOwner } from '../../rules/estates/deed-for-new-owner.ts'
 import { syncEstateFinanceRules } from '../../rules/estates/estate-schedules.ts'
+import { openToNewOwner } from '../../rules/estates/property-transfer.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { toldHolding } from '../../rules/items/told-holding.ts'
 import { publicName } from '../../rules/party/public-name.ts'
@@ -34,6 +35,7 @@ export const estateHandover = defineEstateCommand({
     if (!owner || toId === fromId) refuse('Choose a different campaign owner.')
     leaveInPort(draft, propertyId)
     property.purseId = toId
+    openToNewOwner(draft, property)
     if (property.deed) property.deed = deedForNewOwner(context.before, property.deed, owner, commandId, context.now)
     tellOfHandover(work, { propertyId, fromId, toId }, reason)
     passOn(work, { propertyId, fromId, toId })

@@ -4,6 +4,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyTemplate } from '../../records/estates/property-template.ts'
 import { setupAwaitedBy } from '../../rules/estates/properties-awaiting-setup.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
+import { propertiesOf } from '../../rules/estates/storage-access.ts'
 import { dm, holding, player } from '../../testing/campaign.ts'
 import { estate, inMill, millTemplate, tryAt } from '../../testing/estate.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
@@ -78,4 +79,19 @@ test('a ship that was bought before its listing had a template gets its records 
   expect(awaited(ready)).toEqual([])
   expect(tryAt(ready, dm, { ...command, id: 'again' })).toMatch("This property's settings changed.")
   expect(tryAt(bought, dm, { ...command, templateKey: 'mill' })).toMatch('Choose a ship or shipyard template')
+})
+
+test('what the party’s fund buys, or is handed, is there for everybody of the party', () => {
+  const hut = { id: 'hut', name: 'Hut', kind: 'property', copper: 5, quantity: 1, notes: '' } as const
+  const offered = { ...start, listings: [{ ...hut, estateTemplateKey: 'mill' }] }
+  const buy = (purseId: string) =>
+    applyCommand(offered, dm, { id: 'b', kind: 'listing', listingId: 'hut', purseId, quantity: 1 })
+  const seenByBen = (table: CampaignTable) => propertiesOf(table, player('ben')).map(({ name }) => name)
+  expect(seenByBen(buy('fund'))).toContain('Hut')
+
+  const anas = buy('ana')
+  expect(seenByBen(anas)).not.toContain('Hut')
+  const propertyId = anas.holdings.find(({ name }) => name === 'Hut')?.id ?? ''
+  const handover = { id: 'h', kind: 'estate-handover', propertyId, toId: 'fund', reason: 'Ours now' } as const
+  expect(seenByBen(applyCommand(anas, dm, handover))).toContain('Hut')
 })

@@ -86,8 +86,8 @@ function openHold({ table, operations }: ShipCommandWork, ship: Holding, capacit
     recipes: [],
   }
   if (!operations.templates.some((known) => known.key === key)) operations.templates.push(template)
-  const access = findById(table.purses, ship.purseId)?.kind === 'party' ? 'party-members' : 'owner'
-  operations.sites.push({ ...newPropertySite(ship.id, template, []), access, capacityWeight })
+  const owner = findById(table.purses, ship.purseId)
+  operations.sites.push({ ...newPropertySite(ship.id, template, [], owner), capacityWeight })
 }
 
 /** The DM says what a dock or shipyard offers, to whom and at what price. */

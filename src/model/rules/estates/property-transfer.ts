@@ -8,6 +8,7 @@ import { parseFinance } from '../../records/finance/finance-state.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { accessUnder } from './storage-access.ts'
 
 /** Refuses to let a property go while people, goods, work or money still depend on it. */
 export function assertPropertyTransferable({ holdings, journal }: CampaignTable, propertyId: string): void {
@@ -65,6 +66,16 @@ export function removePropertyRecords(draft: TableDraft, propertyId: string): vo
   }
 }
 
+/** Lets in whom the new owner of a property stands for. */
+export function openToNewOwner(
+  { purses, journal }: TableDraft,
+  { id, purseId }: Pick<Holding, 'id' | 'purseId'>,
+): void {
+  const site = journal.propertyOperations?.sites.find(({ propertyId }) => propertyId === id)
+  const owner = purses.find((purse) => purse.id === purseId)
+  if (site) site.access = accessUnder(owner, site.access)
+}
+
 /**
  * A property that changes hands gets a new id: all that ran it, drew it or tells of it follows. Its schedules, none of
  * which run by then, are its new owner's; they keep their ids, by which the ledger names them.
@@ -92,6 +103,7 @@ export function repointProperty(draft: TableDraft, fromId: string, to: Pick<Hold
   ]
   for (const list of records)
     for (const record of list?.filter(({ propertyId }) => propertyId === fromId) ?? []) record.propertyId = to.id
+  openToNewOwner(draft, to)
   for (const rule of finance?.rules.filter(({ holdingId }) => holdingId === fromId) ?? [])
     Object.assign(rule, { holdingId: to.id, purseId: to.purseId })
   for (const map of world?.maps ?? []) {

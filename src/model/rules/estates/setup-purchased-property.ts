@@ -1,5 +1,6 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import type { Purse } from '../../records/characters/purse.ts'
 import type { TableDraft } from '../../records/campaign-table.ts'
 import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { PropertySite } from '../../records/estates/property-site.ts'
@@ -7,17 +8,19 @@ import type { PropertyTemplate } from '../../records/estates/property-template.t
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Listing } from '../../records/trade/listing.ts'
+import { accessUnder } from './storage-access.ts'
 
 export function newPropertySite(
   propertyId: string,
   template: PropertyTemplate,
   attachments: readonly string[],
+  owner?: Pick<Purse, 'kind'>,
 ): PropertySite {
   return {
     propertyId,
     templateKey: template.key,
     enabled: true,
-    access: template.storage?.defaultAccess ?? 'owner',
+    access: accessUnder(owner, template.storage?.defaultAccess),
     accessPurseIds: [],
     capacityWeight: template.ship?.stats.cargoWeight ?? template.storage?.capacityWeight ?? null,
     completedTemplates: [...attachments],
@@ -41,7 +44,8 @@ export function setupPurchasedProperty(
   const template =
     operations.templates.find(({ key }) => key === listing.estateTemplateKey) ??
     refuse("This listing's property template is missing; ask the DM to repair it before purchase.")
-  operations.sites.push(newPropertySite(holding.id, template, listing.estateAttachments ?? []))
+  const owner = draft.purses.find(({ id }) => id === holding.purseId)
+  operations.sites.push(newPropertySite(holding.id, template, listing.estateAttachments ?? [], owner))
   createFleetRecords(draft, holding, template)
 }
 

@@ -1,6 +1,8 @@
 import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import type { PropertySite } from '../../records/estates/property-site.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -9,6 +11,14 @@ import type { Holding } from '../../records/items/holding.ts'
 import { characterPlacement } from '../party/character-placement.ts'
 
 type Seat = Pick<Actor, 'role' | 'purseIds'>
+
+/** Whom a property lets in under its owner. Nobody plays a fund: what it owns is the party's, or no player would see it. */
+export function accessUnder(
+  owner: Pick<Purse, 'kind'> | undefined,
+  access: PropertySite['access'] = 'owner',
+): PropertySite['access'] {
+  return access === 'owner' && owner?.kind === 'party' ? 'party-members' : access
+}
 
 /** Whether somebody may use what a property stores: its owner, and whomever its site lets in. */
 export function canAccessPropertyStorage(
