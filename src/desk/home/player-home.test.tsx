@@ -115,11 +115,16 @@ test('treasure is told as it comes into the pool, in one message, for as long as
   expect(await tell(pool([]))).toBe(0)
 })
 
-test('an offer is news for as long as it stands', async () => {
+test('an offer is news for as long as it stands, and told once, whatever others do meanwhile', async () => {
   const { tell } = await listen()
-  const [left, right] = [side('ben'), side('ana')]
-  const offer = { id: 't', revision: 0, left, right, awaitingId: 'ana', status: 'pending', note: '', at: 1 } as const
-  expect(await tell(campaign({ journal: { world: { ...emptyWorld(), trades: [offer] } } }))).toBe(1)
+  const offer = { revision: 0, left: side('ben'), right: side('ana'), awaitingId: 'ana', status: 'pending' } as const
+  const offered = (...ids: string[]) =>
+    campaign({ journal: { world: { ...emptyWorld(), trades: ids.map((id) => ({ ...offer, id, note: '', at: 1 })) } } })
+  expect(await tell(offered('ring'))).toBe(1)
+  expect(await tell(campaign())).toBe(0)
+  expect(await tell(offered('lamp'))).toBe(1)
+  toast.dismiss()
+  expect(await tell(offered('lamp', 'harp'))).toBe(1)
   expect(await tell(campaign())).toBe(0)
 })
 

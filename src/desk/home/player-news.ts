@@ -27,8 +27,7 @@ export interface PlayerNews {
 
 /** Whether something is told that a player last knew at another status. What was granted may still be called off. */
 export function isToldAfter(known: string, status: string): boolean {
-  if (known === 'pending' || known === 'proposed') return true
-  return status === 'cancelled' && known !== 'cancelled'
+  return known !== status && (known === 'pending' || known === 'proposed' || status === 'cancelled')
 }
 
 /** The map to which the DM calls everybody, such as for a fight. */

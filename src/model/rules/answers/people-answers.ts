@@ -78,7 +78,8 @@ export const tradeAnswers: Teller = ({ table, isOwn, speaksFor }) =>
     const own = isOwn(purseId) ? { purseId } : {}
     const whom = isOwn(purseId) ? 'you' : nameOf(table, purseId)
     const text = `${nameOf(table, otherId)} ${isOffer ? `made ${whom} an offer` : `${status} your offer`}`
-    return [{ id: `${id}:${revision}`, status, ...own, text, href: '/features/trading' }]
+    const stays = isOffer && { stays: true as const }
+    return [{ id: `${id}:${revision}`, status, ...own, text, href: '/features/trading', ...stays }]
   })
 
 /**
