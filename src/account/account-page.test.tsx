@@ -9,6 +9,7 @@ import { drawPictures } from '#platform/testing/draw-pictures.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { AccountPage } from './account-page.tsx'
 import { shownKey } from './shown-key.ts'
@@ -388,6 +389,20 @@ test.each([
   delete answers['auth/sign-in/email']
   delete answers['recovery-key']
 })
+
+test.each([
+  ['nothing saved', [], 1],
+  ['a cloud backup', [backup('a', 1)], 0],
+])(
+  'on a new device, whoever has %s reads where a campaign may be, and begins a first one only without any other',
+  async (_, backups, offers) => {
+    setSeat({ ...defaultSeat, role: 'player' })
+    if (library) Object.assign(library, { members: [], backups })
+    await openPage()
+    await screen.findByText(/^Made one on another device\?/)
+    expect(screen.queryAllByRole('link', { name: 'Start your first campaign' })).toHaveLength(offers)
+  },
+)
 
 test('a DM in a room hears how to leave it before a copy can be restored', async () => {
   if (library) library.backups = [backup('a', 1)]

@@ -39,7 +39,7 @@ declare module '@tanstack/react-router' {
 }
 
 /** The campaigns in which the account has a seat, and those of this device. */
-export function CampaignsPanel({ library: { user, members, hosting }, account }: PanelProps) {
+export function CampaignsPanel({ library: { user, members, backups, hosting }, account }: PanelProps) {
   const isDm = showsDmEncounters(members, user.role)
   return (
     <div className="account-shelf">
@@ -52,7 +52,7 @@ export function CampaignsPanel({ library: { user, members, hosting }, account }:
           {(isDm || hosting.hosted > 0 || hosting.atLimit) && <Allowance hosting={hosting} />}
         </div>
       </section>
-      <OpenCampaign account={account} isFirst={members.length === 0} />
+      <OpenCampaign account={account} isFirst={members.length === 0 && backups.length === 0} />
       <div className="account-shelf-list">
         <PagePart>
           <DeviceRecoveryCopies userId={user.id} />
@@ -194,14 +194,23 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
   const [filters, setFilters] = useState(noFilters)
   const change = (part: Partial<CampaignFilters>) => setFilters({ ...filters, ...part })
   const shown = filterLibraryCampaigns(members, filters)
+  const isNewDevice = useHasNoCampaign()
   if (members.length === 0)
     return (
-      <p className="account-nothing">
-        No online campaigns yet.{' '}
-        <AppLink href="/share" className="link">
-          Open campaign sharing <span className="arrow">→</span>
-        </AppLink>
-      </p>
+      <>
+        <p className="account-nothing">
+          No online campaigns yet.{' '}
+          <AppLink href="/share" className="link">
+            Open campaign sharing <span className="arrow">→</span>
+          </AppLink>
+        </p>
+        {isNewDevice && (
+          <p className="small hint mt-2">
+            Made one on another device? It is still there. Press “Save current campaign” there, in My account → Backups,
+            and “Continue on this device” here offers it.
+          </p>
+        )}
+      </>
     )
   return (
     <>

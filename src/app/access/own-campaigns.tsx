@@ -236,8 +236,8 @@ function DeviceCampaign({ user, variant, canResume, isNewDevice, isBusy, take, o
       {!canResume && (
         <p className="small hint">
           This device has no campaign yet. One that was never shared stays on its device, at the address where it was
-          made: save a backup there, and open the file here. If that address leads here now, ask whoever runs this site
-          to open it once more.
+          made: press “Save current campaign” there, in My account → Backups, and it can be opened here. If that address
+          leads here now, ask whoever runs this site to open it once more.
         </p>
       )}
     </>
