@@ -20,6 +20,9 @@ export function LocationsManager({ market }: { market: MarketState }) {
         hint={`${countOf(market.locations.length, 'location')} · images and descriptions are player facing`}
         actions={<NameImport market={market} disabled={inHand !== undefined} />}
       >
+        {market.locations.length > 0 && !market.currentLocationId && (
+          <p className="small hint">Players can look up all of these until “Party location” is set above.</p>
+        )}
         <Suspense fallback={<p role="status">Opening the places…</p>}>
           <PlaceForms market={market} inHand={inHand} onTake={setInHand} />
         </Suspense>
