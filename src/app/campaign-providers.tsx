@@ -198,9 +198,7 @@ function loadTheRest(): void {
   if (new URLSearchParams(window.location.search).has('as'))
     void import('#ledger/open-role-link.ts').then((link) => link.openRoleLink())
   // When it can't be loaded now, the first action asks for it again.
-  preloadEngine()
-    .then(keepApplicationOffline, () => {})
-    .finally(loadIconLookup)
+  preloadEngine().then(keepApplicationOffline, keepApplicationOffline).finally(loadIconLookup)
   // A full disk keeps no campaign closed; the copy is tried again the next time.
   import('#ledger/backups/safety-backup.ts').then((backups) => backups.keepSafetyBackup()).catch(() => {})
 }
