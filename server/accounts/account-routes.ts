@@ -115,7 +115,7 @@ export function accountRoutes(service: AccountService, rooms: RoomService | Work
     'GET auth/get-session': {
       here: async (_, context) => {
         const account = await readAccount(context.req.header('authorization'))
-        return account ? { user: { id: account.id } } : {}
+        return account ? { user: { id: account.id, name: account.name } } : {}
       },
     },
 

@@ -1,6 +1,9 @@
-import { type SubmitEvent, useRef, useState } from 'react'
+import { type SubmitEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { RoomLookup } from '#contract/rooms/room-answers.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { readJoinName } from '#rooms/join-memory.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PersonChoice } from '#ui/controls/person-choice.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -32,6 +35,7 @@ export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: 
   }
   return (
     <form className="join-form" aria-label="Join room" onSubmit={submit}>
+      <SeatOwner />
       <p className="small hint">Choose your character, then join.</p>
       <PersonChoice
         label="Choose your character"
@@ -75,5 +79,27 @@ export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: 
         while the room is open. Only private windows forget it. Campaigns of your own on this device stay as they are.
       </p>
     </form>
+  )
+}
+
+/** On a club's tablet, somebody else may still be signed in, who would read at home what is written in the seat. */
+function SeatOwner() {
+  const accountId = useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)
+  const [name, setName] = useState('')
+  useEffect(() => {
+    if (!accountId) return
+    accountRequest('auth/get-session').then(
+      ({ user }) => setName(user?.name ?? ''),
+      () => undefined,
+    )
+  }, [accountId])
+  if (!accountId) return null
+  return (
+    <p className="banner">
+      {name || 'An account'} is signed in here: your seat and your private notes will be in that account. Not you?{' '}
+      <AppLink href="/account" className="link">
+        Sign out first
+      </AppLink>
+    </p>
   )
 }

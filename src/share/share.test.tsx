@@ -114,6 +114,16 @@ describe('joining', () => {
     expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Join room' }).disabled).toBe(false)
   })
 
+  test('whoever joins where somebody else is still signed in reads whose the seat will be', async () => {
+    setGuestSession(true)
+    keepVerifiedAccount('ann')
+    answers['auth/get-session'] = () => ({ user: { id: 'ann', name: 'Ann' } })
+    await openHub('/share?join=K7MQ2P&session=s1')
+    await screen.findByText(/^Ann is signed in here/)
+    act(() => keepVerifiedAccount(null))
+    expect(screen.queryByText(/is signed in here/)).toBeNull()
+  })
+
   test('an account’s seat is offered to nobody else, who reads how to get it back', async () => {
     setGuestSession(true)
     keepSeat('pat')

@@ -118,7 +118,7 @@ type DeviceProof = { deviceProof: string }
  * server's answers, in server/accounts/account-routes.ts, have the same names.
  */
 export const accountOperations = {
-  'GET auth/get-session': answers<{ user?: { id: string } }>(),
+  'GET auth/get-session': answers<{ user?: { id: string; name: string } }>(),
   /** Whether signing in needs a solved human check, and the service's public key for it. */
   'GET human-check': answers<{ required: boolean; siteKey: string }>(),
   'POST auth/sign-up/email': takes(signUpInput).answers<DeviceProof>(),
