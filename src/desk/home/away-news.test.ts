@@ -3,7 +3,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { campaign, holding, purse, quest } from '#model/testing/campaign.ts'
+import { campaign, faction, holding, purse, quest } from '#model/testing/campaign.ts'
 import { chart } from '#model/testing/sea-chart.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { type AwayMark, buildAwayMark, readAwayMark, sinceAwayItems, writeAwayMark } from './away-news.ts'
@@ -86,10 +86,19 @@ test('a map to which the DM calls everybody is told until it is seen', () => {
   expect(texts(called('second'), mark)).toEqual(['The DM calls everybody to a map: Den'])
 })
 
-test('what the DM gives the players to read is told once', () => {
+test('what others give the players to read, and a faction that they come to know, is told once', () => {
   const letter = { id: 'letter', title: 'The abbot’s letter', text: 'Come at dawn.' }
-  const [before, now] = [campaign({}), campaign({ handouts: [letter] })]
-  expect(texts(now, buildAwayMark(before, mine))).toEqual(['New handout: The abbot’s letter'])
+  const page = (title: string, purseId: string, visibility: 'party' | 'player' = 'party') => {
+    return { id: title, title, purseId, visibility, at: 1, authorId: 'x', text: '', reportIds: [] }
+  }
+  const entries = [page('Recap', ''), page('Ana’s', 'ana'), page('Cleo’s', 'cleo'), page('Doubts', 'ben', 'player')]
+  const now = campaign({ handouts: [letter], journal: { entries, factions: [faction()] } })
+  expect(texts(now, buildAwayMark(campaign({}), mine))).toEqual([
+    'New handout: The abbot’s letter',
+    'New in the journal: Recap',
+    'New in the journal: Cleo’s',
+    'You have heard of a faction: The Guild',
+  ])
   expect(texts(now, buildAwayMark(now, mine))).toEqual([])
 })
 

@@ -8,6 +8,7 @@ import { daysNews } from '#model/rules/answers/days-news.ts'
 import { toldAnswers } from '#model/rules/answers/told-answers.ts'
 import { toldName } from '#model/rules/items/told-holding.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
+import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 
 /** Something that others did and that concerns a player. */
 export interface PlayerNews {
@@ -81,6 +82,23 @@ function handoutNews({ handouts }: CampaignTable): PlayerNews[] {
   })
 }
 
+/** What others wrote for everybody, such as the recap of an evening that somebody missed. */
+function journalNews({ journal }: CampaignTable, mine: readonly string[]): PlayerNews[] {
+  return (journal.entries ?? [])
+    .filter(({ visibility, purseId }) => visibility === 'party' && !mine.includes(purseId))
+    .map(({ id, title }) => {
+      return { kind: 'page', id, status: 'written', text: `New in the journal: ${title}`, href: journalEntryHref(id) }
+    })
+}
+
+/** The factions that the party has come to know. */
+function factionNews({ journal }: CampaignTable): PlayerNews[] {
+  return (journal.factions ?? []).map(({ id, name }) => {
+    const href = `/features/factions?faction=${encodeURIComponent(id)}`
+    return { kind: 'faction', id, status: 'known', text: `You have heard of a faction: ${name}`, href }
+  })
+}
+
 /** What came into the treasure pool, each time in one. Home counts instead what still waits for a claim. */
 export function poolNews(table: CampaignTable): PlayerNews[] {
   const arrivals = groupBy(poolLots(table), ({ pool }) => pool?.at ?? 0)
@@ -113,6 +131,8 @@ export function playerNews(table: CampaignTable, mine: readonly string[]): Playe
     ...experienceNews(table, mine),
     ...restNews(table, mine),
     ...handoutNews(table),
+    ...journalNews(table, mine),
+    ...factionNews(table),
     ...answers,
     ...passedDays(table),
   ]

@@ -11,7 +11,7 @@ import type { CommandContext } from './command-context.ts'
 /** How much of it is kept for each purse: players may miss an evening or two. */
 const kept = 20
 
-type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'money' | 'offer'>
+type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'factionId' | 'money' | 'offer'>
 
 /**
  * Tells what others did to a purse's coins and goods, for as long as its players may be away: whoever acts for the purse
@@ -20,7 +20,7 @@ type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'money' | 'offer'>
 export function writeNews(
   { before, draft, run, now }: CommandContext,
   purseId: string,
-  { text, lines = [], propertyId, money, offer }: Text,
+  { text, lines = [], ...about }: Text,
 ): void {
   const purse = findById(before.purses, purseId)
   if (!purse || isNpcCharacter(before, purse)) return
@@ -39,9 +39,7 @@ export function writeNews(
     id,
     at: now,
     purseId,
-    ...(propertyId !== undefined && { propertyId }),
-    ...(money && { money }),
-    ...(offer && { offer }),
+    ...about,
     text: cutText(text, 1500),
     ...(all.length > 0 && { lines: all }),
   })

@@ -8,6 +8,8 @@ import { Button } from '#ui/controls/button.tsx'
 interface RemovePurseButtonProps {
   purse: Purse
   label: string
+  /** More than a name is written about them. */
+  alwaysAsks?: boolean
   /** Told before the purse goes, and again when it stays after all. */
   onRemoving?: (isRemoving: boolean) => void
 }
@@ -30,9 +32,9 @@ export async function removePurse(
   if (!(await ledgerActions.deletePurse(id))) onRemoving?.(false)
 }
 
-export function RemovePurseButton({ purse, label, onRemoving }: RemovePurseButtonProps) {
+export function RemovePurseButton({ purse, label, alwaysAsks = false, onRemoving }: RemovePurseButtonProps) {
   return (
-    <Button variant="remove" onClick={() => void removePurse(purse, false, onRemoving)}>
+    <Button variant="remove" onClick={() => void removePurse(purse, alwaysAsks, onRemoving)}>
       {label}
     </Button>
   )

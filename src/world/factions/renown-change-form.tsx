@@ -80,7 +80,10 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
         <FormField label="Reason">
           <TextInput maxLength={200} value={reason} onChange={(event) => edit.write(event.currentTarget.value)} />
         </FormField>
-        <p className="small hint">Negative to lower it. Favor never goes below 0.</p>
+        <p className="small hint">
+          Negative to lower it. Favor never goes below 0.
+          {!faction.hidden && ' The characters’ players read the reason.'}
+        </p>
         <Button type="submit">{isBusy ? 'Saving…' : isRenown ? 'Change renown' : 'Change Favor'}</Button>
       </fieldset>
       <DraftNotice of={edit} />

@@ -133,6 +133,7 @@ export function NpcRecord(props: NpcRecordProps) {
             <RemovePurseButton
               purse={purse}
               label="Remove NPC"
+              alwaysAsks={Boolean(description || portrait)}
               onRemoving={(isRemoving) => {
                 isRemovedHere.current = isRemoving
               }}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Conversation } from '#model/records/npcs/conversation.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
 import { hasLetter, isRumour } from '#model/rules/npcs/thread-messages.ts'
 import { unanswered } from '#model/rules/review/message.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
@@ -13,7 +14,7 @@ import { ShareRumourButton } from '../talk/services/share-rumour-button.tsx'
 import { useMessageKept } from './keep-message.tsx'
 
 interface NpcThreadProps {
-  npc: { id: string; name: string }
+  npc: Pick<Npc, 'id' | 'name'> & Partial<Npc>
   character: Pick<Purse, 'id' | 'name'>
   thread: Conversation | undefined
   isHere: boolean
@@ -48,6 +49,7 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer }: NpcThre
           npcName={npc.name}
           purseId={character.id}
           isAsked={mayAnswer && isAsked}
+          isOverheard={!mayAnswer && Boolean(npc.controllerPurseId)}
           speaksFor={isHere ? (mayAnswer ? 'both' : 'character') : 'npc'}
         />
       ) : (
@@ -65,11 +67,13 @@ interface MessageFormProps {
   purseId: string
   /** The character waits for an answer. */
   isAsked: boolean
+  /** Another player speaks for the NPC. */
+  isOverheard: boolean
   /** Whom the user may speak for; for both, it is mostly the NPC. */
   speaksFor: 'character' | 'npc' | 'both'
 }
 
-function MessageForm({ npcId, npcName, purseId, isAsked, speaksFor }: MessageFormProps) {
+function MessageForm({ npcId, npcName, purseId, isAsked, isOverheard, speaksFor }: MessageFormProps) {
   const edit = useTextDraft({ form: `npc-message/${npcId}/${purseId}`, subject: 'message' })
   const { text } = edit
   const [speaksAsNpc, setSpeaksAsNpc] = useState(true)
@@ -90,7 +94,7 @@ function MessageForm({ npcId, npcName, purseId, isAsked, speaksFor }: MessageFor
       submit={() => ({ kind: 'npc-message', npcId, purseId, asNpc, text })}
       onDone={forget}
     >
-      <FormField label="Message">
+      <FormField label="Message" hint={isOverheard && `Another player speaks for ${npcName} and reads this.`}>
         <TextArea
           required
           rows={2}

@@ -54,8 +54,11 @@ describe('renown', () => {
 
   test('is told to the character, unless players don’t know the faction', () => {
     const summary = 'Ana: renown with The Guild +200 (now 300, Admired) · +200 Favor · A deed'
-    expect(lastEvent(send(known(), deed(200)))).toMatchObject({ summary, purseId: 'ana', factionId: 'guild' })
-    expect(lastEvent(send(known({ hidden: true }), deed(200)))).toMatchObject({ dmOnly: true })
+    const [told, untold] = [send(known(), deed(200)), send(known({ hidden: true }), deed(200))]
+    expect(lastEvent(told)).toMatchObject({ summary, purseId: 'ana', factionId: 'guild' })
+    expect(told.journal.news).toMatchObject([{ purseId: 'ana', lines: [summary.replace('Ana: ', '')] }])
+    expect(lastEvent(untold)).toMatchObject({ dmOnly: true })
+    expect(untold.journal.news).toBeUndefined()
   })
 
   test.each([

@@ -3,12 +3,13 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import { factionId, maxRenown, minRenown } from '../../records/factions/faction.ts'
+import { type Faction, factionId, maxRenown, minRenown } from '../../records/factions/faction.ts'
 import { mostFavor } from '../../records/factions/favor-market.ts'
 import { allDistinct, id, trimmed } from '../../records/fields.ts'
 import { factionStanding, factionTierFor, renownText, signedChangeText } from '../../rules/factions/party-standing.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { writeNews } from '../write-news.ts'
 import { expectFaction, playerCharacter, setStanding, tellOfFaction } from './draft-faction.ts'
 import { assertMayChange } from './save-faction.ts'
 
@@ -51,8 +52,7 @@ export function changeRenown(
     const now = `now ${renownText(next)}, ${factionTierFor(stored.tiers, next).name}`
     const change = `renown with ${stored.name} ${signedChangeText(next - renown)} (${now})`
     const gained = earned > 0 ? ` · +${earned} Favor` : ''
-    const summary = `${purses[place]?.name}: ${change}${gained} · ${why}`
-    tellOfFaction(context, faction, { summary, purseId: characterId })
+    tellOfStanding(context, faction, purses[place], `${change}${gained} · ${why}`)
   }
 }
 
@@ -71,10 +71,19 @@ export const factionFavorGrant = defineCommand({
       must(favor + delta <= mostFavor, 'Favor stays at most 1,000,000.')
       setStanding(faction, characterId, renown, favor + delta)
       const change = `Favor with ${stored.name} ${signedChangeText(delta)} (now ${favor + delta})`
-      tellOfFaction(context, faction, { summary: `${name}: ${change} · ${why}`, purseId: characterId })
+      tellOfStanding(context, faction, purses[place], `${change} · ${why}`)
     }
   },
 })
+
+/** Where a game is about favors, they are its pay: players hear of it as they do of coins. */
+function tellOfStanding(context: CommandContext, faction: Faction, purse: Purse | undefined, change: string) {
+  if (!purse) return
+  const { id: purseId, name } = purse
+  tellOfFaction(context, faction, { summary: `${name}: ${change}`, purseId })
+  if (!faction.hidden)
+    writeNews(context, purseId, { factionId: faction.id, text: `${name}’s standing changed`, lines: [change] })
+}
 
 /** The faction and the characters that it judges anew. */
 function judged(context: CommandContext, factionKey: string, characters: RenownChange['characters']) {

@@ -4,7 +4,7 @@ import { told } from '../dm-only.ts'
 import { id, time } from '../fields.ts'
 
 /**
- * What others did to a purse's coins, goods or property, where nothing else that lasts tells its players: the history
+ * What others did to a purse's coins, goods, property or renown, where nothing else that lasts tells its players: the history
  * forgets when a session ends, and what somebody gave away isn't theirs to look at.
  */
 export const newsSchema = z.object({
@@ -16,6 +16,8 @@ export const newsSchema = z.object({
   propertyId: id.optional(),
   /** It is about coins that moved. */
   money: z.literal(true).optional(),
+  /** The faction that thinks otherwise of somebody now. */
+  factionId: told(id.optional()),
   /** It is about an offer to trade. What is about none of these is about the treasure pool. */
   offer: told(z.literal(true).optional()),
   text: z.string().min(1).max(1500),

@@ -13,7 +13,7 @@ const place = ({ holdings }: CampaignTable, propertyId: string) => ({
   href: `/features/properties#property-${encodeURIComponent(propertyId)}`,
 })
 
-/** What was written down for a character to hear, of properties, coins, offers and the treasure pool. */
+/** What was written down for a character to hear, of properties, coins, offers, factions and the treasure pool. */
 export const newsAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.news ?? [])
     .filter(({ purseId }) => isOwn(purseId))
@@ -22,7 +22,7 @@ export const newsAnswers: Teller = ({ table, isOwn }) =>
       const isSame = (other: News) => other.at === at && other.text === text && sameCanonical(other.lines, lines)
       return own.findIndex(isSame) === place
     })
-    .map(({ id, purseId, propertyId, money, offer, text, lines }) => ({
+    .map(({ id, purseId, propertyId, factionId, money, offer, text, lines }) => ({
       id,
       status: 'told',
       purseId,
@@ -32,6 +32,7 @@ export const newsAnswers: Teller = ({ table, isOwn }) =>
         (propertyId !== undefined && place(table, propertyId).href) ||
         (money && '/features/finances') ||
         (offer && '/features/trading') ||
+        (factionId !== undefined && `/features/factions?faction=${encodeURIComponent(factionId)}`) ||
         '/party?section=pool',
     }))
 

@@ -30,7 +30,11 @@ const kinds = [
   ['page of the journal', 'pages of the journal', ({ journal }) => journal.entries],
   ['recorded session', 'recorded sessions', ({ journal }) => journal.sessions],
   ['handout', 'handouts', ({ handouts }) => handouts],
-  ['message', 'messages', ({ notes }) => notes],
+  [
+    'message',
+    'messages',
+    ({ notes, journal }) => [...notes, ...readWorld(journal.world).conversations.flatMap(({ messages }) => messages)],
+  ],
 ] as const satisfies readonly (readonly [thing: string, things: string, Find])[]
 
 type Belonging = (typeof kinds)[number][0]
