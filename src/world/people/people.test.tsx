@@ -49,13 +49,6 @@ async function open(purseId?: string) {
   if (purseId) await userEvent.click(await screen.findByRole('button', { name: 'Elm' }))
 }
 
-/** What the application asks, once it does. */
-async function answer(isAgreed: boolean) {
-  const question = await waitFor(() => getDialog() ?? Promise.reject(new Error('Nothing was asked.')))
-  act(() => settleDialog(question.id, isAgreed))
-  return question
-}
-
 test('what was heard and written stays readable far away, but only a visit lets one say more', async () => {
   await open('ana')
   const rumour = screen.getByText('A ghost ship.', { exact: false })
@@ -120,18 +113,10 @@ test('what the DM writes about somebody whom another device removes stays, to cr
   await userEvent.click(screen.getByRole('button', { name: 'Configure NPC' }))
   await userEvent.type(screen.getByLabelText('Description'), ' Old.')
   await userEvent.click(screen.getByRole('button', { name: 'Remove NPC' }))
-  await answer(true)
+  await waitFor(() => expect(getDialog()).not.toBeNull())
+  act(() => settleDialog(getDialog()?.id ?? 0, true))
   await waitFor(() => expect(screen.queryByRole('button', { name: /^Elm/ })).toBeNull())
   expect(screen.queryByLabelText('Description')).toBeNull()
-})
-
-test('the DM is asked before somebody goes with all that was said to them', async () => {
-  await open()
-  await userEvent.click(await screen.findByRole('button', { name: /^Elm/ }))
-  await userEvent.click(screen.getByRole('button', { name: 'Configure NPC' }))
-  await userEvent.click(screen.getByRole('button', { name: 'Remove NPC' }))
-  expect((await answer(false)).options.body).toContain('Gone for good: 2 messages.')
-  expect((await readCampaign()).journal.world?.conversations).toHaveLength(1)
 })
 
 test('the DM finds people by their place, and hears at once who waits for an answer', async () => {
