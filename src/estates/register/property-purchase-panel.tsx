@@ -135,7 +135,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
                 />
               </span>
             </FormField>
-            {left !== 1 && (
+            {left !== 1 && !notice && (
               <FormField label="Property purchase quantity">
                 <NumberText
                   min={1}
@@ -152,11 +152,20 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
               </FormField>
             )}
             <dl ref={sums} className="deed-sums" style={columnsFor(Math.max(copper, price.total, funds ?? 0))}>
-              <Sum label="Asking price · each" copper={copper} />
-              <Sum label="Purchase price · each" copper={price.unit} />
-              <Sum label="Purchase total" copper={total} otherwise="Choose a whole quantity" className="total summed" />
+              {/* Once it is bought, prices would tell of buying it again, at whatever it costs by then. */}
+              {!notice && (
+                <>
+                  <Sum label="Asking price · each" copper={copper} />
+                  <Sum label="Purchase price · each" copper={price.unit} />
+                  <Sum
+                    label="Purchase total"
+                    copper={total}
+                    otherwise="Choose a whole quantity"
+                    className="total summed"
+                  />
+                </>
+              )}
               <Sum label="Available funds" copper={funds} otherwise={unchosen} />
-              {/* Once it is bought, this would tell of buying it again. */}
               {!notice && (
                 <Sum
                   label="After purchase"
@@ -207,7 +216,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
             )}
             <ErrorLine>{error}</ErrorLine>
             {/* The confirmation names the total itself, and needs the room. */}
-            {total !== undefined && !review && (
+            {total !== undefined && !review && !notice && (
               <p aria-hidden className="deed-sign-total">
                 <span>Purchase total</span>
                 <Worth copper={total} />
