@@ -46,10 +46,10 @@ export function PlayerGroupPanel() {
           </div>
         )
       })}
-      {away.map((place) => (
-        <p key={place} className="group-card">
-          <strong>You're away from the party</strong>
-          <span className="small hint block">{place}</span>
+      {away.map(({ id, ship, where }) => (
+        <p key={id} className="group-card">
+          <strong>{ship ? `You're aboard ${ship}` : "You're away from the party"}</strong>
+          <span className="small hint block">{where}</span>
         </p>
       ))}
       <ul>

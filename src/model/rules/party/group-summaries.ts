@@ -51,7 +51,11 @@ export function myAndOtherGroups(table: CampaignTable, seat: Pick<Actor, 'role' 
   return {
     mine: groups.filter(({ id }) => own.includes(id)),
     others: groups.filter(({ id }) => !own.includes(id)),
-    away: own.filter(isApart).map((standpoint) => groupPlaceLabel(table, standpoint)),
+    away: own.filter(isApart).map((id) => ({
+      id,
+      ship: groupShipName(table, id),
+      where: groupPlaceLabel(table, id),
+    })),
   }
 }
 
