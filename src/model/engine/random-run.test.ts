@@ -9,6 +9,7 @@ import type { ApplyOptions } from '../commands/apply-options.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { readFleet } from '../records/fleet/fleet-state.ts'
+import type { Holding } from '../records/items/holding.ts'
 import { readTradeEconomy } from '../records/trade/trade-economy.ts'
 import { toldSummary } from '../rules/ledger/told-summary.ts'
 import { characterLocationId } from '../rules/party/character-location.ts'
@@ -191,6 +192,9 @@ function expectDoneInRoom(table: CampaignTable, actor: Actor, command: { id: str
   expect(() => apply(byOtherClock(table), actor, command, options), command.kind).not.toThrow()
 }
 
+/** A sage may have told its owner what it is. */
+const isKnownRelic = ({ name, unidentified }: Holding) => name === 'Relic of Doom' && !unidentified
+
 const applied = new Set<string>()
 
 /** How often each kind was tried with what players don't see: where one of them could do it, and in all. */
@@ -264,7 +268,10 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     })
     const lines = newLines(table, after)
     expect(allMoney(after) - allMoney(table)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
-    expect(JSON.stringify([after.notes.at(-1), lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')
+    if (!table.holdings.some(isKnownRelic)) {
+      const notes = after.notes.filter((note) => !table.notes.includes(note))
+      expect(JSON.stringify([notes, lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')
+    }
     expectPlainWords(table, after, command)
     if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
     if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))

@@ -7,6 +7,7 @@ import type { CommandInput } from '../../engine/vocabulary.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
 import { jobStages } from '../../rules/estates/job-stages.ts'
+import { hourTerms } from '../../rules/finance/day-terms.ts'
 import { pendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { campaign, dm } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
@@ -98,9 +99,13 @@ test.each([
   [599, 5000, [300, 900]],
 ])('with %i cp, work goes as far as there is money, and %i more holds no reviewed days up', (copper, more, paid) => {
   const jobs = [project({ paidWorkers: 1, recipe: recipe({ laborDays: 3, laborCostCopper: 900 }) })]
-  const planned = plan(workingMill({ jobs, copper }), 3)
-  const moved = applyCommand(planned, dm, { id: 'm', kind: 'post', purseId: 'ana', copper: more, summary: 'Dice' })
-  expect([planned, moved].map((table) => jobsOf(approve(table))[0]?.paidCopper)).toEqual(paid)
+  const start = workingMill({ jobs, copper })
+  const dice = { id: 'm', kind: 'post', purseId: 'ana', copper: more, summary: 'Dice' } satisfies CommandInput
+  const planned = plan(start, 3)
+  const played = [planned, applyCommand(planned, dm, dice)]
+  expect(played.map((table) => jobsOf(approve(table))[0]?.paidCopper)).toEqual(paid)
+  // Nor the hours of an evening.
+  expect(hourTerms(applyCommand(start, dm, dice), 24, true)).toEqual(hourTerms(start, 24, true))
 })
 
 test('a preview of an earlier version, with all its copies, is made anew', () => {

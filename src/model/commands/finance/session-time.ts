@@ -41,7 +41,7 @@ export const sessionTime = defineCommand({
     'The campaign changed. Review a fresh time preview.': [
       hourTerms(table, count, isAllowed),
       before,
-      { or: () => economyFingerprints(table) },
+      { or: () => [hourTerms(table, count, isAllowed, true), ...economyFingerprints(table)] },
     ],
   }),
   run(context, { id: commandId, kind: _, before: _reviewed, ...time }) {

@@ -1,3 +1,4 @@
+import { copperToCoins } from '../../base/money/coins.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { DowntimeQuote } from '../../records/finance/downtime-quote.ts'
 import { quoteSessionTime } from './quote-session-time.ts'
@@ -17,8 +18,15 @@ export function dayTerms({ journey, journeys, lines, market, tradeSeason, proper
   }
 }
 
-/** The same for hours of an evening, and from when on they pass. */
-export function hourTerms(table: CampaignTable, hours: number, allowDowntime: boolean): object {
-  const { fromDay, fromMinute, quote } = quoteSessionTime(table, hours, { allowDowntime })
+/** Enough for whatever some hours cost, in copper. */
+const plenty = 1_000_000_000
+
+/**
+ * The same for hours of an evening, and from when on they pass. Work and orders go as far as there is money, and people earn
+ * and spend some meanwhile: so it is told as if everybody had plenty, which older devices didn't do (`withOwnCoins`).
+ */
+export function hourTerms(table: CampaignTable, hours: number, allowDowntime: boolean, withOwnCoins = false): object {
+  const rich = { ...table, purses: table.purses.map((purse) => ({ ...purse, coins: copperToCoins(plenty) })) }
+  const { fromDay, fromMinute, quote } = quoteSessionTime(withOwnCoins ? table : rich, hours, { allowDowntime })
   return { from: [fromDay, fromMinute], ...dayTerms(quote) }
 }
