@@ -13,6 +13,8 @@ import { getWholeTable } from './snapshot.ts'
 interface Removal {
   title: string
   named: Named
+  /** What is lost besides, though the campaign's lists don't count it. */
+  also?: readonly string[]
   /** Follows the list of what goes along. */
   body?: string
   confirmLabel?: string
@@ -28,7 +30,7 @@ const dm = { id: 'local', name: 'DM', role: 'dm', purseIds: [] } as const
  */
 export async function askToRemove(
   change: DeviceCommand | ((engine: Engine) => CampaignEdit),
-  { title, named, body, confirmLabel = 'Remove', alwaysAsks = false }: Removal,
+  { title, named, also = [], body, confirmLabel = 'Remove', alwaysAsks = false }: Removal,
 ): Promise<boolean> {
   let goes: string[] = []
   const isPossible = await reportFailure(async () => {
@@ -38,7 +40,7 @@ export async function askToRemove(
       typeof change === 'function'
         ? engine.applyEdit(table, dm, change(engine)).table
         : engine.applyCommand(table, dm, { id: randomId(), ...change })
-    goes = whatGoes(table, after, named)
+    goes = [...also, ...whatGoes(table, after, named)]
   })
   if (!isPossible) return false
   if (goes.length === 0 && !alwaysAsks && !readPreferences().confirmRemoves) return true

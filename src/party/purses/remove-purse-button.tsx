@@ -8,8 +8,8 @@ import { Button } from '#ui/controls/button.tsx'
 interface RemovePurseButtonProps {
   purse: Purse
   label: string
-  /** More than a name is written about them. */
-  alwaysAsks?: boolean
+  /** What else is lost with them. */
+  also?: readonly string[]
   /** Told before the purse goes, and again when it stays after all. */
   onRemoving?: (isRemoving: boolean) => void
 }
@@ -18,12 +18,13 @@ interface RemovePurseButtonProps {
 export async function removePurse(
   purse: Purse,
   alwaysAsks: boolean,
-  onRemoving?: RemovePurseButtonProps['onRemoving'],
+  { also = [], onRemoving }: Pick<RemovePurseButtonProps, 'also' | 'onRemoving'> = {},
 ): Promise<void> {
   const { id, name, kind, control } = purse
   const question = {
     title: `Remove ${name}?`,
     named: { [kind === 'party' ? 'party fund' : control === 'npc' ? 'person' : 'character']: 1 },
+    also,
     body: `Transaction history is retained.${wayToKeep(purse)}`,
     alwaysAsks,
   }
@@ -32,9 +33,9 @@ export async function removePurse(
   if (!(await ledgerActions.deletePurse(id))) onRemoving?.(false)
 }
 
-export function RemovePurseButton({ purse, label, alwaysAsks = false, onRemoving }: RemovePurseButtonProps) {
+export function RemovePurseButton({ purse, label, ...removal }: RemovePurseButtonProps) {
   return (
-    <Button variant="remove" onClick={() => void removePurse(purse, alwaysAsks, onRemoving)}>
+    <Button variant="remove" onClick={() => void removePurse(purse, false, removal)}>
       {label}
     </Button>
   )

@@ -37,13 +37,6 @@ describe('purses', () => {
     expect(without.purses.map(({ id }) => id).toSorted()).toEqual([character.id, 'fund'].toSorted())
   })
 
-  test('what somebody said to the world’s people goes with them, and is counted', () => {
-    const messages = [{ id: 'hush', author: 'character' as const, text: 'Meet me at dawn.', at: 1 }]
-    const world = { ...emptyWorld(), conversations: [{ id: 'elm:ana', npcId: 'elm', purseId: 'ana', messages }] }
-    const start = campaign({ purses: [purse({ copper: 0 }), purse({ id: 'ben' })], journal: { world } })
-    expect(whatGoes(start, applyEdit(start, dm, removePurse('ana')).table, { character: 1 })).toEqual(['1 message'])
-  })
-
   test('some of the sample leave with all that they hold, and the others are characters like all', () => {
     const sample = ['Hemi', 'Kaito', 'Hrogvir'].map((name) => purse({ id: name, name, copper: 100 }))
     const held = sample.map(({ id }) => holding({ id: `${id}’s`, purseId: id }))

@@ -133,7 +133,11 @@ export function NpcRecord(props: NpcRecordProps) {
             <RemovePurseButton
               purse={purse}
               label="Remove NPC"
-              alwaysAsks={Boolean(description || portrait)}
+              also={[
+                ...(description ? ['the description'] : []),
+                ...(portrait ? ['the portrait'] : []),
+                ...(messages > 0 ? [countOf(messages, 'message')] : []),
+              ]}
               onRemoving={(isRemoving) => {
                 isRemovedHere.current = isRemoving
               }}

@@ -30,11 +30,7 @@ const kinds = [
   ['page of the journal', 'pages of the journal', ({ journal }) => journal.entries],
   ['recorded session', 'recorded sessions', ({ journal }) => journal.sessions],
   ['handout', 'handouts', ({ handouts }) => handouts],
-  [
-    'message',
-    'messages',
-    ({ notes, journal }) => [...notes, ...readWorld(journal.world).conversations.flatMap(({ messages }) => messages)],
-  ],
+  ['message', 'messages', ({ notes }) => notes],
 ] as const satisfies readonly (readonly [thing: string, things: string, Find])[]
 
 type Belonging = (typeof kinds)[number][0]
