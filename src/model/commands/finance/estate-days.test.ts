@@ -104,8 +104,11 @@ test.each([
   const planned = plan(start, 3)
   const played = [planned, applyCommand(planned, dm, dice)]
   expect(played.map((table) => jobsOf(approve(table))[0]?.paidCopper)).toEqual(paid)
-  // Nor the hours of an evening.
-  expect(hourTerms(applyCommand(start, dm, dice), 24, true)).toEqual(hourTerms(start, 24, true))
+})
+
+test('an evening’s hours are the same ones once there is a coin more to pay their work with', () => {
+  const [short, enough] = [299, 300].map((copper) => workingMill({ jobs: [project({ paidWorkers: 1 })], copper }))
+  expect(short && hourTerms(short, 24, true)).toEqual(enough && hourTerms(enough, 24, true))
 })
 
 test('a preview of an earlier version, with all its copies, is made anew', () => {
