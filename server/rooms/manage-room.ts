@@ -47,11 +47,12 @@ export function renameRoom(service: RoomService, input: Input<'rename'>): Promis
   return manage(service, input, (room) => (room.campaignName === campaignName ? room : { ...room, campaignName }))
 }
 
-/** Ends the turn of somebody who doesn't. On the DM's own turn the player was faster. */
+/** Ends the turn of somebody who doesn't. Where the DM saw another turn, or has it, the player was faster. */
 export function skipTurn(service: RoomService, input: Input<'skip'>): Promise<RoomResponse> {
   return manage(service, input, async (room, transaction) => {
     const player = seatOnTurn(room)
-    if (room.live || player?.role !== 'player') return room
+    const { turn = room.turn } = input
+    if (room.live || player?.role !== 'player' || turn !== room.turn) return room
     return passTurn(transaction, await setDraftAside(transaction, room, player))
   })
 }

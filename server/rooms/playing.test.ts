@@ -181,7 +181,8 @@ describe.each(testDatabases)('playing on %s', (database) => {
     const ben = await join(server, dm, 'ben', { name: 'Lou' })
     await send(server, dm, [], { endTurn: true })
     await send(server, ana, [give(34)], { stage: true })
-    expect((await server.call('skipCloudTurn', dm)).who).toBe('Lou')
+    // Pressed on two devices at once, it is the same turn.
+    for (const device of [dm, dm]) expect((await server.call('skipCloudTurn', { ...device, turn: 1 })).who).toBe('Lou')
     expect((await read(server, ana)).draft).toBe('[]')
     const { members } = (await server.ask('library', { token })).answer
     expect(members[0]?.has_recovery).toBe(true)

@@ -3,6 +3,7 @@ import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { askConfirm, type ConfirmOptions, type SaveCopy } from '#platform/dialogs.ts'
+import { onePress } from '#platform/one-press.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { useTakesLong } from '#platform/use-takes-long.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
@@ -47,10 +48,11 @@ export function RoomActionProvider({ children }: { children: ReactNode }) {
     if (running.current) return
     running.current = true
     setBusy(true)
-    const isDone = await reportFailure(async () => {
+    const act = async () => {
       assertNotPreviewing()
       await action()
-    }, 'The room could not be reached.')
+    }
+    const isDone = await onePress(() => reportFailure(act, 'The room could not be reached.'))
     if (isDone && doneText) toast.success(doneText)
     running.current = false
     setBusy(false)

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
@@ -13,6 +13,7 @@ import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { parseSearch, stringifySearch } from '#app/route-search.ts'
 import { isRoomCode, joinLinkUrl } from './invitation.ts'
+import { RoomActionProvider, useRoomActions } from './room-action.tsx'
 import { RoomControls } from './room-controls.tsx'
 
 type Asked = { path: string; data: unknown }
@@ -79,6 +80,18 @@ test('an invitation link says its parts in order, and a code is told from other 
   expect(
     ['abc', 'K7MQ', 'k7mq2p.', `k7mq2p.${session}`, `K7MQ2P.${session}0`, 'ABCDEFGHJKLMN'].map(isRoomCode),
   ).toEqual([false, true, false, true, false, false])
+})
+
+test('a hasty second press doesn’t go on to the next player’s turn', async () => {
+  let skipped = 0
+  function Skip() {
+    const { runRoomAction } = useRoomActions()
+    return <button onClick={() => void runRoomAction(() => void (skipped += 1))}>Skip this turn</button>
+  }
+  render(<Skip />, { wrapper: RoomActionProvider })
+  for (let presses = 0; presses < 2; presses += 1)
+    await act(async () => void fireEvent.click(screen.getByRole('button')))
+  expect(skipped).toBe(1)
 })
 
 describe('joining', () => {

@@ -109,7 +109,8 @@ export const roomInputs = {
     /** Whoever takes a released character next is the one who played it until now. */
     isSamePlayer: z.boolean().optional(),
   }),
-  skip: asked,
+  /** The turn that the DM saw: one that has ended meanwhile needs no end. */
+  skip: asked.extend({ turn: counter.optional() }),
   /** Rolls since the one with that number. */
   rolls: seat.extend({ tabletopProtocol: protocol(rollsProtocol), after: counter }),
   /** Whether totals may be typed in, a page of a character's log or of the whole campaign's, or a roll. */

@@ -213,7 +213,7 @@ function publishAnswer(
   { remote, draft }: RoomAnswer,
   { error, notify }: { error: string; notify: boolean },
 ): void {
-  const { mine, live, who, code, seats, encounterActive, seatId, revision, storageWarning } = remote
+  const { mine, live, who, turn, code, seats, encounterActive, seatId, revision, storageWarning } = remote
   const { role, pending, sessionId = '' } = seat
   const isStaged = (command: Command) => draft.some((held) => held.id === command.id && sameRoomCommand(held, command))
   publishRoomState(
@@ -222,6 +222,7 @@ function publishAnswer(
       mine,
       live,
       who: seatInSentence(who),
+      turn,
       code,
       seats,
       encounterActive,

@@ -67,7 +67,8 @@ export function readRoomSize(): Promise<RoomSize> {
 
 /** Goes on without the player whose turn it is. */
 export function skipTurn(): Promise<void> {
-  return withRoomWriteLock(async () => applyChange(await sectionedTurnSkip(roomCredentials())))
+  const { turn } = getRoomState()
+  return withRoomWriteLock(async () => applyChange(await sectionedTurnSkip({ ...roomCredentials(), turn })))
 }
 
 /** Ends the evening: the room stays online, for players to look at. */

@@ -7,6 +7,8 @@ export interface RoomState {
   live: boolean
   /** Whose turn it is, as it reads within a sentence. */
   who: string
+  /** How many turns have ended. */
+  turn: number
   code: string
   /** The play session of this seat, and the one that invitations lead to. */
   sessionId: string
@@ -69,6 +71,7 @@ const alone: RoomState = Object.freeze({
   mine: true,
   live: false,
   who: '',
+  turn: 0,
   code: '',
   sessionId: '',
   inviteSession: '',
