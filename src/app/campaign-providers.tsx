@@ -140,7 +140,12 @@ function Messages({ isDrawn }: { isDrawn: boolean }) {
         () => {},
       )
   }, [isNeeded, early, isOnline, Toaster])
-  return Toaster && <Toaster />
+  return (
+    // A dialog that an address opens may be there first. It hides all that stands outside of it by then, except what is marked so.
+    <div aria-live="off" className="contents">
+      {Toaster && <Toaster />}
+    </div>
+  )
 }
 
 /** Everything that campaign screens find above them. */
