@@ -1,15 +1,17 @@
 import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Quest, QuestAudience } from '#model/records/quests/quest.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { isCharacterVisible, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupMembers } from '#model/rules/party/group-members.ts'
 import { isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
-import { questGiverName } from '#model/rules/quests/quest-labels.ts'
+import { isNpcVisible } from '#model/rules/npcs/npc-presence.ts'
 import { isQuestShared } from '#model/rules/quests/quest-lists.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -164,14 +166,15 @@ function RevealPreview({ table, quest, readers }: RevealPreviewProps) {
   const who = names === undefined ? 'The party will see' : names ? `${names} will see` : 'Choose who will see it'
   const hidden = quest.objectives.filter((objective) => objective.hidden).length
   const open = quest.objectives.length - hidden
-  const giver = questGiverName(table, quest)
+  const giver = findById(readWorld(table.journal.world).npcs, quest.giverNpcId ?? '')
   return (
     <div className="slip my-3" data-tone="paper">
       <p className="small hint">{who}</p>
       <p className="subheading">{quest.title}</p>
       <p className="small">
         {countOf(open, 'objective')} · reward: {quest.rewardText ?? 'none promised'}
-        {giver && ` · given by ${giver}`}. Your DM notes
+        {giver && ` · given by ${giver.name}${isNpcVisible(giver, table) ? '' : ' (hidden from players)'}`}. Your DM
+        notes
         {hidden > 0 && ` and ${countOf(hidden, 'hidden objective')}`} stay with you.
       </p>
     </div>

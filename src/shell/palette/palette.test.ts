@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { campaign, holding, purse, quest } from '#model/testing/campaign.ts'
 import { defaultSeat, type Seat } from '#storage/device/seat.ts'
 import { paletteEntries } from './palette-entries.ts'
 import type { PaletteEntry } from './palette-entry.ts'
@@ -152,6 +153,21 @@ describe('what a seat finds', () => {
     const led = (words: string) => words.split(', ').map((word) => [word, rankPaletteEntries(entries, word)[0]?.href])
     for (const [href, words] of Object.entries(places))
       expect(led(words)).toEqual(words.split(', ').map((word) => [word, href]))
+  })
+
+  test('people, quests and pages of the journal are found by what is written of them', () => {
+    const about = { locationId: 'mill', visible: true, barterAllowed: false, controllerPurseId: null }
+    const npcs = [{ ...about, id: 'bo', name: 'Baron Ferrow', description: 'Owns the Grey Heron.' }]
+    const page = { id: 'p', at: 1, authorId: 'x', purseId: '', reportIds: [], title: 'Monday', text: 'A heron flew.' }
+    const entries = [
+      { ...page, visibility: 'party' as const },
+      { ...page, id: 'q', visibility: 'dm' as const, title: 'Truth' },
+    ]
+    const quests = { quests: [quest({ title: 'The seal', summary: 'Find the heron seal.' })] }
+    const told = campaign({ ...table, journal: { world: { ...emptyWorld(), npcs }, quests, entries } })
+    const found = (seat: Seat) => labels(rankPaletteEntries(paletteEntries(told, seat), 'heron'))
+    expect(found(defaultSeat)).toEqual(['Baron Ferrow', 'Monday', 'The seal', 'Truth'])
+    expect(found(player)).not.toContain('Truth')
   })
 
   test('the session that runs can be ended', () => {

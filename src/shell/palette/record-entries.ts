@@ -1,8 +1,12 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
+import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
+import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { holdingAnchorId } from '../links/anchors.ts'
+import { journalEntryHref } from '../links/journal-anchors.ts'
 import { hrefOfRecordKey } from '../links/library-record-href.ts'
 import { campaignRecords } from '../records/campaign-records.ts'
 import type { LibraryRecord } from '../records/library-record.ts'
@@ -35,16 +39,43 @@ const items = listEntries(
   }),
 )
 
+const quests = listEntries(
+  (table: CampaignTable) => campaignQuests(table).map((quest) => [quest] as const),
+  ({ id, title, summary }): PaletteEntry => ({
+    id: `quest:${id}`,
+    group: 'Records',
+    label: title,
+    hint: 'Quest',
+    href: `/features/quests?quest=${encodeURIComponent(id)}`,
+    keywords: summary,
+  }),
+)
+
+const pages = listEntries(
+  (entries: readonly JournalEntry[]) => entries.map((entry) => [entry] as const),
+  ({ id, title, text }): PaletteEntry => ({
+    id: `page:${id}`,
+    group: 'Records',
+    label: title,
+    hint: 'Journal',
+    href: journalEntryHref(id),
+    keywords: text,
+  }),
+)
+
 const records = listEntries(
   (found: readonly LibraryRecord[]) => found.map((record) => [record] as const),
-  ({ key, name, kind, fields, screen }): PaletteEntry => ({
+  ({ key, name, kind, description, fields, screen }): PaletteEntry => ({
     id: key,
     group: 'Records',
     label: name,
     hint: kind === 'Location' ? 'Place' : kind,
     href: screen ?? hrefOfRecordKey(key),
-    // All entries of a pack thank the same people, at length.
-    keywords: fields.map(([label, value]) => (label === 'Attribution' ? '' : value)).join(' '),
+    // All entries of a pack thank the same people, at length. Somebody is often remembered by what they do.
+    keywords: [
+      ...fields.map(([label, value]) => (label === 'Attribution' ? '' : value)),
+      kind === 'NPC' ? description : '',
+    ].join(' '),
   }),
 )
 
@@ -55,5 +86,6 @@ export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] 
   // Somebody whom the DM plays has a sheet as well: one entry stands for both.
   const isTwice = ({ kind, key }: LibraryRecord) => kind === 'Character' && people.has(key.replace('character', 'npc'))
   const shown = [...found.filter((record) => !isTwice(record)), ...packRecords(table, seat)]
-  return [...records(shown), ...items([table, seat])]
+  const written = visibleJournalEntries(table.journal.entries ?? [], seat)
+  return [...records(shown), ...quests(table), ...pages(written), ...items([table, seat])]
 }
