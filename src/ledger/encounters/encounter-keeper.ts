@@ -1,5 +1,6 @@
 import { attempt, must } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
+import { settled } from '#model/base/settled.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { changeOfToday } from '#model/rules/encounters/encounter-of-today.ts'
 import { encounterChangedElsewhere, mergeEncounter } from '#model/rules/encounters/merge-encounter.ts'
@@ -39,8 +40,8 @@ export interface KeptEncounter extends KeptRolls {
 /** Changes are kept on the device once they are painted, with such a pause between; and when the page is hidden. */
 const paintingTime = 50
 const keepingPause = 300
-/** Other windows tell of what they change: asking again is for what was missed. */
-const pollingPause = 600_000
+/** Other devices tell nothing of what they change. */
+const pollingPause = 10_000
 
 /** The campaign that an encounter belongs to, while it is the open one. */
 export function campaignOfEncounter({ code }: Pick<EncounterDetail, 'code'>) {
@@ -119,7 +120,9 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     if (!kept.saved) await keep()
     const { saved } = kept
     if (saved && detail.revision < saved.revision) return
-    kept = { ...kept, saved: { ...detail, body: withKnownParts(detail.body, saved?.body) } }
+    const newest = settled({ ...detail, body: withKnownParts(detail.body, saved?.body) }, saved)
+    if (newest === saved) return
+    kept = { ...kept, saved: newest }
     changeDraft(onNewest)
   }
 
