@@ -1,10 +1,13 @@
 import type { CampaignTable } from '../records/campaign-table.ts'
+import type { DowntimeReceipt } from '../records/finance/downtime-receipt.ts'
 import type { Holding } from '../records/items/holding.ts'
 import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
 import { isOpenCommission, type SmithOrder } from '../records/smithing/smith-order.ts'
 import { recordReferenceKey } from '../records/world/record-reference.ts'
 import { normalizeShop, normalizeStockLine } from '../records/shops/read-defaults.ts'
+import { decidedQuote } from '../rules/finance/decided-quote.ts'
+import { settledLines } from '../rules/finance/pending-downtime.ts'
 import { withoutToldIds } from '../rules/items/identity-index.ts'
 import { takenOffInFunds } from '../rules/items/worn-in-funds.ts'
 import { lostRecordKeys } from '../rules/maps/placed-records.ts'
@@ -22,8 +25,20 @@ export function mendedGoods(stored: CampaignTable): CampaignTable {
     ),
     stock: belonging(stock, shops, ({ shopId }) => shopId).map(normalizeStockLine),
     shops: shops.map(normalizeShop),
-    journal: withoutOldCovers(holdings, withStandingForges(stored, withOpenDoors(withoutLostPins(stored)))),
+    journal: withShortDays(
+      withoutOldCovers(holdings, withStandingForges(stored, withOpenDoors(withoutLostPins(stored)))),
+    ),
   }
+}
+
+/** Each day that passed once kept all agreements, also those that moved nothing: they filled campaigns. */
+function withShortDays(journal: CampaignTable['journal']): CampaignTable['journal'] {
+  const { finance } = journal
+  const isLong = ({ status, quote }: DowntimeReceipt) =>
+    status !== 'pending' && settledLines(quote).length < quote.lines.length
+  if (!finance?.downtime.some(isLong)) return journal
+  const downtime = finance.downtime.map((days) => (isLong(days) ? { ...days, quote: decidedQuote(days.quote) } : days))
+  return { ...journal, finance: { ...finance, downtime } }
 }
 
 /** What noted that an unidentified item left once noted what it was split off as well: that stayed, and covers itself. */

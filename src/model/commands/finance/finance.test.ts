@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
+import { mendedGoods } from '../../checks/mended-goods.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
@@ -191,6 +192,35 @@ describe('downtime', () => {
     expect(done.shops[0]).toMatchObject({ closed: true, merchantPurse: 700, schedule: { lastRestockDay: 14 } })
     expect(done.stock[0]?.quantity).toBe(9)
     expect(() => applyCommand(done, dm, apply)).toThrow('already been decided')
+  })
+
+  test('leaves little behind, however many people and agreements there are', () => {
+    const many = Array.from({ length: 300 }, (_, index) => index)
+    const rules = many.slice(0, 30).map((index) => ({ ...schedule, id: `r${index}`, periodDays: 50 }))
+    const purses = [purse(), ...many.map((index) => purse({ id: `p${index}` }))]
+    const pass = (table: CampaignTable, day: number) => {
+      const prepared = applyCommand(table, dm, { ...plan, id: `d${day}`, days: 1 })
+      return applyCommand(prepared, dm, { ...apply, id: `a${day}`, downtimeId: `d${day}` })
+    }
+    const size = ({ journal }: CampaignTable) => JSON.stringify([journal.finance, journal.downtimeActivities]).length
+    const town = campaign({ purses, journal: { finance: { ...emptyFinance(), rules } } })
+    const before = many.slice(0, 20).reduce(pass, town)
+    const after = many.slice(20, 40).reduce(pass, before)
+    expect(size(after) - size(before)).toBeLessThan(20 * 500)
+  })
+
+  test('is kept shorter than older versions did', () => {
+    const { finance = emptyFinance(), ...journal } = applyCommand(planned, dm, apply).journal
+    const idle = { ...schedule, periods: 0, interest: 0, due: 0, paid: 0, unpaid: 0, balance: 0 }
+    const downtime = finance.downtime.map((days) => ({
+      ...days,
+      quote: { ...days.quote, lines: [...days.quote.lines, idle] },
+    }))
+    const mended = (days: typeof downtime) =>
+      mendedGoods({ ...planned, journal: { ...journal, finance: { ...finance, downtime: days } } }).journal.finance
+        ?.downtime
+    expect(mended(downtime)).toEqual(finance.downtime)
+    expect(mended(finance.downtime)).toBe(finance.downtime)
   })
 
   test('brings those back whose time away is over', () => {
