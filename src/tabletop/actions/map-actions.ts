@@ -27,8 +27,7 @@ import { partyMoveDestinations } from '#model/rules/maps/party-move.ts'
 import { snappedTokenPosition } from '#model/rules/maps/tokens.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { partyStandpoints } from '#model/rules/party/group-members.ts'
-import { reportCommand, tellOutcome } from '#ledger/run.ts'
-import { changeMarker, turnedMarker } from '../place/marker-change.ts'
+import { changeMarker, removeMarker, turnedMarker } from '../place/marker-change.ts'
 import type { SetupTool } from '../view/viewport-props.ts'
 import { type ActionScene, mySheet, ping, without } from './action-scene.ts'
 import { tokenActionsOn } from './token-actions.ts'
@@ -205,11 +204,6 @@ function groundForDm(scene: ActionScene): ActionMenu {
 function markerGroup({ props, actions, tools }: ActionScene, marker: MapMarker): ActionGroup {
   const { map, setup } = props
   const isHidden = marker.visibility === 'dm'
-  const remove = () =>
-    tools.act(changeMarker(map.id, marker, null), (outcome) => {
-      const undo = () => void reportCommand({ ...changeMarker(map.id, marker, marker), before: null }, {})
-      tellOutcome(outcome, `${marker.label} removed`, { undo })
-    })
   return {
     label: marker.label,
     entries: [
@@ -225,7 +219,13 @@ function markerGroup({ props, actions, tools }: ActionScene, marker: MapMarker):
         label: isHidden ? 'Show to players' : 'Hide from players',
         run: () => tools.act(changeMarker(map.id, marker, turnedMarker(marker))),
       },
-      { id: 'remove-marker', icon: Trash2, label: 'Remove marker', danger: true, run: remove },
+      {
+        id: 'remove-marker',
+        icon: Trash2,
+        label: 'Remove marker',
+        danger: true,
+        run: () => removeMarker(map.id, marker),
+      },
     ],
   }
 }

@@ -27,7 +27,7 @@ import { MapServicePanel } from '../here/map-service-panel.tsx'
 import type { MapSlots } from '../map-slots.ts'
 import { recordHref } from '../record-href.ts'
 import { recordEmblems } from '../view/record-icons.tsx'
-import { changeMarker, turnedMarker } from './marker-change.ts'
+import { changeMarker, removeMarker, turnedMarker } from './marker-change.ts'
 import { placeStatus } from './place-status.ts'
 import './place.css'
 import { pinSaveCommand, portraitPinKinds, recordPortrait } from './record-pin.ts'
@@ -266,7 +266,9 @@ function MarkerActions({
         <WorldActionButton input={changeMarker(map.id, marker, turnedMarker(marker))}>
           {isShown ? 'Hide from players' : 'Show to players'}
         </WorldActionButton>
-        <WorldActionButton input={changeMarker(map.id, marker, null)}>Remove marker</WorldActionButton>
+        <Button variant="secondary" onClick={() => removeMarker(map.id, marker)}>
+          Remove marker
+        </Button>
       </div>
     </section>
   )

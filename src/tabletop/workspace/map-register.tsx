@@ -10,11 +10,10 @@ import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { partyStandpoints } from '#model/rules/party/group-members.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { WorldActionButton } from '#shell/world-action-form.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { isGroupAt, MoveHereButtons } from '../groups/move-here-buttons.tsx'
-import { changeMarker } from '../place/marker-change.ts'
+import { removeMarker } from '../place/marker-change.ts'
 import { recordHref } from '../record-href.ts'
 
 interface MapRegisterProps {
@@ -49,9 +48,9 @@ export function MapRegister({ map, table, seat, showsParty, selectMap }: MapRegi
               {marker.description && <span className="small hint block">{marker.description}</span>}
             </span>
             {isDm && (
-              <WorldActionButton variant="remove" input={changeMarker(map.id, marker, null)}>
+              <Button variant="remove" onClick={() => removeMarker(map.id, marker)}>
                 Remove marker
-              </WorldActionButton>
+              </Button>
             )}
           </li>
         ))}
