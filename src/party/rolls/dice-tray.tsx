@@ -1,7 +1,9 @@
 import { type FormEvent, useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
+import { isCharacterVisible } from '#model/rules/party/character-placement.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { RollSlip } from '#shell/dice/roll-slip.tsx'
 import { asTyped } from '#ui/controls/as-typed.ts'
@@ -59,6 +61,7 @@ export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
       <p className="small hint">
         Examples: 1d20+5, 2d6+3. Changing the roll source also changes your device’s Roll mode setting.
       </p>
+      <SeenByPlayers open={open} />
       {isManual && (
         <FormField label="Manual roll total" hint="Final total, including modifiers.">
           <NumberText {...manualTotals} required disabled={!manualAllowed} value={typed} onChange={setTyped} />
@@ -96,6 +99,19 @@ export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
       </output>
       <ErrorLine>{fault}</ErrorLine>
     </form>
+  )
+}
+
+/** A DM may think that nobody sees what is rolled behind the screen. */
+function SeenByPlayers({ open: { purse } }: Pick<DiceTrayProps, 'open'>) {
+  const { role } = useSeat()
+  const { joined } = useRoomLink()
+  const isKnown = useLedgerValue((table) => purse !== undefined && isCharacterVisible(table, purse))
+  if (role !== 'dm' || !joined || !isKnown) return null
+  return (
+    <p className="small">
+      Players see this roll and its label at once. What you roll under “Roll history” in Encounters stays with you.
+    </p>
   )
 }
 

@@ -164,6 +164,12 @@ const dmTasks: readonly Action[] = [
   ],
   ['Import a character', 'Character sheets → Import', sheets, 'import, pdf, json, picture'],
   ['Roll dice', 'Character → Dice', '/characters#dice', 'roll, dice, d20'],
+  [
+    'Roll without players seeing it',
+    'Encounters → Roll history',
+    '/encounters',
+    'secret roll, hidden roll, private roll, blind roll, dm roll, gm roll, dice',
+  ],
   ['Import a PDF book', 'Library → Books', '/books', 'rulebook, pdf, books'],
   ['Import a resource pack', 'Library → Resource packs', '/library#resource-packs', 'json, creatures, items, homebrew'],
   ['Add or remove a shop', 'Market', '/market', 'new shop, delete shop, remove shop, create shop'],

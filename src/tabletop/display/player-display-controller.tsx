@@ -9,6 +9,8 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
 import { buildPlayerDisplayFrame, mayShowRollOnDisplay } from '#model/view/world/player-display.ts'
 import { subscribeRolls } from '#platform/roll-bus.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { isPreviewing } from '#storage/state/preview.ts'
 import { openPlayerDisplayWindow } from './open-display-window.ts'
 import { onPlayerDisplayAsked } from './player-display-button.tsx'
 import { PlayerDisplayDialog } from './player-display-dialog.tsx'
@@ -19,13 +21,23 @@ import { useDisplayPicture, type WantedPicture } from './use-display-picture.ts'
 /** Another encounter begins with nothing told of it. */
 const untold = { combatantIds: [], showHp: false, showConditions: false, showLoot: false }
 
+/** What the DM had chosen before they looked at a player's view: the table goes on with it afterwards. */
+let waiting: { place: string; settings: PlayerDisplaySettings } | undefined
+
 /**
  * Drives the display at the table from the DM's window, whatever screen is open there. Its choices live as long as it does:
  * another campaign, seat or room begins with a blank display.
  */
 export function PlayerDisplayController() {
   const code = useRoomLink().code ?? 'device'
-  const [settings, setSettings] = useState<PlayerDisplaySettings>(defaultPlayerDisplaySettings)
+  const place = `${getActiveCampaignId()}:${code}`
+  const [settings, setSettings] = useState<PlayerDisplaySettings>(
+    waiting?.place === place ? waiting.settings : defaultPlayerDisplaySettings,
+  )
+  const leave = useEffectEvent(() => {
+    waiting = isPreviewing() ? { place, settings } : undefined
+  })
+  useEffect(() => () => leave(), [])
   const [isOpen, setOpen] = useState(false)
   const [error, setError] = useState('')
   const { line, join } = useDisplayLine()

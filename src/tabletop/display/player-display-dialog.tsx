@@ -4,6 +4,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { defaultPlayerDisplaySettings, type PlayerDisplaySettings } from '#model/records/world/player-display.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { toldCombatantName } from '#model/view/world/player-display.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -117,6 +118,8 @@ function DisplayStatus({ paused, isHeard }: { paused: boolean; isHeard: () => bo
 type ChoiceProps = Pick<PlayerDisplayDialogProps, 'settings' | 'onChange'>
 
 function Revealed({ settings, encounter, onChange }: ChoiceProps & { encounter: EncounterDetail }) {
+  const { combatants } = encounter.body
+  const told = useLedgerValue((table) => combatants.map((each) => toldCombatantName(table, encounter.id, each)))
   const { combatantIds, showHp, showConditions, showLoot } = settings
   const reveal = (id: string, isShown: boolean) =>
     onChange({ combatantIds: isShown ? [...combatantIds, id] : combatantIds.filter((each) => each !== id) })
@@ -125,10 +128,11 @@ function Revealed({ settings, encounter, onChange }: ChoiceProps & { encounter: 
       <legend className="label">Combatants to reveal</legend>
       <p className="small hint">New combatants stay hidden until selected. Only saved encounter changes appear.</p>
       <div className="my-2">
-        {encounter.body.combatants.map(({ id, name }) => (
+        {combatants.map(({ id, name }, index) => (
           <CheckboxRow
             key={id}
             label={name}
+            hint={told && told[index] !== name && `Shown as “${told[index]}”, like their token on the map.`}
             checked={combatantIds.includes(id)}
             onChange={(isShown) => reveal(id, isShown)}
           />

@@ -246,7 +246,12 @@ function Stage({ map, camera }: StageProps) {
           </span>
         ))}
         {/* All names lie below all faces: in a formation, one would hide somebody else. */}
-        {namedApart(tokens, { width, height }, square, rotation).map(({ token, isNamedAbove }, index) => (
+        {namedApart(
+          tokens.filter(({ unnamed }) => !unnamed),
+          { width, height },
+          square,
+          rotation,
+        ).map(({ token, isNamedAbove }, index) => (
           <span
             key={index}
             className={clsx('tv-label', isNamedAbove && 'is-above')}

@@ -4,6 +4,7 @@ import { type ReactNode, Suspense, useEffect, useEffectEvent, useId, useRef } fr
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { registerBackHandler } from '#shell/back/back-layers.ts'
+import { UnreadBadgeSlot } from '#shell/chat/unread-badge-slot.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { mapExitPath } from '#shell/links/map-exit-path.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
@@ -49,6 +50,7 @@ export function MapTitleBar(props: MapTitleBarProps) {
   const { toggle, follow } = useToggleFocus(hidden)
   const waiting = useReviewCount(useSeat().role === 'dm')
   const waitingId = useId()
+  const unreadId = useId()
   if (hidden)
     return (
       <header className="map-head" {...follow}>
@@ -86,12 +88,16 @@ export function MapTitleBar(props: MapTitleBarProps) {
         className="map-name"
         aria-expanded={bar.menuOpen}
         aria-label={`${[parent && `${parent.name} ›`, name, subtitle].filter(Boolean).join(' ')}, map navigation menu`}
-        aria-describedby={waiting > 0 ? waitingId : undefined}
+        aria-describedby={waiting > 0 ? `${waitingId} ${unreadId}` : unreadId}
         onClick={bar.toggleMenu}
       >
         {parent && <small className="map-name-up">{parent.name} ›</small>} <strong>{name}</strong>{' '}
         {subtitle && <small className="map-name-sub">{subtitle}</small>}
         <ReviewBadge count={waiting} descriptionId={waitingId} />
+        {/* Whoever plays on a map sees no other place that tells of a message. */}
+        <span id={unreadId} className="contents">
+          <UnreadBadgeSlot />
+        </span>
         <ChevronDown className="ico" aria-hidden />
       </button>
       <Suspense>{bar.menuOpen && <MapTitleMenu {...props} openSettings={openSettings} />}</Suspense>

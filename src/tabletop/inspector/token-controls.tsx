@@ -146,7 +146,14 @@ export function TokenControls({ map, grid, token, table, gridMode, onDirty }: To
             />
           </FormField>
         </div>
-        <FormField label="Label">
+        <FormField
+          label="Label"
+          hint={
+            style?.labels === 'never' &&
+            token.kind !== 'character' &&
+            'Players still read the name in the turn order. To tell them another one, change the “Token label” under “Combat token”.'
+          }
+        >
           <Select
             options={{ always: 'Always', selected: 'When selected', never: 'Hidden' }}
             value={style?.labels ?? 'always'}

@@ -51,17 +51,18 @@ test('two campaigns that differ in secrets look the same on the table’s screen
 
 describe('a fight', () => {
   const grid = mapGridSchema.parse({ columns: 9, rows: 9 })
-  const base = { label: 'Shape', row: 1, visibility: 'party' as const }
+  const base = { row: 1, visibility: 'party' as const }
   const creature = (id: string, column: number) => ({
     ...base,
     id: `token-${id}`,
+    label: `Figure ${id}`,
     kind: 'creature' as const,
     encounterId: 'ambush',
     combatantId: id,
     column,
   })
 
-  test('shows only who was revealed, and of them only what was chosen', () => {
+  test('shows only who was revealed, by the name of their figure, and of them only what was chosen', () => {
     const chance = new Chance(7)
     for (let round = 0; round < 60; round += 1) {
       const ids = Array.from({ length: 1 + chance.below(8) }, (_, index) => `c${index}x`)
@@ -83,7 +84,8 @@ describe('a fight', () => {
       const frame = buildPlayerDisplayFrame(table, fight, settings, 'device')
       expect(playerDisplayFrameSchema.parse(frame)).toEqual(frame)
       const text = JSON.stringify(frame)
-      for (const id of ids) expect(text.includes(`Secret ${id}`)).toBe(revealed.includes(id))
+      for (const id of ids) expect(text.includes(`"name":"Figure ${id}"`)).toBe(revealed.includes(id))
+      expect(text).not.toContain('Secret')
       expect(frame.map?.tokens).toHaveLength(revealed.length)
       expect(text.includes('Curse')).toBe(showConditions && revealed.length > 0)
       expect(

@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Combatant } from '../../records/encounters/combatant.ts'
 import type { DeviceEncounter } from '../../records/encounters/kept-encounter.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
@@ -9,6 +10,7 @@ import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { encounterLootJournalNote } from '../../rules/encounters/loot-journal-note.ts'
 import { encounterOfToday } from '../../rules/encounters/encounter-of-today.ts'
+import { isActingToken } from '../../rules/maps/movement.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from '../../rules/party/character-placement.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
@@ -74,6 +76,8 @@ function shownMap(table: CampaignTable, encounter: ShownEncounter | undefined, s
             ...tokenImagePoint(grid, token),
             label: cutText(token.label, 160),
             active: encounter !== undefined && isActing(encounter, token),
+            // Nobody selects anything there.
+            ...((token.style?.labels ?? 'always') !== 'always' && { unnamed: true as const }),
             ...(token.kind === 'character' && { face: faceOf(table, token) }),
           }))
         : [],
@@ -104,6 +108,20 @@ function isActing({ id, body }: ShownEncounter, { kind, entityId, encounterId, c
   return encounterId === id && combatantId === body.activeId
 }
 
+/**
+ * What players call each combatant: as its figure, where they may see one. The tracker may have a name that they don't
+ * know yet.
+ */
+export function toldCombatantName(
+  table: CampaignTable,
+  encounterId: string,
+  { id, name }: Pick<Combatant, 'id' | 'name'>,
+): string {
+  const figures = readWorld(table.journal.world).maps.flatMap(({ visible, tokens = [] }) => (visible ? tokens : []))
+  const known = figures.find((token) => token.visibility === 'party' && isActingToken(token, encounterId, id))
+  return cutText(known?.label ?? name, 120)
+}
+
 function shownEncounter(table: CampaignTable, kept: ShownEncounter, settings: PlayerDisplaySettings) {
   const { combatantIds, showHp, showConditions } = settings
   const { round, activeId, combatants } = encounterOfToday(kept, table)
@@ -113,7 +131,7 @@ function shownEncounter(table: CampaignTable, kept: ShownEncounter, settings: Pl
     combatants: combatants
       .filter(({ id }) => combatantIds.includes(id))
       .map(({ id, name, initiative, hp, maxHp, conditions }) => ({
-        name,
+        name: toldCombatantName(table, kept.id, { id, name }),
         initiative,
         active: id === activeId,
         hp: showHp ? hp : null,
