@@ -54,6 +54,12 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     await expect(join(server, dm, 'ana')).rejects.toThrow(taken)
   })
 
+  test('a club that looks for its characters from one address for a while still gets in', async () => {
+    const dm = await host(server, randomCampaign())
+    for (let looks = 0; looks < 300; looks += 1) await names(dm)
+    expect((await join(server, dm, 'ana')).purseIds).toEqual(['ana'])
+  })
+
   test('whoever lost the answer joins again at once, others after a minute, and the first device hears of it', async () => {
     const dm = await host(server, randomCampaign())
     const first = await join(server, dm, 'ana', { name: 'Kim' })

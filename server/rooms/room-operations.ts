@@ -26,8 +26,11 @@ import { readRoomSize } from './room-size.ts'
 import type { RoomService } from './room-service.ts'
 import { submitBatch } from './submit-batch.ts'
 
-/** Tries of one network in half an hour to find a room or to join it; a whole table may sit behind one address. */
-const mostTries = 120
+/**
+ * Tries of one network in half an hour to find a room or to join it. A whole club may sit behind one address, and each phone
+ * looks again and again. Nobody guesses an invitation within so many.
+ */
+const mostTries = 3000
 
 /** What the server answers to each question about a shared room. */
 export function roomOperations(

@@ -200,7 +200,7 @@ function OwnRoom({ code }: { code: string }) {
   )
 }
 
-/** Half an hour of looks is limited for a whole network, and five phones may be waiting behind one. */
+/** Half an hour of looks is limited for a whole network, and a club's phones may be waiting behind one. */
 const lookPause = 15_000
 const mostLooks = 8
 

@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { groupBy } from '#model/base/group-by.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -270,7 +271,11 @@ interface PlannedProps extends PartProps {
 function Unmarked({ table, resolution, plan }: PlannedProps) {
   const open = plan.lots.filter(({ unmarked }) => unmarked.length > 0)
   if (open.length === 0) return null
-  const names = [...new Set(open.flatMap(({ unmarked }) => unmarked))].map((id) => purseNameOr(table, id))
+  const groups = groupBy(open, ({ unmarked }) => unmarked.map((id) => purseNameOr(table, id)).join(', '))
+  const told = Array.from(groups, ([names, lots]) => {
+    const verb = lots[0]?.unmarked.length === 1 ? "hasn't" : "haven't"
+    return `${names} ${verb} marked ${lots.map(({ name }) => name).join(', ')}.`
+  })
   const leave = () => {
     const ids = open.map(({ holdingId }) => holdingId)
     resolution.change({ selected: resolution.selected.map(({ id }) => id).filter((id) => !ids.includes(id)) })
@@ -278,8 +283,7 @@ function Unmarked({ table, resolution, plan }: PlannedProps) {
   return (
     <p className="banner">
       <span>
-        {names.join(', ')} {names.length === 1 ? "hasn't" : "haven't"} marked {open.map(({ name }) => name).join(', ')}.
-        If you resolve now, they count as Pass.{' '}
+        {told.join(' ')} If you resolve now, they count as Pass.{' '}
         <button type="button" className="link" onClick={leave}>
           {open.length === 1 ? 'Leave that one for later' : `Leave those ${open.length} for later`}
         </button>
