@@ -58,8 +58,15 @@ test('the table’s own screen shows what players may see, for as long as the DM
   await tv.reload()
   await tv.getByText('Guard').waitFor()
 
-  // What the DM covers is drawn in the DM's window, for there is no room that could send it.
   await dialog.getByRole('button', { name: 'Close' }).click()
+  // While the DM looks at a player's view, the table waits.
+  await page.getByRole('button', { name: 'Preview as player' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Ana' }).click()
+  await tv.getByText('Display paused').waitFor()
+  await page.getByRole('button', { name: 'Stop preview' }).click()
+  await tv.getByText('Guard').waitFor()
+
+  // What the DM covers is drawn in the DM's window, for there is no room that could send it.
   await goTo(page, '/maps?map=bridge')
   await page.getByRole('button', { name: 'Fog brush', exact: true }).click()
   await page.getByText('Whole map').click()

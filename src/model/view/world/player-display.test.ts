@@ -68,7 +68,8 @@ describe('a fight', () => {
       const ids = Array.from({ length: 1 + chance.below(8) }, (_, index) => `c${index}x`)
       const revealed = chance.some(ids, ids.length)
       const [showHp, showConditions] = [chance.below(2) === 1, chance.below(2) === 1]
-      const tokens = ids.map((id, column) => creature(id, column))
+      const style = { size: 1, labels: chance.pick(['always', 'selected', 'never'] as const) }
+      const tokens = ids.map((id, column) => ({ ...creature(id, column), style }))
       const field = { id: 'field', name: 'Field', image: '/art/field.webp', locationId: null, visible: true }
       const map = mapRecordSchema.parse({ ...field, anchors: [], markers: [], grid, tokens })
       const table = campaign({ journal: { world: { maps: [map] } } } as never)
@@ -87,6 +88,7 @@ describe('a fight', () => {
       for (const id of ids) expect(text.includes(`"name":"Figure ${id}"`)).toBe(revealed.includes(id))
       expect(text).not.toContain('Secret')
       expect(frame.map?.tokens).toHaveLength(revealed.length)
+      expect(frame.map?.tokens.every(({ unnamed = false }) => unnamed === (style.labels !== 'always'))).toBe(true)
       expect(text.includes('Curse')).toBe(showConditions && revealed.length > 0)
       expect(
         frame.encounter?.combatants.every(({ hp, maxHp }) => (showHp ? hp === 7 : hp === null && maxHp === null)),
