@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useSeat } from '#ledger/use-ledger.ts'
 import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 
 const ThemedDialog = dialogOnPress(async () => (await import('#ui/dialogs/themed-dialog.tsx')).ThemedDialog)
@@ -18,6 +19,7 @@ export function WorkspaceWindows() {
     window.addEventListener(openEvent, open)
     return () => window.removeEventListener(openEvent, open)
   }, [])
+  const isDm = useSeat().role === 'dm'
   if (!isOpen) return null
   return (
     <ThemedDialog open onOpenChange={setOpen} onClose={() => setOpen(false)} title="Tabs & windows">
@@ -25,6 +27,12 @@ export function WorkspaceWindows() {
         Keep different Coinreckoner screens open side by side. Move a separate window to another monitor using your
         computer’s window controls. On a wide screen, Split view in the header shows two screens in this window instead.
       </p>
+      {isDm && (
+        <p className="mt-3">
+          Such a window shows whatever you see. For a TV or monitor that players look at, use “Player display”: Maps →
+          Map settings → Players & display.
+        </p>
+      )}
       <p role="status" className="small hint mt-3">
         Use the Coinreckoner website in your desktop browser for separate windows and multiple monitors. On a tablet in
         landscape (at least 1024 pixels wide), Split view in the header shows two screens side by side in this app;
