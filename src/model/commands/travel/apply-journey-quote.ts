@@ -35,6 +35,7 @@ export function applyJourneyQuote(
     context.writeEvent({
       id: derivedId(id, `-journey${suffix}`),
       kind: 'session',
+      progressOf: journey.id,
       summary: `${group ? `${group.name}: ` : ''}${text}`,
       ...(group?.hidden && { dmOnly: true }),
     })

@@ -40,6 +40,8 @@ export const activityEventSchema = z.object({
   /** Players read it, though it is about no character: `rules/journal/party-news.ts`. */
   forParty: told(z.literal(true).optional()),
   purseId: id.optional(),
+  /** The debt, order, journey or ship that it tells the progress of: where days are told as one, only the last counts. */
+  progressOf: told(id.optional()),
   /** Whose experience it brought: they are told. */
   earnedBy: z.array(id).optional(),
   propertyId: id.optional(),

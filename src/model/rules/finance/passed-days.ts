@@ -59,27 +59,32 @@ export function asOnePeriod({ fromDay, brought }: ToldPeriod, later: ToldPeriod)
     brought: {
       fromDay,
       ledger: summed([...ledger, ...brought.ledger]),
-      events: shipsTogether([...events, ...brought.events]).slice(0, mostBrought),
+      events: lastProgress(events, brought.events).slice(0, mostBrought),
     },
   }
 }
 
-const shipCosts = /^(.*: )([\d,]+ [gsc]p(?:, \d [sc]p)*) (paid|unpaid)\.$/s
+/** What a ship cost, or a debt grew by, on some days. What it comes to after them follows. */
+const grown = /(?<=: )(?:([\d,]+ [gsc]p(?:, \d [sc]p)*) (paid|interest)|nothing to pay)(?=[;.])/
 
-/** What each ship was paid for on all of these days, and what it owes after the last: the latest report comes first. */
-function shipsTogether(events: readonly ActivityEvent[]): ActivityEvent[] {
-  const told = new Map<string, ActivityEvent>()
-  for (const event of events) {
-    const [, ship = '', costs = '', state] = shipCosts.exec(event.summary) ?? []
-    const key = state ? `${ship}${state}` : event.id
-    const later = told.get(key)
-    if (!later) told.set(key, event)
-    else if (state === 'paid') {
-      const copper = copperIn(costs) + copperIn(shipCosts.exec(later.summary)?.[2] ?? '')
-      told.set(key, { ...later, summary: `${ship}${formatCopper(copper)} paid.` })
-    }
-  }
-  return [...told.values()]
+/** Of each ship, debt, order and journey, later days tell how it stands by now: earlier ones only add what it cost. */
+function lastProgress(later: readonly ActivityEvent[], earlier: readonly ActivityEvent[]): ActivityEvent[] {
+  const told = [...later]
+  const others = earlier.filter(({ progressOf, summary }) => {
+    const place = progressOf ? told.findLastIndex((event) => event.progressOf === progressOf) : -1
+    const last = told[place]
+    if (last) told[place] = { ...last, summary: withGrowth(last.summary, summary) }
+    return !last
+  })
+  return [...told, ...others]
+}
+
+function withGrowth(later: string, earlier: string): string {
+  const growth = grown.exec(earlier)
+  if (!growth?.[1]) return later
+  const sum = `${formatCopper(copperIn(growth[1]) + copperIn(grown.exec(later)?.[1] ?? ''))} ${growth[2]}`
+  const name = earlier.slice(0, growth.index)
+  return grown.test(later) ? later.replace(grown, () => sum) : later.replace(name, () => `${name}${sum}; `)
 }
 
 /** Reads a sum as `formatCopper` writes it. */

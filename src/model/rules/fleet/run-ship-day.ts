@@ -192,7 +192,11 @@ function report({ notices, shipReports }: EstateDay, { arrearsCopper }: Vessel, 
   const { ship, voyage, paid } = outcome
   const held = voyage?.status === 'blocked' ? voyage.message : ''
   const key = `${ship.id} ${held}`
-  const known = shipReports.get(key) ?? { notice: { propertyId: ship.id, summary: '' }, paid: 0, news: '' }
+  const known = shipReports.get(key) ?? {
+    notice: { propertyId: ship.id, summary: '', isProgress: true },
+    paid: 0,
+    news: '',
+  }
   if (!shipReports.has(key)) notices.push(known.notice)
   shipReports.set(key, known)
   known.paid += paid

@@ -236,13 +236,24 @@ test.each([
   }
   const room = { id: 'room', name: 'A room', purseId: 'ana', kind: 'expense', copper: 5, periodDays: 1 }
   const port = harbour({ vessel: { dockedCopper: 5 } })
-  const start = run(port, { kind: 'finance-rule', rule: { ...room, holdingId: '', active: true } })
+  const terms = {
+    name: 'A debt',
+    purseId: 'ana',
+    lenderId: '',
+    rateBps: 500,
+    periodDays: 7,
+    compound: false,
+    payment: 0,
+  }
+  const indebted = run(port, { kind: 'finance-loan', terms, principal: 1000 })
+  const start = run(indebted, { kind: 'finance-rule', rule: { ...room, holdingId: '', active: true } })
   const rested = steps.reduce(pass, start)
   const copy = playerView(rested, player('ana'))
   const missed = new Set(copy.journal.finance?.downtime.map(({ id }) => id))
-  expect(daysNews(copy, missed)).toMatchObject([
-    { fromDay: 0, days: 66, lines: ['A room: −3 gp, 3 sp', 'Gull: 3 gp, 3 sp paid.'] },
-  ])
+  const [news, ...others] = daysNews(copy, missed)
+  expect([news?.fromDay, news?.days, others]).toEqual([0, 66, []])
+  const lines = ['A debt: 4 gp, 5 sp interest; 14 gp, 5 sp owed.', 'A room: −3 gp, 3 sp', 'Gull: 3 gp, 3 sp paid.']
+  expect(news?.lines.toSorted()).toEqual(lines)
 
   // What passes in the evening takes nothing away from what passed before.
   const begun = run(rested, { kind: 'session', name: 'One', end: false })

@@ -12,6 +12,7 @@ export const settleAgreements: SettlementStep = (context, { quote, receipt, fina
     context.writeEvent({
       id: derivedId(derivedId(receipt.id, `-${id}`), '-interest'),
       purseId,
+      progressOf: id,
       summary: cutText(told, 500),
     })
   }

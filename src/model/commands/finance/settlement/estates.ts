@@ -27,9 +27,15 @@ export const settleEstates: SettlementStep = (context, { estates, receipt }) => 
     const receipts = tradeEconomy.receipts.map((trade) => (trade.at === 0 ? { ...trade, at: now } : trade))
     draft.journal.tradeEconomy = { ...tradeEconomy, receipts }
   }
-  for (const [place, { propertyId, summary }] of notices.entries()) {
+  for (const [place, { propertyId, summary, isProgress }] of notices.entries()) {
     const purseId = findById(before.holdings, propertyId)?.purseId
-    context.writeEvent({ id: derivedId(receipt.id, `-property-${place}`), propertyId, purseId, summary })
+    context.writeEvent({
+      id: derivedId(receipt.id, `-property-${place}`),
+      propertyId,
+      purseId,
+      ...(isProgress && { progressOf: propertyId }),
+      summary,
+    })
   }
 }
 

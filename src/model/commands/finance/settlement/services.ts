@@ -12,6 +12,6 @@ export const finishServices: SettlementStep = (context, { quote: { services }, r
     draft.journal.services?.orders.splice(place, 1, order)
     if (order.status === 'completed') deliverLetter(draft, order, now)
   }
-  for (const [place, { purseId, summary }] of services.notices.entries())
-    context.writeEvent({ id: derivedId(receipt.id, `-service-${place}`), purseId, summary })
+  for (const [place, { orderId, purseId, summary }] of services.notices.entries())
+    context.writeEvent({ id: derivedId(receipt.id, `-service-${place}`), purseId, progressOf: orderId, summary })
 }

@@ -14,7 +14,10 @@ export interface EveningHours {
   receiptId: string
 }
 
-export type EstateNotice = PropertyOperationsQuote['notices'][number]
+export type EstateNotice = PropertyOperationsQuote['notices'][number] & {
+  /** How a ship fares, which each day tells anew. */
+  isProgress?: true
+}
 
 /** One day at the campaign's properties, or some hours of it. */
 export interface EstateDay extends EstateWork {

@@ -35,7 +35,7 @@ export function propertyOperationsQuote({ journal }: CampaignTable, outcome: Est
       message,
     })),
     movements: summed(movements),
-    notices: [...notices],
+    notices: notices.map(({ isProgress: _, ...notice }) => notice),
     characterWorkDays: [...workDays],
     hash: canonicalHash(changes),
   }
