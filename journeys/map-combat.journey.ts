@@ -24,6 +24,10 @@ const goblin = {
   environments: [{ name: 'Hills' }],
 }
 
+/** A picture of a single pixel. */
+const dot =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
 const hero = (id: string, label: string, row: number) => ({
   id: `${id}-token`,
   label,
@@ -38,8 +42,7 @@ const map = (id: string, name: string, fields: object = {}) =>
   mapRecordSchema.parse({
     id,
     name,
-    image:
-      'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    image: dot,
     locationId: null,
     visible: true,
     anchors: [],
@@ -48,7 +51,8 @@ const map = (id: string, name: string, fields: object = {}) =>
   })
 
 const found = campaign({
-  purses: [purse({ id: 'ada', name: 'Ada' }), purse({ id: 'bo', name: 'Bo' })],
+  // What a mouse drags is she, not her picture.
+  purses: [purse({ id: 'ada', name: 'Ada', portrait: dot }), purse({ id: 'bo', name: 'Bo' })],
   journal: {
     world: {
       ...readWorld(undefined),

@@ -74,7 +74,6 @@ function Artwork({
           <img
             src={map.image}
             alt={map.name}
-            draggable={false}
             onLoad={({ currentTarget }) => tellRatio(currentTarget.naturalWidth, currentTarget.naturalHeight)}
             onError={() => {
               tellRatio(1, 1)
@@ -93,7 +92,6 @@ function Artwork({
               src={address}
               alt={isCovered && place === 0 ? map.name : ''}
               aria-hidden={!isCovered || place > 0}
-              draggable={false}
               onLoad={({ currentTarget }) => tellRatio(currentTarget.naturalWidth, currentTarget.naturalHeight)}
             />
           ))}

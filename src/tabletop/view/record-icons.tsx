@@ -215,7 +215,7 @@ function RecordFace({
   if (records.length === 1 && only?.style === 'portrait' && only.reference) {
     const portrait = recordPortrait(table, only.reference)
     return portrait ? (
-      <img src={portrait} alt="" draggable={false} className="map-icon-thing map-icon-portrait" />
+      <img src={portrait} alt="" className="map-icon-thing map-icon-portrait" />
     ) : (
       <span className="map-icon-thing map-icon-portrait">{Array.from(only.label)[0]}</span>
     )

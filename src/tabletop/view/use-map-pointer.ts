@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useEffectEvent, useRef } from 'react'
+import { type DragEvent, type PointerEvent, useEffect, useEffectEvent, useRef } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { pinch, type ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
@@ -215,7 +215,16 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
     /** Whether a click was meant: one that ends a drag wasn't, and one from the keyboard always is. */
     isClick: ({ detail }: Pick<MouseEvent, 'detail'>) => detail === 0 || !hasMoved.current,
     wasTouched: () => performance.now() - lastTouch.current < touchEchoMs,
-    handlers: { onPointerDown, onPointerMove, onTouchMove: followPinch, onPointerUp, onPointerCancel, onClick },
+    handlers: {
+      onPointerDown,
+      onPointerMove,
+      onTouchMove: followPinch,
+      onPointerUp,
+      onPointerCancel,
+      onClick,
+      // A mouse moves the figure, not its portrait out of the window.
+      onDragStart: (event: DragEvent) => event.preventDefault(),
+    },
   }
 }
 
