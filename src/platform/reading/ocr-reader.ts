@@ -72,6 +72,12 @@ export async function createOcrReader(
       preserve_interword_spaces: '1',
       // Without it, the columns of a sheet are taken for one.
       user_defined_dpi: '300',
+      // What is dark is told place by place (Sauvola's method): by one measure for all, a lamp's light leaves a few words.
+      ...(layout === 'page' && {
+        thresholding_method: '2',
+        thresholding_kfactor: '0.2',
+        thresholding_window_size: '0.6',
+      }),
       // What the engine notes about a picture would stand among the page's errors.
       debug_file: '/dev/null',
     })
