@@ -229,7 +229,9 @@ function hitDice(first: First): string {
   const total = first('total')
   const die = first('hd', 'hitdice') || (/^\d+d\d+$/i.test(total) ? total : '')
   const count = first('hdtotal', 'hitdicetotal') || (/^\d+$/.test(total) ? total : '')
-  return count && die ? `${count} × ${die}` : count || die
+  // "5d10" may stand in either box, with how many are left in the other one.
+  if (!die || /d\d/i.test(count)) return count
+  return !count || die.startsWith(`${count}d`) ? die : `${count} × ${die}`
 }
 
 function weapons(first: First): string {

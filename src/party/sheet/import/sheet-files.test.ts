@@ -54,6 +54,14 @@ test.each([
   expect(sheetFromLegacy(reading).scores).toMatchObject({ str, dex, int })
 })
 
+test.each([
+  [{ HDTotal: '5d10', HD: '3' }, '5d10'],
+  [{ HDTotal: '5', HD: '5d10' }, '5d10'],
+  [{ HDTotal: '5', HD: 'd10' }, '5 × d10'],
+])('a form’s hit dice in %j are %s', (fields, hitDice) =>
+  expect(sheetFromFormFields({ Name: 'Ana', STR: '8', ...fields })).toMatchObject({ hitDice }),
+)
+
 test('temporary hit points are no maximum', () => {
   const reading = sheetFromFormFields({ Name: 'Ana', STR: '8', HPCurrent: '12', HPTemp: '20' })
   expect(sheetFromLegacy(reading)).toMatchObject({ hp: 12, maxHp: 12, tempHp: 20 })
@@ -144,6 +152,18 @@ Spells
       skills: [{ name: 'Stealth', bonus: '-1' }],
       equipment: 'Rope\nIron pot',
       coins: { gp: 1500 },
+    })
+  })
+
+  test('may have values below their labels, and lists that go on on the next page', () => {
+    const page = ['Character Name:', 'Wendeline Moor', 'Race:', 'Background:', 'Outlander', 'Dexterity: 18', 'Equipment']
+    const text = [...page, 'Studded leather', '\f', 'Backpack', 'Features', 'Keen senses'].join('\n')
+    expect(sheetFieldsFromText(text)).toMatchObject({
+      name: 'Wendeline Moor',
+      race: '',
+      background: 'Outlander',
+      equipment: 'Studded leather\nBackpack',
+      features: 'Keen senses',
     })
   })
 

@@ -44,6 +44,8 @@ const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|\\t]|[\\d)][,;|/]?[^\\S\\n])'
 export function sheetFieldsFromText(source: string): SheetReading | undefined {
   const written = source
     .replace(/\r\n?/g, '\n')
+    // A list goes on on the next page.
+    .replace(/\n?\f\n?/g, '\n')
     .replaceAll('\u00a0', ' ')
     .replace(/[\u2212\u2013]/g, '-')
   const text = withBonusesApart(withLabelsApart(written))
@@ -132,9 +134,9 @@ function withValuesBehind(text: string): string {
 
 /** What stands after a label, on its line or the next; another label there means that nothing does. */
 function valueBeside(text: string, label: string): string | undefined {
-  const found = new RegExp(`^${blanks}${label}${blanks}(:|\\n)([^\\n\\f]{1,80})`, 'im').exec(text)
+  const found = new RegExp(`^${blanks}${label}${blanks}(:${blanks}(?=\\S)|:?${blanks}\\n)([^\\n]{1,80})`, 'im').exec(text)
   const value = found?.[2]?.trim()
-  return found?.[1] === '\n' && value && isSheetLabel(value) ? undefined : value
+  return found?.[1]?.endsWith('\n') && value && isSheetLabel(value) ? undefined : value
 }
 
 /**
@@ -150,7 +152,6 @@ function sectionsOf(text: string, heading: string): string[] {
     if (!found) return []
     const beside = found[1]?.trim()
     const goesOn = (next: string, before = '') =>
-      !next.includes('\f') &&
       (!isSheetLabel(next) || isCantrips(next)) &&
       (!beside || (isWrapped(before) && !isFact(next)))
     let end = start + 1
