@@ -10,7 +10,7 @@ import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { pastedGoods } from '../pasted-goods.ts'
+import { pastedGoods } from '#shell/pasted-goods.ts'
 import { typedPrice, typedQuantity } from './typed-stock.ts'
 
 const goods = { name: '', price: '', quantity: '' }

@@ -13,7 +13,7 @@ import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
-import { pastedGoods } from '../pasted-goods.ts'
+import { pastedGoods } from '#shell/pasted-goods.ts'
 import { parseShopListRows, shopListEditorRow, type ShopListRow } from './shop-list-rows.ts'
 
 interface ShopListEditorProps {

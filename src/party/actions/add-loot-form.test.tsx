@@ -109,3 +109,20 @@ test('what has no category gets one that merchants buy, and the next thing can b
   expect(added()[0]?.category).toBe('general')
   await waitFor(() => expect(document.activeElement).toBe(field('Holding name')))
 })
+
+test('rows of a spreadsheet are added one after the other', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('Beute aus dem Turm\t\t\nWare\tAnzahl\tWert (GM)\nSeidenballen\t3\t1.250,50\nPerle\t\t100\n')
+  screen.getByText('1 more pasted item to add after this one.')
+  for (const count of [1, 2]) {
+    await add()
+    await waitFor(() => expect(added()).toHaveLength(count))
+  }
+  await waitFor(() => expect(field('Holding name').value).toBe(''))
+  expect(added().map(({ name, quantity, unitCopper }) => [name, quantity, unitCopper])).toEqual(
+    expect.arrayContaining([
+      ['Seidenballen', 3, 125_050],
+      ['Perle', 1, 10_000],
+    ]),
+  )
+})

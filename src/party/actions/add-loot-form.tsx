@@ -6,6 +6,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
@@ -15,6 +16,7 @@ import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { onePress } from '#platform/one-press.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { type PastedGoods, pastedGoods } from '#shell/pasted-goods.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -39,6 +41,8 @@ import type { LinkedActionProps } from './party-actions.ts'
 const Open5eBrowser = lazyPart(async () => (await import('#shell/open-rules/open5e-browser.tsx')).Open5eBrowser)
 
 const empty = { name: '', value: '', quantity: '1', category: '', notes: '' }
+/** A row of a spreadsheet. */
+const pasted = ({ name, price, quantity }: PastedGoods) => ({ name, value: price, quantity: quantity || '1' })
 
 /** Puts what the party found into a purse, or into the treasure pool for everybody to claim. */
 export function AddLootForm(props: LinkedActionProps) {
@@ -47,10 +51,10 @@ export function AddLootForm(props: LinkedActionProps) {
   const funds = useLedgerValue(partyFunds) ?? []
   const [source, setSource] = useState<'custom' | 'open5e' | 'coins'>('custom')
   const [kind, setKind] = useState<Holding['kind']>('item')
-  const edit = useDraft<typeof empty & { details: ItemDetails }>({
+  const edit = useDraft<typeof empty & { details: ItemDetails; next: readonly PastedGoods[] }>({
     form: 'loot',
     subject: 'loot',
-    blank: () => ({ ...empty, details: {} }),
+    blank: () => ({ ...empty, details: {}, next: [] }),
   })
   const { draft, change } = edit
   const { details } = draft
@@ -131,6 +135,8 @@ export function AddLootForm(props: LinkedActionProps) {
       const about = { notes: draft.notes, ...(category && { category }), ...made }
       await addHolding({ purseId: owner.id, name, kind, quantity, unitCopper, ...about, pooled: mayPool && isPooled })
       edit.discard()
+      const [following, ...next] = draft.next
+      if (following) change({ ...pasted(following), next })
       setAttunementTouched(false)
       // Loot comes in heaps: the next thing follows.
       focusField('name')
@@ -206,8 +212,21 @@ export function AddLootForm(props: LinkedActionProps) {
         ]}
       />
       <FormField label="Name">
-        <TextInput data-autofocus maxLength={200} {...text('name', 'Holding name')} />
+        <TextInput
+          data-autofocus
+          maxLength={200}
+          {...text('name', 'Holding name')}
+          onPaste={(event) => {
+            const [first, ...next] = pastedGoods(event) ?? []
+            if (first) change({ ...pasted(first), next: [...next, ...draft.next] })
+          }}
+        />
       </FormField>
+      {draft.next.length > 0 && (
+        <p role="status" className="small hint">
+          {countOf(draft.next.length, 'more pasted item')} to add after this one.
+        </p>
+      )}
       <div className="grid grid-cols-2 gap-3">
         <FormField label="Value" hint="Each, for example 80 gp.">
           <MoneyInput

@@ -156,7 +156,15 @@ Spells
   })
 
   test('may have values below their labels, and lists that go on on the next page', () => {
-    const page = ['Character Name:', 'Wendeline Moor', 'Race:', 'Background:', 'Outlander', 'Dexterity: 18', 'Equipment']
+    const page = [
+      'Character Name:',
+      'Wendeline Moor',
+      'Race:',
+      'Background:',
+      'Outlander',
+      'Dexterity: 18',
+      'Equipment',
+    ]
     const text = [...page, 'Studded leather', '\f', 'Backpack', 'Features', 'Keen senses'].join('\n')
     expect(sheetFieldsFromText(text)).toMatchObject({
       name: 'Wendeline Moor',

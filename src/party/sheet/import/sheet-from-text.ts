@@ -134,7 +134,9 @@ function withValuesBehind(text: string): string {
 
 /** What stands after a label, on its line or the next; another label there means that nothing does. */
 function valueBeside(text: string, label: string): string | undefined {
-  const found = new RegExp(`^${blanks}${label}${blanks}(:${blanks}(?=\\S)|:?${blanks}\\n)([^\\n]{1,80})`, 'im').exec(text)
+  const found = new RegExp(`^${blanks}${label}${blanks}(:${blanks}(?=\\S)|:?${blanks}\\n)([^\\n]{1,80})`, 'im').exec(
+    text,
+  )
   const value = found?.[2]?.trim()
   return found?.[1]?.endsWith('\n') && value && isSheetLabel(value) ? undefined : value
 }
@@ -152,8 +154,7 @@ function sectionsOf(text: string, heading: string): string[] {
     if (!found) return []
     const beside = found[1]?.trim()
     const goesOn = (next: string, before = '') =>
-      (!isSheetLabel(next) || isCantrips(next)) &&
-      (!beside || (isWrapped(before) && !isFact(next)))
+      (!isSheetLabel(next) || isCantrips(next)) && (!beside || (isWrapped(before) && !isFact(next)))
     let end = start + 1
     while (end < lines.length && goesOn(lines[end] ?? '', lines[end - 1])) end += 1
     const section = [beside, ...lines.slice(start + 1, end)].join('\n').trim().replaceAll(wrap, ' ')

@@ -1,7 +1,7 @@
 import type { ClipboardEvent } from 'react'
 
 /** Goods as the three fields of a form hold them. */
-interface PastedGoods {
+export interface PastedGoods {
   name: string
   price: string
   quantity: string
@@ -16,7 +16,7 @@ const withOurCoins = (price: string) =>
 
 /**
  * The rows of a spreadsheet that somebody pastes where a name is typed; its columns stand in the order of the fields, unless
- * a first row names them. Nothing for a mere name.
+ * a row above them does. Nothing for a mere name.
  */
 export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
   const text = event.clipboardData.getData('text/plain').trimEnd()
@@ -32,10 +32,15 @@ export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
       ),
     )
     .filter((cells) => cells.some(Boolean))
-  const [head = []] = rows
   if (rows.length < 2 && !text.includes('\t')) return undefined
   event.preventDefault()
 
+  // A title may stand alone above the headings.
+  const headAt = Math.max(
+    0,
+    rows.findIndex((cells) => cells.filter(Boolean).length > 1),
+  )
+  const head = rows[headAt] ?? []
   // "6 pieces" is no heading.
   const headings = head.slice(1).some((cell) => /\d/.test(cell)) ? [] : head
   const placeOf = (heading: RegExp) => headings.findIndex((cell, at) => at > 0 && heading.test(cell))
@@ -47,7 +52,7 @@ export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
   }
   // "Price (sp)" says it for all below.
   const [coin = ''] = /\b[pgesc]p\b/i.exec(withOurCoins(headings[priceAt] ?? '')) ?? []
-  return rows.slice(hasHead ? 1 : 0).map((cells) => {
+  return rows.slice(hasHead ? headAt + 1 : 0).map((cells) => {
     const [name = ''] = cells
     const price = withOurCoins(cells[places.price] ?? '')
     return {
