@@ -72,7 +72,17 @@ describe('a property', () => {
   const table = campaign({ holdings: [mill] })
 
   test('is named by its owner and described by the DM', () => {
-    const named = applyCommand(table, player('ana'), { ...details, name: ' Old mill ', notes: 'Leaks' })
+    const plan = {
+      kind: 'property-plan',
+      holdingId: 'mill',
+      income: 9,
+      upkeep: 2,
+      periodDays: 7,
+      active: true,
+    } as const
+    const run = applyCommand(table, dm, { id: 'plan', ...plan })
+    const named = applyCommand(run, player('ana'), { ...details, name: ' Old mill ', notes: 'Leaks' })
+    expect(named.journal.finance?.rules.map(({ name }) => name)).toEqual(['Old mill: revenue', 'Old mill: upkeep'])
     expect(named.holdings[0]).toMatchObject({ name: 'Old mill', notes: 'Leaks' })
     expect(applyCommand(table, dm, profile).holdings[0]?.property).toEqual({ type: 'workshop' })
     expect(() => applyCommand(table, player('ana'), profile)).toThrow('Only the DM')

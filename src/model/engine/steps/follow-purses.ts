@@ -4,6 +4,7 @@ import { listChange } from '../../base/list-change.ts'
 import { cutText } from '../../base/text.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 
 /** A character of the DM's is both a purse and a person of the world: both go by the purse's name and portrait. */
@@ -31,15 +32,10 @@ export function nameNpcsByTheirPurses(after: CampaignTable, { before }: CommandR
 export function nameTokensByTheirPurses(after: CampaignTable, { before }: CommandRun): CampaignTable {
   const maps = after.journal.world?.maps
   if (!maps?.length || after.purses === before.purses) return after
-  const renamed = new Map(
-    listChange(before.purses, after.purses).added.flatMap(({ id, name }) => {
-      const was = findById(before.purses, id)?.name
-      return was === undefined || was === name ? [] : [[id, { was, name: cutText(name.trim(), 160) }] as const]
-    }),
-  )
+  const renamed = renamedIn(before.purses, after.purses)
   const nameOf = ({ kind, entityId = '', label }: MapToken) => {
     const change = kind === 'character' ? renamed.get(entityId) : undefined
-    return change?.was === label ? change.name : undefined
+    return change?.was === label ? cutText(change.name.trim(), 160) : undefined
   }
   if (renamed.size === 0 || !maps.some(({ tokens }) => tokens?.some(nameOf))) return after
   const draft = createDraft(after) as TableDraft
@@ -50,4 +46,32 @@ export function nameTokensByTheirPurses(after: CampaignTable, { before }: Comman
       if (changed) changed.label = label
     }
   return finishDraft(draft) as CampaignTable
+}
+
+/** What a property brings in and costs is called after it, such as "The Two Herons: rent", also once its owner renames it. */
+export function nameSchedulesByTheirProperties(after: CampaignTable, { before }: CommandRun): CampaignTable {
+  const rules = after.journal.finance?.rules
+  if (!rules?.length || after.holdings === before.holdings) return after
+  const renamed = renamedIn(before.holdings, after.holdings)
+  const nameOf = ({ holdingId, name }: FinanceRule) => {
+    const change = renamed.get(holdingId)
+    if (!change || !name.startsWith(`${change.was}: `)) return undefined
+    const ending = name.slice(change.was.length)
+    return cutText(change.name, 100 - ending.length) + ending
+  }
+  if (renamed.size === 0 || !rules.some(nameOf)) return after
+  const draft = createDraft(after) as TableDraft
+  for (const rule of draft.journal.finance?.rules ?? []) rule.name = nameOf(rule) ?? rule.name
+  return finishDraft(draft) as CampaignTable
+}
+
+type Named = Readonly<Record<'id' | 'name', string>>
+
+function renamedIn(before: readonly Named[], after: readonly Named[]) {
+  return new Map(
+    listChange(before, after).added.flatMap(({ id, name }) => {
+      const was = findById(before, id)?.name
+      return was === undefined || was === name ? [] : [[id, { was, name }] as const]
+    }),
+  )
 }

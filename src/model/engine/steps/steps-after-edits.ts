@@ -2,7 +2,7 @@ import type { ClosingStep } from '../../commands/command-run.ts'
 import { closeOldPictures } from './close-old-pictures.ts'
 import { endLostAttunements } from './end-lost-attunements.ts'
 import { endOffers } from './end-offers.ts'
-import { nameNpcsByTheirPurses, nameTokensByTheirPurses } from './follow-purses.ts'
+import { nameNpcsByTheirPurses, nameSchedulesByTheirProperties, nameTokensByTheirPurses } from './follow-purses.ts'
 import { forgetAtProperties } from './forget-at-properties.ts'
 import { forgetInQuests } from './forget-in-quests.ts'
 import { forgetOnMaps } from './forget-on-maps.ts'
@@ -26,6 +26,7 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   redactNewRecords,
   nameNpcsByTheirPurses,
   nameTokensByTheirPurses,
+  nameSchedulesByTheirProperties,
   forgetOwnWords,
   endOffers,
   forgetInQuests,
