@@ -1,4 +1,4 @@
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { createStore } from '#platform/store.ts'
 
 interface ShownKey {
@@ -10,7 +10,7 @@ interface ShownKey {
   isSaved?: boolean
 }
 
-const unsavedKey = 'coinreckon.unsaved-recovery-key.v1'
+const unsavedKey = anybodysKey('coinreckon.unsaved-recovery-key.v1')
 const email = readValue(unsavedKey)
 
 /**

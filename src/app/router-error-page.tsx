@@ -1,7 +1,7 @@
 import { type ErrorComponentProps, useRouter } from '@tanstack/react-router'
 import { TriangleAlert } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { recordClientError } from '#platform/error-log.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
@@ -13,11 +13,11 @@ const loadFaults = new WeakSet<Error>()
 globalThis.window?.addEventListener('vite:preloadError', ({ payload }) => {
   loadFaults.add(payload)
   // Or the router loads the page anew at once: where no server answers, the whole application would be gone.
-  keepValue(`tanstack_router_reload:${payload.message}`, '1', 'sessionStorage')
+  keepValue(ownersKey`tanstack_router_reload:${payload.message}`, '1', 'sessionStorage')
 })
 
 /** The part for which this window was last loaded anew by itself. */
-const reloadedKey = 'coinreckon.part.reloaded.v1'
+const reloadedKey = anybodysKey('coinreckon.part.reloaded.v1')
 
 /**
  * A page asks only once for each of its parts, so it has to be loaded anew: as soon as there is somebody to load it from,

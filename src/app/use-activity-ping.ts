@@ -1,11 +1,11 @@
 import { useEffect } from 'react'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { activeAccountKey } from '#rooms/account-service/account-markers.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
 import { isLent } from '#storage/device/whose.ts'
 
-const checkedKey = 'coinreckon.activity.checked.v1'
+const checkedKey = anybodysKey('coinreckon.activity.checked.v1')
 const pause = 240_000
 
 /** Lets the account's friends know that somebody is there, now and then and only while the page is looked at. */

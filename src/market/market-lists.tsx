@@ -2,7 +2,7 @@ import { type ComponentType, Suspense, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useStandpoints } from '#ledger/use-standpoints.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
@@ -24,7 +24,7 @@ export interface MarketListsProps {
 
 /** What a device keeps for each. It only told whether the exchanges were open, once: those are 1. */
 const kept = { shops: '0', exchanges: '1', listings: '2' } as const
-const keptKey = 'coinreckon.market.exchange-open.v1'
+const keptKey = anybodysKey('coinreckon.market.exchange-open.v1')
 
 type ListId = keyof typeof kept
 

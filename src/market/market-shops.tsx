@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { blackMarketMarkupMode } from '#model/rules/prices/black-market.ts'
 import { locationChoices } from '#shell/location-options.tsx'
+import { windowUser } from '#storage/device/whose.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -33,8 +34,8 @@ const states = [
   { value: 'closed', label: 'Closed' },
 ] as const
 
-/** Whoever comes back from a shop goes on with the same search; a page that loads anew begins without. */
-let lastFilters = noFilters
+/** Whoever comes back from a shop goes on with the same search; somebody else, or a page that loads anew, begins without. */
+let last = { by: '', filters: noFilters }
 
 /** The shops that somebody may visit, found by what they are and by what they sell. */
 export function MarketShops() {
@@ -49,7 +50,7 @@ export function MarketShops() {
     () => (table ? listShops(table, shops, { isDm, shopIds, groupIds }) : []),
     [table, shops, isDm, shopIds, groupIds],
   )
-  const [chosen, choose] = useState(lastFilters)
+  const [chosen, choose] = useState(() => (last.by === windowUser() ? last.filters : noFilters))
   const filters = useMemo(
     () => (table ? offeredFilters(chosen, listed, { table, isDm }) : noFilters),
     [chosen, listed, table, isDm],
@@ -86,8 +87,8 @@ export function MarketShops() {
         categories={[...new Set(listed.map(({ shop }) => shop.category))]}
         filters={filters}
         onChange={(change) => {
-          lastFilters = { ...filters, ...change }
-          choose(lastFilters)
+          last = { by: windowUser(), filters: { ...filters, ...change } }
+          choose(last.filters)
         }}
       />
       {found.length === 0 && (

@@ -3,7 +3,7 @@ import { Activity, Check, RefreshCw, ShieldCheck, WifiOff, X } from 'lucide-reac
 import { useCallback, useEffect, useState } from 'react'
 import type { OwnerMonitorSnapshot } from '#contract/accounts/monitor-snapshot.ts'
 import { failureText } from '#ledger/run.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { ownerWidget } from '#platform/phone-bridge.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { AccountError, accountChangedEvent, accountRequest } from '#rooms/account-service/account-request.ts'
@@ -22,7 +22,7 @@ import { monitorMinutesAgo } from './monitor-text.ts'
 import { FieldMonitorSummary } from './summary/field-monitor-summary.tsx'
 import { useLiveReading } from './use-live-reading.ts'
 
-const calmKey = 'coinreckon.monitor.reduced-motion'
+const calmKey = anybodysKey('coinreckon.monitor.reduced-motion')
 const freshFor = 120_000
 
 /** Whether the service is well, for its owner: one word first, and everything that is known below it. */

@@ -1,5 +1,5 @@
 import { countOf } from '#model/base/text.ts'
-import { keepValue, parseValue, readValue } from './device-values.ts'
+import { anybodysKey, keepValue, parseValue, readValue } from './device-values.ts'
 import { formatDay } from './format-moment.ts'
 
 export interface RecentCampaign {
@@ -15,7 +15,7 @@ interface CampaignRecents {
   campaigns: Readonly<Record<string, RecentCampaign>>
 }
 
-const key = 'coinreckon.campaign-recents.v1'
+const key = anybodysKey('coinreckon.campaign-recents.v1')
 const hour = 3_600_000
 
 function readRecent(value: unknown): RecentCampaign | undefined {

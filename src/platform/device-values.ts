@@ -3,12 +3,22 @@ import { createListeners } from './listeners.ts'
 /** Small texts that a device keeps for good, or a window until it closes. */
 type ValueArea = 'localStorage' | 'sessionStorage'
 
-const keptTexts = createListeners<[key: string, text: string | null]>()
+/** Where a text is kept. It says whose that is: people share devices, and whoever comes next finds what is anybody's. */
+export type KeptKey = string & { readonly whose: unique symbol }
+
+/** For whoever has the device, such as how it looks: nothing that somebody wrote, named or looked for. */
+export const anybodysKey = (key: string) => key as KeptKey
+
+/** Of one account, seat, window or campaign, which is named in it. */
+export const ownersKey = (texts: TemplateStringsArray, whose: string, ...others: string[]) =>
+  String.raw({ raw: texts }, whose, ...others) as KeptKey
+
+const keptTexts = createListeners<[key: KeptKey, text: string | null]>()
 /** Tells of each text that the device keeps for good from now on, or forgets. */
 export const followKeptTexts = keptTexts.subscribe
 
 /** A kept text; null where there is none, and where the browser keeps nothing at all. */
-export function readValue(key: string, area: ValueArea = 'localStorage'): string | null {
+export function readValue(key: KeptKey, area: ValueArea = 'localStorage'): string | null {
   try {
     return globalThis[area]?.getItem(key) ?? null
   } catch {
@@ -17,7 +27,7 @@ export function readValue(key: string, area: ValueArea = 'localStorage'): string
 }
 
 /** Keeps a text, or forgets it for null; says whether the browser did so. */
-export function keepValue(key: string, value: string | null, area: ValueArea = 'localStorage'): boolean {
+export function keepValue(key: KeptKey, value: string | null, area: ValueArea = 'localStorage'): boolean {
   try {
     const store = globalThis[area]
     if (!store) return false
@@ -40,9 +50,9 @@ export function blockedStorageText(): string {
 }
 
 /** The keys that begin with a text. */
-export function valueKeys(prefix: string, area: ValueArea = 'localStorage'): string[] {
+export function valueKeys(prefix: string, area: ValueArea = 'localStorage'): KeptKey[] {
   try {
-    return Object.keys(globalThis[area] ?? {}).filter((key) => key.startsWith(prefix))
+    return Object.keys(globalThis[area] ?? {}).filter((key): key is KeptKey => key.startsWith(prefix))
   } catch {
     return []
   }

@@ -1,6 +1,6 @@
 import { cutText } from '#model/base/text.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { keepValue, parseValue, readValue } from './device-values.ts'
+import { anybodysKey, keepValue, parseValue, readValue } from './device-values.ts'
 
 /** One error that nobody handled, as the diagnostics file tells it. */
 interface ClientErrorReport {
@@ -18,7 +18,7 @@ interface ClientErrorReport {
 
 type Surroundings = Pick<ClientErrorReport, 'version' | 'mode' | 'role'>
 
-const key = 'velto.reports.v1'
+const key = anybodysKey('velto.reports.v1')
 const most = 20
 const repeatTime = 5000
 

@@ -1,7 +1,7 @@
-import { keepValue, readValue } from './device-values.ts'
+import { anybodysKey, keepValue, readValue } from './device-values.ts'
 
 /** The build whose parts the browser has fetched. */
-const fetchedKey = 'coinreckon.parts.fetched.v1'
+const fetchedKey = anybodysKey('coinreckon.parts.fetched.v1')
 
 /**
  * In a home network without a certificate, and where a browser refuses, there is no worker, and the page needs a connection to

@@ -1,6 +1,6 @@
-import { keepValue, parseValue, readValue } from './device-values.ts'
+import { anybodysKey, keepValue, parseValue, readValue } from './device-values.ts'
 
-const key = 'coinreckon.navigation.resume.v1'
+const key = anybodysKey('coinreckon.navigation.resume.v1')
 const lifetime = 15_000
 
 /**

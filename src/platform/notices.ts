@@ -1,7 +1,7 @@
 import { toast } from './toasts.ts'
-import { keepValue, readValue } from './device-values.ts'
+import { anybodysKey, keepValue, readValue } from './device-values.ts'
 
-const key = 'velto.notices.v1'
+const key = anybodysKey('velto.notices.v1')
 const icon = '/favicon.svg'
 
 /** Whether this device tells of news from others. */

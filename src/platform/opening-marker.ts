@@ -1,2 +1,3 @@
+import { anybodysKey } from './device-values.ts'
 /** Kept by a window that has been through the opening screen: who has just come in gets more time on the Desk. */
-export const openingMarker = 'velto.dawn.v1'
+export const openingMarker = anybodysKey('velto.dawn.v1')

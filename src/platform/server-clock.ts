@@ -1,7 +1,7 @@
-import { keepValue, readValue } from './device-values.ts'
+import { anybodysKey, keepValue, readValue } from './device-values.ts'
 
 /** Kept for a page that opens without a connection. */
-const key = 'coinreckon.server-clock.v1'
+const key = anybodysKey('coinreckon.server-clock.v1')
 
 /** How far the server's clock is ahead of this device's, which may be wrong by days. */
 let ahead = Number(readValue(key)) || 0

@@ -1,6 +1,6 @@
-import { keepValue, parseValue, readValue } from './device-values.ts'
+import { anybodysKey, keepValue, parseValue, readValue } from './device-values.ts'
 
-const key = 'coinreckon.shop-payer.v1'
+const key = anybodysKey('coinreckon.shop-payer.v1')
 const mostKept = 200
 
 function readPayers(): [string, string][] {

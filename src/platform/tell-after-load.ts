@@ -1,7 +1,7 @@
-import { keepValue, readValue } from './device-values.ts'
+import { anybodysKey, keepValue, readValue } from './device-values.ts'
 import { toast } from './toasts.ts'
 
-const key = 'coinreckon.tell-after-load.v1'
+const key = anybodysKey('coinreckon.tell-after-load.v1')
 
 /** Leaves a message for the page that is about to load in place of this one. */
 export function tellAfterLoad(text: string): void {

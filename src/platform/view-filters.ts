@@ -1,4 +1,4 @@
-import { keepValue, parseValue, readValue } from './device-values.ts'
+import { keepValue, ownersKey, parseValue, readValue } from './device-values.ts'
 
 /*
  * What a screen's filters were last set to, so that they stand as they were when it opens again. The scope is usually a
@@ -7,7 +7,7 @@ import { keepValue, parseValue, readValue } from './device-values.ts'
 
 type Filters = Readonly<Record<string, string | boolean>>
 
-const keyOf = (scope: string, view: string) => `coinreckon.filters.v1.${scope}.${view}`
+const keyOf = (scope: string, view: string) => ownersKey`coinreckon.filters.v1.${scope}.${view}`
 
 /** The kept filters; what is missing, or of another type than its default, is as it was at first. */
 export function readViewFilters<F extends Filters>(scope: string, view: string, defaults: F): F {

@@ -1,14 +1,14 @@
 import { cutText } from '#model/base/text.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { earlierSeats } from '#storage/device/room/last-seats.ts'
 
 /*
  * What this device remembers of joining a room.
  */
 
-const nameKey = 'coinreckon.join.name.v1'
-const tipsKey = 'coinreckon.join.tips.v1'
-const dismissedKey = 'coinreckon.join.tips.dismissed.v1'
+const nameKey = anybodysKey('coinreckon.join.name.v1')
+const tipsKey = anybodysKey('coinreckon.join.tips.v1')
+const dismissedKey = anybodysKey('coinreckon.join.tips.dismissed.v1')
 
 const longestName = 80
 

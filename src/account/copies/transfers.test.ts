@@ -6,7 +6,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
@@ -203,7 +203,7 @@ describe('only the DM’s own campaign is saved and restored:', () => {
 })
 
 test('a repeated restore is known by its key, until it has worked', () => {
-  const place = 'coinreckon.account.restore-request.v1.ann.copy'
+  const place = anybodysKey('coinreckon.account.restore-request.v1.ann.copy')
   expect(() => restoreRequestKey('', 'copy')).toThrow('Sign in before restoring shared records.')
   for (const bad of ['123456789012345', '1234567890123456_']) {
     keepValue(place, bad)

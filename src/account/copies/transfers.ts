@@ -5,7 +5,7 @@ import { copyOpenCampaign } from '#ledger/backups/download-campaign.ts'
 import { runEdit } from '#ledger/run.ts'
 import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { jsonBlob } from '#platform/json-blob.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { saveTextFile } from '#platform/save-file.ts'
@@ -129,7 +129,8 @@ export async function downloadCloudBackup({ id }: Pick<LibraryBackup, 'id'>): Pr
   return `The copy is downloaded. ${files} lost; the file has all the rest.`
 }
 
-const requestKeyOf = (userId: string, backupId: string) => `coinreckon.account.restore-request.v1.${userId}.${backupId}`
+const requestKeyOf = (userId: string, backupId: string) =>
+  ownersKey`coinreckon.account.restore-request.v1.${userId}.${backupId}`
 
 /** What tells a repeated restore from a new one, until it has worked. */
 export function restoreRequestKey(userId: string, backupId: string): string {

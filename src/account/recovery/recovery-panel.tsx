@@ -4,7 +4,7 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import { must } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
 import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
-import { keepValue } from '#platform/device-values.ts'
+import { keepValue, type KeptKey } from '#platform/device-values.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
@@ -28,7 +28,7 @@ interface Checked {
 interface RecoveryPanelProps {
   userId: string
   /** Where this device keeps work that no room has. */
-  deviceKeys: readonly string[]
+  deviceKeys: readonly KeptKey[]
   /** Something there is gone. */
   onDiscard: () => void
 }
@@ -137,7 +137,7 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
 }
 
 /** A seat that goes on has its work saved as it is now, with the time; what was put aside is saved as it was. */
-function exportDeviceCopy(key: string, userId: string): Promise<boolean> {
+function exportDeviceCopy(key: KeptKey, userId: string): Promise<boolean> {
   const copy = readDeviceCopy(key, userId)
   return downloadJson(`coinreckon-device-recovery-${copy.code}.json`, { exportedAt: Date.now(), ...copy })
 }

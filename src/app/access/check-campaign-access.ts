@@ -1,5 +1,5 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
-import { readValue } from '#platform/device-values.ts'
+import { anybodysKey, readValue } from '#platform/device-values.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import {
   findLenders,
@@ -16,7 +16,7 @@ import { hasDeviceCampaign } from './claim-campaign.ts'
 import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
 
 /** There while this window returns to its player's seat in a shared room. */
-const reconnectKey = 'coinreckon.player.reconnect.v1'
+const reconnectKey = anybodysKey('coinreckon.player.reconnect.v1')
 
 export interface CampaignAccess {
   /** Of the account that is signed in, if any. */

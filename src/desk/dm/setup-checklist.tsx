@@ -5,7 +5,7 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { isSampleCharacter } from '#model/rules/party/sample-characters.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { purseAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { sampleShopNotes } from '#storage/rules/sample-campaign.ts'
@@ -73,7 +73,7 @@ function setupChecklistItems(
 
 /** Leads through a new campaign, until an evening was played or nothing is left to do. */
 export function SetupChecklist({ scope }: { scope: string }) {
-  const key = `coinreckon.desk.setup-dismissed.v1.${scope}`
+  const key = ownersKey`coinreckon.desk.setup-dismissed.v1.${scope}`
   const { ready } = useLedgerState()
   const room = useRoomState()
   const [isHidden, setHidden] = useState(() => readValue(key) === '1')

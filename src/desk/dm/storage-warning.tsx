@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { isSampleCharacter } from '#model/rules/party/sample-characters.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { isStorageShortLived } from '#platform/kept-storage.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { lacksDownload, roomSeatId } from '#storage/device/backup-keys.ts'
@@ -52,9 +52,10 @@ export function FullnessWarning() {
   )
 }
 
+const toldKey = anybodysKey('coinreckon.desk.deletion-told.v1')
+
 /** For the DM of a campaign that is in this browser alone, which will delete it: told once there is something to lose. */
 export function DeletionWarning() {
-  const key = 'coinreckon.desk.deletion-told.v1'
   const { joined } = useRoomState()
   const isOwn = useLedgerValue(
     ({ ledger, purses }) =>
@@ -63,12 +64,12 @@ export function DeletionWarning() {
   const [isDue, setDue] = useState(false)
   const keepFocus = useKeptFocus(isDue)
   useEffect(() => {
-    if (readValue(key) === null) void isStorageShortLived().then(setDue)
+    if (readValue(toldKey) === null) void isStorageShortLived().then(setDue)
   }, [])
   if (joined || !isOwn || !isDue) return null
   const close = () => {
     keepFocus()
-    keepValue(key, '1')
+    keepValue(toldKey, '1')
     setDue(false)
   }
   return (

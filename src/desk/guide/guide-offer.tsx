@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { isOpening } from '#platform/one-press.ts'
 import { openingMarker } from '#platform/opening-marker.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { dialogOnPress } from '#ui/dialogs/dialog-on-press.tsx'
 
 /** Whether this device has been offered the guide: "yes" or "no", as it was answered. */
-const answerKey = 'velto.guide.offer.v3'
+const answerKey = anybodysKey('velto.guide.offer.v3')
 
 const OfferDialog = dialogOnPress(async () => (await import('./offer-dialog.tsx')).OfferDialog)
 const GuideDialog = dialogOnPress(async () => (await import('./guide-dialog.tsx')).GuideDialog)

@@ -8,7 +8,7 @@ import { readLootClaims } from '#model/records/treasure/loot-claims.ts'
 import { answerKinds } from '#model/rules/answers/told-answers.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
 import { isToldAfter, passedDays, type PlayerNews, playerNews } from './player-news.ts'
 
 type Statuses = Readonly<Record<string, string>>
@@ -82,7 +82,7 @@ export function sinceAwayItems(
     ...passedDays(table, missed),
   ]) {
     const prefix = kind === 'journey' || kind === 'days' ? kind : 'request'
-    items.push({ id: `${prefix}-${id}`, text, href, ...(lines && { lines }) })
+    items.push({ id: ownersKey`${prefix}-${id}`, text, href, ...(lines && { lines }) })
   }
   const quests = campaignQuests(table).filter(({ archived, updatedAt }) => !archived && updatedAt > mark.at).length
   if (quests > 0) items.push({ id: 'quests', text: `${countOf(quests, 'quest')} updated`, href: '/features/quests' })
@@ -118,7 +118,7 @@ export interface AwayScope {
   seatId: string
 }
 
-const keyOf = ({ campaign, seatId }: AwayScope) => `coinreckon.away.v1.${campaign}.${seatId || 'device'}`
+const keyOf = ({ campaign, seatId }: AwayScope) => ownersKey`coinreckon.away.v1.${campaign}.${seatId || 'device'}`
 
 export function readAwayMark(scope: AwayScope): AwayMark | undefined {
   const stored = parseValue(readValue(keyOf(scope)))

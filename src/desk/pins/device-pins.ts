@@ -1,12 +1,12 @@
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
 import { verifiedAccountId, whoseCampaign } from '#storage/device/whose.ts'
 import { type DeskPin, normalizeDeskPins } from './desk-pins.ts'
 
-const copyKey = (account: string) => `coinreckon.account-shortcuts.v1.${account}.dm`
+const copyKey = (account: string) => ownersKey`coinreckon.account-shortcuts.v1.${account}.dm`
 
 /** The campaign's pins from before they belonged to accounts; they hold until the account saves its first ones. */
 export function olderPins(campaignId: string): DeskPin[] {
-  const stored = parseValue(readValue(`coinreckon.shortcuts.v1.${campaignId}`))
+  const stored = parseValue(readValue(ownersKey`coinreckon.shortcuts.v1.${campaignId}`))
   const entries: readonly unknown[] = Array.isArray(stored) ? stored : []
   return normalizeDeskPins(
     entries.map((entry) => {

@@ -5,14 +5,14 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import { paymentsUnder } from '#model/rules/review/review-queue.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 
-const limitKey = 'coinreckon.review.bulk-limit-gp.v1'
+const limitKey = anybodysKey('coinreckon.review.bulk-limit-gp.v1')
 const usualLimit = 10
 const limits = { min: 1, max: 1_000_000 }
 

@@ -3,7 +3,7 @@ import { type TestSetup, testSetupFields } from '#model/rules/party/test-setup.t
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerState } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { verifiedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -20,7 +20,7 @@ const initial: TestSetup = {
 }
 
 /** What the Test campaign began with: the page loads anew with it. */
-const startedKey = 'coinreckon.test-setup'
+const startedKey = anybodysKey('coinreckon.test-setup')
 
 /** Lets the site's owner try things out in a campaign of their own. Nobody else hears that there is one. */
 export function TestModeSettings({

@@ -9,7 +9,7 @@ import { defaultRemainderRule, type SplitPlan, usualRecipients } from '#model/ru
 import { LeftoverRulePicker } from '#party/split/leftover-rule-picker.tsx'
 import { SplitPreview } from '#party/split/split-preview.tsx'
 import { SplitRecipientPicker } from '#party/split/split-recipient-picker.tsx'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -99,7 +99,7 @@ export function CoinAward({ encounter, table, purses, plan, scope, change }: Coi
 
 function OneRecipient({ encounter, purses, scope, change }: Omit<CoinAwardProps, 'table' | 'plan'>) {
   const { coins, coinPurseId } = encounter
-  const key = `coinreckon.award.coinRecipient.${scope}`
+  const key = ownersKey`coinreckon.award.coinRecipient.${scope}`
   const [last, setLast] = useState(() => readValue(key) ?? '')
   const lastPurse = purses.find(({ id }) => id === last)
   const give = (purseId: string) => change((now) => ({ ...now, coinPurseId: purseId }))

@@ -10,7 +10,7 @@ import type { Faction } from '#model/records/factions/faction.ts'
 import { maxRenownChange, mostRenownRewards, type Quest, type QuestRenownReward } from '#model/records/quests/quest.ts'
 import { renownCharacters } from '#model/rules/factions/party-standing.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -248,7 +248,7 @@ function WhoSelect({ table, party, value, onChange, ...rest }: WhoSelectProps) {
   )
 }
 
-const dismissedKey = (questId: string) => `coinreckon.quest-renown-offer.${questId}`
+const dismissedKey = (questId: string) => ownersKey`coinreckon.quest-renown-offer.${questId}`
 
 /** After a quest without renown rewards: one change of renown, if the DM wants it. */
 export function QuestRenownOffer({ table, quest }: QuestRenownProps) {

@@ -1,5 +1,6 @@
 import { act, renderHook } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { anybodysKey } from '#platform/device-values.ts'
 import { isQuestUnseen, questStateKey, readQuestState, useQuestState, writeQuestState } from './quest-state.ts'
 
 afterEach(() => {
@@ -25,13 +26,13 @@ test('a window that shows an older state of a quest leaves what another one has 
 
 test('what is stored by others counts only as far as it can be read', () => {
   localStorage.setItem('damaged', '{"follow":7,"seen":{"q":5,"r":"x"}}')
-  expect(readQuestState('damaged')).toEqual({ seen: { q: 5 } })
+  expect(readQuestState(anybodysKey('damaged'))).toEqual({ seen: { q: 5 } })
 })
 
 test('a browser that keeps nothing still remembers for as long as the page is open', () => {
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new Error('full')
   })
-  writeQuestState('full', { seen: { q: 1 } })
-  expect(readQuestState('full')).toEqual({ seen: { q: 1 } })
+  writeQuestState(anybodysKey('full'), { seen: { q: 1 } })
+  expect(readQuestState(anybodysKey('full'))).toEqual({ seen: { q: 1 } })
 })

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { isRecord } from '#model/base/is-record.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { useSeat } from '../use-ledger.ts'
@@ -21,10 +21,10 @@ const nothing: QuestState = Object.freeze({ seen: {} })
 const known = new Map<string, { text: string | null; state: QuestState; unsaved?: boolean }>()
 
 export function questStateKey({ role, purseIds }: Pick<Seat, 'role' | 'purseIds'>, campaignId = getActiveCampaignId()) {
-  return `velto.quests.v1.${campaignId}.${role}.${purseIds.toSorted().join(',')}`
+  return ownersKey`velto.quests.v1.${campaignId}.${role}.${purseIds.toSorted().join(',')}`
 }
 
-export function readQuestState(key: string): QuestState {
+export function readQuestState(key: KeptKey): QuestState {
   const text = readValue(key)
   const last = known.get(key)
   if (last && (last.unsaved || text === null || text === last.text)) return last.state
@@ -37,7 +37,7 @@ export function readQuestState(key: string): QuestState {
   return state as QuestState
 }
 
-export function writeQuestState(key: string, state: QuestState): void {
+export function writeQuestState(key: KeptKey, state: QuestState): void {
   const text = JSON.stringify(state)
   known.set(key, { text, state, unsaved: !keepValue(key, text) })
   window.dispatchEvent(new Event(changed))

@@ -1,6 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import { isRecord } from '#model/base/is-record.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, parseValue, readValue, ownersKey } from '#platform/device-values.ts'
 import { sheetLinksPrefix } from '#rooms/account-service/character-sheet-change.ts'
 
 /** A character of an account stands for one of a campaign on this device. */
@@ -14,9 +14,9 @@ const isId = (id: unknown): id is string => typeof id === 'string' && id.length 
 /** Full stops part the two ids, so those within them are encoded as well: else two campaigns could share a key. */
 const encoded = (id: string) => encodeURIComponent(id).replaceAll('.', '%2E')
 
-export function sheetLinksKey(accountId: string, campaignId: string): string {
+export function sheetLinksKey(accountId: string, campaignId: string): KeptKey {
   must(isId(accountId) && isId(campaignId), 'Open your account and campaign first.')
-  return `${sheetLinksPrefix}${encoded(accountId)}.${encoded(campaignId)}`
+  return ownersKey`${sheetLinksPrefix}${encoded(accountId)}.${encoded(campaignId)}`
 }
 
 /** An account's links in a campaign: each sheet and each character once. */

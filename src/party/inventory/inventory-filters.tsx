@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
 import { matcher } from '#model/base/search.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -14,7 +14,7 @@ import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { categoriesOf, type CategoryOf, type InventoryGrouping } from './inventory-groups.ts'
 
 const view = 'inventory'
-const groupingKey = 'coinreckon.inventory-group.v1'
+const groupingKey = anybodysKey('coinreckon.inventory-group.v1')
 
 /** What stays with the campaign on this device, by the names under which it is kept. */
 const unfiltered = { holder: '', category: '', equipped: false }

@@ -2,7 +2,7 @@ import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
 import { isPartySheet, partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { verifiedAccountId } from '#storage/device/whose.ts'
@@ -21,7 +21,7 @@ export function useChosenCharacter({ characters: all, isLoading, hasAccount }: S
   const asked = useLocation({ select: ({ search }) => (search as { id?: string }).id })
   const campaign = `${getActiveCampaignId()}:${code}`
   const scope = [campaign, '', role, purseIds.join(',')].join(':')
-  const key = `velto.character.selection:${verifiedAccountId() || 'guest'}:${scope}`
+  const key = ownersKey`velto.character.selection:${verifiedAccountId() || 'guest'}:${scope}`
   const listed = (id: string) => characters.find((character) => character.id === id || character.profileId === id)
   const known = (id: string | null | undefined) => {
     if (!id || id.length > 256) return undefined

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useSyncExternalStore } from 'react'
-import { keepValue } from '../device-values.ts'
+import { anybodysKey, keepValue } from '../device-values.ts'
 import { setStatusBarStyle } from '../phone-bridge.ts'
 import { setSoundSettings } from '../sound.ts'
 import { installPageTurnCue } from './page-turn-cue.ts'
@@ -51,5 +51,5 @@ function applyTheme(look: Look): void {
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', look.ground)
   setStatusBarStyle(look.appearance)
   const { appearance, fantasyTheme } = root.dataset
-  keepValue('coinreckon.look.v1', JSON.stringify({ style: root.style.cssText, appearance, fantasyTheme }))
+  keepValue(anybodysKey('coinreckon.look.v1'), JSON.stringify({ style: root.style.cssText, appearance, fantasyTheme }))
 }

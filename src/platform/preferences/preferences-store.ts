@@ -1,8 +1,8 @@
-import { keepValue, parseValue, readValue } from '../device-values.ts'
+import { anybodysKey, keepValue, parseValue, readValue } from '../device-values.ts'
 import { createListeners } from '../listeners.ts'
 import { defaultPreferences, mergePreferences, normalizePreferences, type Preferences } from './preferences.ts'
 
-const key = 'velto.prefs.v1'
+const key = anybodysKey('velto.prefs.v1')
 const { subscribe, notify } = createListeners()
 let current: Preferences | undefined
 

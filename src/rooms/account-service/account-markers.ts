@@ -1,6 +1,7 @@
+import { anybodysKey } from '#platform/device-values.ts'
 /** What this device remembers of the signed-in account. */
-export const accountTokenKey = 'coinreckon.account.token.v1'
+export const accountTokenKey = anybodysKey('coinreckon.account.token.v1')
 /** The installation of the phone app that the token was issued to. */
-export const tokenInstallKey = 'coinreckon.account.token.install.v1'
+export const tokenInstallKey = anybodysKey('coinreckon.account.token.install.v1')
 /** "yes" while an account is in use here; without it, nothing tells the server that somebody is online. */
-export const activeAccountKey = 'coinreckon.account.active'
+export const activeAccountKey = anybodysKey('coinreckon.account.active')

@@ -1,7 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
-import { keepValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue } from '#platform/device-values.ts'
 
-const changeKey = 'coinreckon.character-sheet-change.v1'
+const changeKey = anybodysKey('coinreckon.character-sheet-change.v1')
 const changeEvent = 'coinreckon:character-sheet-change'
 export const sheetLinksPrefix = 'coinreckon.party-sheets.v1.'
 

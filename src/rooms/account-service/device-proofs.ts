@@ -1,7 +1,7 @@
-import { keepValue, readValue, valueKeys } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { ownerKey } from '#storage/device/whose.ts'
 
-const proofsKey = 'coinreckon.account.device-proofs.v1'
+const proofsKey = anybodysKey('coinreckon.account.device-proofs.v1')
 
 /** What this device shows so that nobody else's wrong guesses keep its people from signing in. */
 export function deviceProofs(): string[] {

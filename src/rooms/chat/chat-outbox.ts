@@ -1,7 +1,7 @@
 import { isRecord } from '#model/base/is-record.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
-import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, ownersKey, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { draftKey, forgetDrafts } from '#storage/device/kept-drafts.ts'
 import { forgetDone } from '#storage/device/room/done-at.ts'
@@ -158,9 +158,9 @@ export function confirmDelivered(notes: readonly { id: string }[]): void {
  */
 
 /** A guest's messages are part of what was written with the seat: nobody else finds them on the device. */
-function copyKey(scope: ChatScope): string {
+function copyKey(scope: ChatScope): KeptKey {
   const { accountId, code, seatId } = scope
-  return accountId ? prefix + encodeURIComponent(keyOf(scope)) : draftKey(`${code}/${seatId}`, 'outbox')
+  return accountId ? ownersKey`${prefix}${encodeURIComponent(keyOf(scope))}` : draftKey(`${code}/${seatId}`, 'outbox')
 }
 
 /** The same message as a field of a draft, which is handed back where the seat ends. */
@@ -178,7 +178,7 @@ function writeCopy(scope: ChatScope, outbox: readonly OutboxEntry[]): boolean {
   }
 }
 
-function readCopy(key: string): OutboxEntry[] {
+function readCopy(key: KeptKey): OutboxEntry[] {
   const text = readValue(key)
   return text === null ? [] : parseStoredOutbox(parseValue(text))
 }
@@ -300,5 +300,5 @@ export function discardChatScope(scope: ChatScope): void {
 
 /** Messages from before outboxes belonged to an account. Nothing sends them by itself. */
 export function readLegacyOutbox({ accountId, code, seatId }: ChatScope): OutboxEntry[] {
-  return accountId ? readCopy(`coinreckon.chat.outbox.${code}.${seatId}`) : []
+  return accountId ? readCopy(ownersKey`coinreckon.chat.outbox.${code}.${seatId}`) : []
 }

@@ -1,6 +1,6 @@
 import { seatHeader, serverHeader } from '#contract/call-server.ts'
 import { seatOfOtherServer } from '#contract/rooms/room-answers.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { heedServerDate } from '#platform/server-clock.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 
@@ -9,7 +9,7 @@ import { readRoomSeat } from '#storage/device/room/room-seat.ts'
  * no seat, and that ends none.
  */
 
-const serverKey = (code: string) => `coinreckon.room-server.v1.${code}`
+const serverKey = (code: string) => ownersKey`coinreckon.room-server.v1.${code}`
 
 /** Whether this device has heard from the server of a room, and would know another one. */
 export const knowsServerOf = (code: string) => readValue(serverKey(code)) !== null

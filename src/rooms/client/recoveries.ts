@@ -2,7 +2,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import {
   accountRecoveryPrefix,
@@ -41,9 +41,11 @@ export function createRecoveryCopy(
   const lines = table && commands.map((command) => describeRecoveryCommand(command, [table]))
   const made = { id, code, seatId, batchId, commands, exportedAt: Date.now(), ...owner, ...(lines && { lines }) }
   const value: RecoveryCopy = { ...made, separateSeat: true, revoked: true }
-  const guestKey = absent === undefined ? `${legacyRecoveryPrefix}${code}:${id}` : windowKey(id, absent)
+  const guestKey = absent === undefined ? ownersKey`${legacyRecoveryPrefix}${code}:${id}` : windowKey(id, absent)
   const key =
-    userId === undefined ? guestKey : `${accountRecoveryPrefix}account-${userId}-${code}.${seatId}.${batchId}.${id}`
+    userId === undefined
+      ? guestKey
+      : ownersKey`${accountRecoveryPrefix}account-${userId}-${code}.${seatId}.${batchId}.${id}`
   // A player leaves nothing on the device; without a key, the copy lives as long as the window.
   const isKept = (!guestSession || absent !== undefined) && keepValue(key, JSON.stringify(value))
   const guest = guestSession && userId === undefined ? (absent ?? windowUser()) : undefined
@@ -88,7 +90,7 @@ export function verifyLegacyRecoveries(
   for (const legacyKey of legacyRecoveryKeys()) {
     const value = readLegacyCopy(legacyKey, userId)
     if (!value || !ownRooms.has(value.code)) continue
-    const key = `${accountRecoveryPrefix}account-${userId}-legacy-${encodeURIComponent(legacyKey)}`
+    const key = ownersKey`${accountRecoveryPrefix}account-${userId}-legacy-${encodeURIComponent(legacyKey)}`
     const isKept = keepValue(key, JSON.stringify({ ...value, legacySourceKey: legacyKey }))
     registerRecovery({ ...(isKept && { key }), legacyKey, value })
     verified += 1
@@ -99,7 +101,7 @@ export function verifyLegacyRecoveries(
   return { verified, remaining: countUnverifiedRecoveries(), durable }
 }
 
-function readLegacyCopy(legacyKey: string, userId: string): RecoveryCopy | undefined {
+function readLegacyCopy(legacyKey: KeptKey, userId: string): RecoveryCopy | undefined {
   const stored = parseValue(readValue(legacyKey))
   if (!isRecord(stored) || !Array.isArray(stored['commands'])) return undefined
   const { code, seatId = '', batchId = '', commands, exportedAt = Date.now(), userId: owner = userId } = stored

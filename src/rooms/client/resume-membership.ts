@@ -3,7 +3,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { joinNames } from '#model/base/text.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, parseValue, readValue } from '#platform/device-values.ts'
 import { continueLargeLoad } from '#platform/large-load.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { tellAfterLoad } from '#platform/tell-after-load.ts'
@@ -144,7 +144,7 @@ async function keepOwnChanges(campaignId: string, code: string): Promise<string 
 }
 
 /** Keeps texts on this device and goes on; where there is no room for all of it, everything stays as it was. */
-function withKeptTexts(texts: readonly (readonly [key: string, text: string])[], goOn: () => void): void {
+function withKeptTexts(texts: readonly (readonly [key: KeptKey, text: string])[], goOn: () => void): void {
   const before = texts.map(([key]) => [key, readValue(key)] as const)
   try {
     for (const [key, text] of texts) must(keepValue(key, text), noRoom)

@@ -1,6 +1,6 @@
 import type { TestSetup } from '#model/rules/party/test-setup.ts'
 import { must } from '#model/base/refusal.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { deleteCampaignDb } from '#storage/db/campaign-db.ts'
 import { openCampaign } from '#storage/device/campaign-registry.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -20,7 +20,7 @@ import { actAlone, withRoomWriteLock } from './write-lock.ts'
  */
 
 /** The campaign that was open before the test. */
-const beforeKey = 'coinreckon.before-test'
+const beforeKey = anybodysKey('coinreckon.before-test')
 
 const assertNothingPending = () => must(!hasPendingCommands(), 'Resolve pending actions before changing Test mode.')
 

@@ -3,7 +3,7 @@ import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type ChatNote, mergeMessages, normalizeMessages } from '#model/records/notes/chat-note.ts'
 import { noteThreadId } from '#model/rules/journal/note-threads.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
 import { isSameCampaign } from '#storage/device/message-notices.ts'
@@ -24,7 +24,7 @@ import {
 
 type Room = { code: string; seatId: string }
 
-const keyOf = ({ code, seatId }: Room) => `coinreckon.chat.ended.${code}.${seatId}`
+const keyOf = ({ code, seatId }: Room) => ownersKey`coinreckon.chat.ended.${code}.${seatId}`
 
 const { subscribe, notify } = createListeners()
 export const subscribeEndedTalk = subscribe

@@ -3,7 +3,7 @@ import type { Actor } from '#model/records/actor.ts'
 import type { NoteHead } from '#model/records/notes/chat-note.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
 import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
 
 /** How far somebody has read a conversation: the last message's time, and which ones of that very time. */
 interface ReadMark {
@@ -16,14 +16,14 @@ export type ReadMarks = Readonly<Record<string, ReadMark | undefined>>
 
 export const chatReadEvent = 'coinreckon-chat-read'
 
-export function readMarksKey(code: string, seatId: string): string {
-  return `coinreckon.chat.read.${code}.${seatId}`
+export function readMarksKey(code: string, seatId: string): KeptKey {
+  return ownersKey`coinreckon.chat.read.${code}.${seatId}`
 }
 
 /** What a browser that keeps nothing more has to remember until the page closes. */
 const unkept = new Map<string, string>()
 
-export function readMarksText(key: string): string | null {
+export function readMarksText(key: KeptKey): string | null {
   return unkept.get(key) ?? readValue(key)
 }
 
@@ -56,7 +56,7 @@ export function advanceReadMark(notes: readonly NoteHead[], before: ReadMark = {
 }
 
 /** Remembers what has been read, and nothing of what only stood on a page that nobody saw. */
-export function markThreadRead(key: string, threadId: string, notes: readonly NoteHead[]): void {
+export function markThreadRead(key: KeptKey, threadId: string, notes: readonly NoteHead[]): void {
   if (notes.length === 0 || document.visibilityState !== 'visible') return
   // As they are now: another window may have read another conversation.
   const marks = parseReadMarks(readMarksText(key))

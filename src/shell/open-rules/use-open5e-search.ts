@@ -3,7 +3,7 @@ import type { Open5eQuery, Open5eResults } from '#contract/open-rules/open5e-sea
 import { open5eErrorMessage } from '#contract/open-rules/open5e.ts'
 import { searchCampaignOpen5e } from '#ledger/search-campaign-open5e.ts'
 import { isRecord } from '#model/base/is-record.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { formatDay } from '#platform/format-moment.ts'
 
 interface Answer {
@@ -75,7 +75,7 @@ interface Open5eCacheEntry {
   data: Open5eResults
 }
 
-const cacheKey = 'coinreckon.open5e.search.v1'
+const cacheKey = anybodysKey('coinreckon.open5e.search.v1')
 const mostSaved = 20
 
 /** The newest first. */

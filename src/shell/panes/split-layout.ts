@@ -1,4 +1,5 @@
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { windowUser } from '#storage/device/whose.ts'
 import { isPreviewing, isPreviewRoute } from '#storage/state/preview.ts'
 import { homePath, readAppUrl } from '../links/app-paths.ts'
 import { normalizeBesideHref, paneKey } from './pane-paths.ts'
@@ -12,11 +13,13 @@ export interface SplitLayout {
   ratio: number
   /** The latest screens first, each once. */
   recent: readonly string[]
+  /** Who looked at them, and perhaps for something: the next one on the device begins without. */
+  by: string
 }
 
-export const defaultLayout: SplitLayout = { open: false, beside: '', ratio: 0.5, recent: [] }
+export const defaultLayout: SplitLayout = { open: false, beside: '', ratio: 0.5, recent: [], by: '' }
 
-const key = 'coinreckon.split-view.v1'
+const key = anybodysKey('coinreckon.split-view.v1')
 const mostRecent = 6
 
 function isPath(value: unknown): value is string {
@@ -25,14 +28,16 @@ function isPath(value: unknown): value is string {
 
 /** Whatever of a kept layout can't be read has its default. */
 export function readSplitLayout(): SplitLayout {
-  const { open, beside, ratio, recent } = (parseValue(readValue(key)) ?? {}) as Partial<
-    Record<keyof SplitLayout, unknown>
-  >
+  const user = windowUser()
+  const kept = (parseValue(readValue(key)) ?? {}) as Partial<Record<keyof SplitLayout, unknown>>
+  const { open, ratio, by = user } = kept
+  const { beside, recent } = by === user ? kept : {}
   return {
     open: open === true,
     beside: isPath(beside) ? beside : '',
     ratio: typeof ratio === 'number' && ratio > 0 && ratio < 1 ? ratio : defaultLayout.ratio,
     recent: Array.isArray(recent) ? recent.filter(isPath).slice(0, mostRecent) : [],
+    by: user,
   }
 }
 

@@ -1,8 +1,9 @@
 import { type AnyRouter, RouterProvider, useLocation, useRouter } from '@tanstack/react-router'
-import { type ReactNode, useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
 import { createPortal, flushSync } from 'react-dom'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
+import { subscribeVerifiedAccount, windowUser } from '#storage/device/whose.ts'
 import { confirmPaneClose } from '../drafts/context-guard.ts'
 import { navigateTo } from '../links/navigate-to.ts'
 import { withoutBeside, writeBeside } from './beside-param.ts'
@@ -125,6 +126,8 @@ export function SplitViewProvider({ children }: { children: ReactNode }) {
 
 function useSplitLayout() {
   const [layout, setLayout] = useState(readSplitLayout)
+  const user = useSyncExternalStore(subscribeVerifiedAccount, windowUser)
+  if (layout.by !== user) setLayout(readSplitLayout)
   const changeLayout = useCallback((change: (layout: SplitLayout) => SplitLayout) => {
     setLayout((now) => {
       const next = change(now)

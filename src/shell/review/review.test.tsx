@@ -122,7 +122,7 @@ describe('a card', () => {
     await press('Deny')
     await screen.findByText('Denied')
     expect(deny).toHaveBeenLastCalledWith('No coin s')
-    expect(JSON.parse(localStorage.getItem('coinreckon.review.deny-reasons.v1') ?? '')).toEqual(['No coin s'])
+    expect(JSON.parse(localStorage.getItem('coinreckon.review.deny-reasons.v2.') ?? '')).toEqual(['No coin s'])
   })
 
   test('tells what it was about once things no longer stand so', async () => {

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
+import { deviceOwners, verifiedAccountId } from '#storage/device/whose.ts'
 
 /** Why the DM said no, the latest first: most tables hear the same few reasons. */
 export interface DenyReasons {
@@ -8,21 +9,23 @@ export interface DenyReasons {
   forget: (reason: string) => void
 }
 
-const key = 'coinreckon.review.deny-reasons.v1'
+/** Where earlier versions kept those of all DMs who share a device. */
+const formerKey = anybodysKey('coinreckon.review.deny-reasons.v1')
+const keyOf = (account = verifiedAccountId() ?? '') => ownersKey`coinreckon.review.deny-reasons.v2.${account}`
 const mostKept = 6
 
 function readReasons(): string[] {
-  const stored = parseValue(readValue(key))
+  const stored = parseValue(readValue(keyOf()) ?? (deviceOwners().length < 2 ? readValue(formerKey) : null))
   const isReason = (entry: unknown): entry is string => typeof entry === 'string' && entry.trim() !== ''
   return Array.isArray(stored) ? stored.filter(isReason).slice(0, mostKept) : []
 }
 
-/** The reasons that this device remembers. One screen's cards share them. */
+/** The reasons that this device remembers of its DM. One screen's cards share them. */
 export function useDenyReasons(): DenyReasons {
   const [list, setList] = useState(readReasons)
   const keep = (reasons: readonly string[]) => {
     setList(reasons.slice(0, mostKept))
-    keepValue(key, JSON.stringify(reasons.slice(0, mostKept)))
+    keepValue(keyOf(), JSON.stringify(reasons.slice(0, mostKept)))
   }
   const without = (reason: string) => list.filter((known) => known !== reason)
   return {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 
 const keptUnder = 'velto.banner.seen.v1:'
 
@@ -17,10 +17,10 @@ export function placeOfPath(path: string): string {
 export function useSeenBefore(place: string | undefined): boolean {
   const [visit, setVisit] = useState({ place: '', seen: false })
   if (place !== undefined && visit.place !== place) {
-    setVisit({ place, seen: readValue(keptUnder + place) === '1' })
+    setVisit({ place, seen: readValue(anybodysKey(keptUnder + place)) === '1' })
   }
   useEffect(() => {
-    if (place !== undefined) keepValue(keptUnder + place, '1')
+    if (place !== undefined) keepValue(anybodysKey(keptUnder + place), '1')
   }, [place])
   return visit.seen
 }

@@ -1,4 +1,4 @@
-import { keepValue, valueKeys } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, valueKeys } from '#platform/device-values.ts'
 import { storedCampaigns } from '../state/campaign-entries.ts'
 import { deleteCampaignDb } from './campaign-db.ts'
 
@@ -11,7 +11,7 @@ const prefix = 'coinreckon.unlisted.v1.'
 
 /** Notes that this page begins to fill a database. Its lock ends with the page. */
 export async function noteUnlisted(name: string): Promise<void> {
-  const key = prefix + name
+  const key = anybodysKey(prefix + name)
   const locks = globalThis.navigator?.locks
   // Without locks, nobody could tell whether it is still being filled.
   if (!locks || !keepValue(key, '')) return

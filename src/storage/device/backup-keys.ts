@@ -1,6 +1,6 @@
 import { byCodeUnit } from '#model/base/text.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { getActiveCampaignId } from '../state/active-campaign.ts'
 import { roomLink } from '../state/room-link.ts'
 
@@ -29,7 +29,7 @@ function isLastingId(id: string): boolean {
 }
 
 function standInFor(campaignId: string): string {
-  const key = `coinreckon.backup-campaign.${campaignId}`
+  const key = ownersKey`coinreckon.backup-campaign.${campaignId}`
   const kept = readValue(key)
   if (kept !== null && isLastingId(kept)) return kept
   const id = randomId()
@@ -37,7 +37,7 @@ function standInFor(campaignId: string): string {
   return keepValue(key, id) ? id : ''
 }
 
-const safeKey = (campaignId: string) => `coinreckon.before-illustrated.${campaignId}`
+const safeKey = (campaignId: string) => ownersKey`coinreckon.before-illustrated.${campaignId}`
 
 /** Whether an earlier version may have left the campaign as it is, and no copy of that was kept yet. */
 export function needsSafetyBackup(campaignId: string): boolean {
@@ -49,7 +49,7 @@ export function markSafe(campaignId: string): void {
   keepValue(safeKey(campaignId), '1')
 }
 
-const downloadKey = (campaignKey: string) => `coinreckon.campaign-downloaded.${campaignKey}`
+const downloadKey = (campaignKey: string) => ownersKey`coinreckon.campaign-downloaded.${campaignKey}`
 
 /** When this device last saved a copy of that campaign as a file. */
 export function lastDownloadedAt(campaignKey: string | null): number | null {
@@ -61,7 +61,7 @@ export function markCampaignDownloaded(campaignKey: string | null): void {
   if (campaignKey) keepValue(downloadKey(campaignKey), String(Date.now()))
 }
 
-const grownKey = (campaignKey: string) => `coinreckon.campaign-grown.${campaignKey}`
+const grownKey = (campaignKey: string) => ownersKey`coinreckon.campaign-grown.${campaignKey}`
 
 /** Remembers when a campaign grew large, and then each time that it has doubled; says whether it just did. */
 export function noteGrowth(campaignKey: string, bytes: number): boolean {

@@ -2,7 +2,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { isDiscarding } from '#platform/dialogs.ts'
-import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, ownersKey, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { isSaving, settledSaves } from '#platform/saves.ts'
 
 /*
@@ -15,7 +15,7 @@ const prefix = 'coinreckon.draft.v1.'
 /** Where texts wait that outlive their player's seat. They go with the window: nobody knows who uses the device next. */
 export const windowPlaces = 'window/'
 /** Where something else that is written there lies, to be kept, handed back and forgotten with the drafts. */
-export const draftKey = (place: string, name: string) => `${prefix}${place}/${name}`
+export const draftKey = (place: string, name: string) => ownersKey`${prefix}${place}/${name}`
 const areaOf = (key: string) => (key.startsWith(prefix + windowPlaces) ? 'sessionStorage' : 'localStorage')
 
 /** All that was written in a campaign whose database is removed, or with a seat that is given up: `db/`, `code/seat/`. */
@@ -52,7 +52,7 @@ export type DraftKeeper = ReturnType<typeof draftKeeper>
  */
 export function draftKeeper(place: string | undefined, form: string | undefined, topic?: () => DraftTopic | undefined) {
   const start = `${prefix}${place}/${form}/`
-  let ownKey: string | undefined
+  let ownKey: KeptKey | undefined
   /** What is to be kept, and whether it is. */
   let fields: KeptFields | undefined
   let known: { topic: DraftTopic | undefined } | undefined
@@ -71,7 +71,7 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
     const text = draftText(fields)
     if (text === givenUp) return
     if (!ownKey) {
-      ownKey = start + randomId()
+      ownKey = ownersKey`${start}${randomId()}`
       void claim(ownKey, closed)
     }
     keepValue(ownKey, text)
@@ -196,15 +196,15 @@ function readFields(text: string | null): KeptFields | undefined {
 }
 
 /** Keeps a text that no form has any more: whoever wrote it may not have seen yet that it came back. */
-export function keepWithoutForm(place: string, why: string, text: string): string {
-  const key = `${prefix}${place}/without-form/${randomId()}`
+export function keepWithoutForm(place: string, why: string, text: string): KeptKey {
+  const key = ownersKey`${prefix}${place}/without-form/${randomId()}`
   const topic: DraftTopic = { id: key, subject: '', why }
   keepValue(key, JSON.stringify([...editedFields({ was: {}, is: { text } }), { topic }]), areaOf(key))
   return key
 }
 
 /** What somebody has written in this place about records of the campaign. */
-export function keptTopics(place: string): (DraftTopic & { key: string })[] {
+export function keptTopics(place: string): (DraftTopic & { key: KeptKey })[] {
   const start = `${prefix}${place}/`
   return valueKeys(start, areaOf(start)).flatMap((key) => {
     const topic = readTopic(readValue(key, areaOf(key)))
@@ -218,7 +218,7 @@ function readTopic(text: string | null): DraftTopic | undefined {
 }
 
 /** All that waits in a place, whichever page wrote it. */
-export function keptDrafts(place: string): { key: string; topic: DraftTopic | undefined; fields: KeptFields }[] {
+export function keptDrafts(place: string): { key: KeptKey; topic: DraftTopic | undefined; fields: KeptFields }[] {
   return valueKeys(`${prefix}${place}/`).flatMap((key) => {
     const text = readValue(key)
     const fields = readFields(text)
@@ -227,7 +227,7 @@ export function keptDrafts(place: string): { key: string; topic: DraftTopic | un
 }
 
 /** Takes a draft out of its form's hands, unless that is open. It stays on the device until it `end`s as no longer needed. */
-export async function claimDraft(key: string) {
+export async function claimDraft(key: KeptKey) {
   let release = () => {}
   const released = new Promise<void>((done) => {
     release = done

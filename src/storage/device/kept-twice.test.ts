@@ -7,26 +7,30 @@ import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 /** A page that has just been opened on this device. */
 async function openPage() {
   forgetModules()
-  const { keepValue, readValue } = await import('#platform/device-values.ts')
+  const { anybodysKey, keepValue, readValue } = await import('#platform/device-values.ts')
   const { restoreLostTexts } = await import('./kept-twice.ts')
-  return { keepValue, readValue, restoreLostTexts }
+  return {
+    keep: (key: string, text: string | null) => keepValue(anybodysKey(key), text),
+    read: (key: string) => readValue(anybodysKey(key)),
+    restoreLostTexts,
+  }
 }
 
 test('what a browser lost as it died is there again, each as it was last kept, and nothing that was changed since', async () => {
   vi.stubGlobal('indexedDB', new IDBFactory())
   vi.stubGlobal('localStorage', new MemoryStorage())
   const page = await openPage()
-  page.keepValue('list', 'One')
-  page.keepValue('token', 'secret')
+  page.keep('list', 'One')
+  page.keep('token', 'secret')
   const onDisk = Object.entries(localStorage)
-  page.keepValue('list', 'One, Two')
-  page.keepValue('seat', 'player')
-  page.keepValue('list', 'One, Two, Three')
-  page.keepValue('token', null)
+  page.keep('list', 'One, Two')
+  page.keep('seat', 'player')
+  page.keep('list', 'One, Two, Three')
+  page.keep('token', null)
   const readAll = async () => {
     const next = await openPage()
     const isAny = await next.restoreLostTexts()
-    return [isAny, ...['list', 'token', 'seat'].map((key) => next.readValue(key))]
+    return [isAny, ...['list', 'token', 'seat'].map((key) => next.read(key))]
   }
   const dieAndReopen = () => {
     vi.stubGlobal('localStorage', Object.assign(new MemoryStorage(), Object.fromEntries(onDisk)))
@@ -35,6 +39,6 @@ test('what a browser lost as it died is there again, each as it was last kept, a
   // The database follows a moment after.
   await expect.poll(dieAndReopen).toEqual([true, 'One, Two, Three', null, 'player'])
   const later = await openPage()
-  later.keepValue('list', 'One')
+  later.keep('list', 'One')
   expect(await readAll()).toEqual([false, 'One', null, 'player'])
 })

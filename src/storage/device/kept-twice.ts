@@ -1,4 +1,4 @@
-import { followKeptTexts, keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, followKeptTexts, keepValue, type KeptKey, readValue } from '#platform/device-values.ts'
 import { endWhenLeft, idbRequest, idbTransaction } from '../db/idb.ts'
 
 /*
@@ -8,14 +8,14 @@ import { endWhenLeft, idbRequest, idbTransaction } from '../db/idb.ts'
  */
 
 interface KeptText {
-  key: string
+  key: KeptKey
   /** Null: it was forgotten. */
   text: string | null
   count: number
 }
 
 /** Grows with every text. Where the small texts know only of an earlier one, they were set back. */
-const countKey = 'coinreckon.kept-twice.v1'
+const countKey = anybodysKey('coinreckon.kept-twice.v1')
 
 const keptHere = new Set<string>()
 const unwritten = new Map<string, KeptText>()

@@ -1,7 +1,7 @@
 import { must } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { Actor } from '#model/records/actor.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, type KeptKey, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { getActiveCampaignId } from '../state/active-campaign.ts'
 import { mainCampaign } from '../state/campaign-entries.ts'
@@ -39,8 +39,8 @@ const listeners = createListeners()
 let stored: Seat | undefined
 let previewSeat: { of: unknown; seat: Seat } | undefined
 
-export function seatKey(campaignId: string): string {
-  return campaignId === mainCampaign.id ? 'velto.seat.v1' : `velto.seat.v1.${campaignId}`
+export function seatKey(campaignId: string): KeptKey {
+  return campaignId === mainCampaign.id ? anybodysKey('velto.seat.v1') : ownersKey`velto.seat.v1.${campaignId}`
 }
 
 function texts(value: unknown): string[] {

@@ -1,4 +1,4 @@
-import { keepValue, readValue, valueKeys } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, type KeptKey, ownersKey, readValue, valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { getActiveCampaign, getActiveCampaignId } from '../state/active-campaign.ts'
 import { mainCampaign, storedCampaigns } from '../state/campaign-entries.ts'
@@ -18,9 +18,9 @@ import { readSeatOf, readStoredSeat, type Seat, setSeat, subscribeSeat } from '.
  * Who is here
  */
 
-const accountKey = 'coinreckon.verified-account'
+const accountKey = anybodysKey('coinreckon.verified-account')
 /** The account that was signed in last. It goes on here while the account service can't be reached. */
-const lastAccountKey = 'coinreckon.offline-owner'
+const lastAccountKey = anybodysKey('coinreckon.offline-owner')
 const accounts = createListeners()
 /** Whether the account's own password was given on this page, since a player had the device last. */
 let hasProof = false
@@ -53,7 +53,7 @@ export function keepVerifiedAccount(id: string | null): void {
   else noteGuest(null)
 }
 
-const guestKey = 'coinreckon.window.guest.v1'
+const guestKey = anybodysKey('coinreckon.window.guest.v1')
 
 /** Notes which guest sits down in this window: another one may have used it until now. */
 export function noteGuest(guest: string | null): void {
@@ -154,8 +154,8 @@ export function hasProvedOwnership(): boolean {
  */
 
 /** Where the device keeps whose a campaign is; the record outlives the campaign, since its backups do too. */
-export function ownerKey(campaignId: string): string {
-  return `velto.owner.${campaignId}`
+export function ownerKey(campaignId: string): KeptKey {
+  return ownersKey`velto.owner.${campaignId}`
 }
 
 let lostAccounts: readonly string[] = []

@@ -1,12 +1,12 @@
 import { refuse } from '#model/base/refusal.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { type CampaignEntry, campaignName, campaignsKey, mainCampaign, storedCampaigns } from './campaign-entries.ts'
 import { isGuestSession } from './guest-session.ts'
 
-const deviceKey = 'velto.campaign.v1'
-const windowKey = 'coinreckon.window.campaign.v1'
+const deviceKey = anybodysKey('velto.campaign.v1')
+const windowKey = anybodysKey('coinreckon.window.campaign.v1')
 /** Written down before a campaign's database is deleted. */
-export const deletionKey = 'velto.deletion.v1'
+export const deletionKey = anybodysKey('velto.deletion.v1')
 
 /**
  * The campaign that this window shows; two windows of a device can show two campaigns. Whatever needs its id, its name or

@@ -1,5 +1,5 @@
 import { cutText } from '#model/base/text.ts'
-import { parseValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, parseValue, readValue } from '#platform/device-values.ts'
 
 /** One campaign of this device. */
 export interface CampaignEntry {
@@ -14,7 +14,7 @@ export interface CampaignEntry {
   roomName?: string
 }
 
-export const campaignsKey = 'velto.campaigns.v1'
+export const campaignsKey = anybodysKey('velto.campaigns.v1')
 export const mainCampaign: Readonly<CampaignEntry> = { id: 'main', name: 'Party overview', db: 'velto' }
 
 export function campaignName(name: string): string {

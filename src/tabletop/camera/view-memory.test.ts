@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { anybodysKey } from '#platform/device-values.ts'
 import { readMapViewMemory, rememberCamera, type ViewScope, viewScopeOf } from './view-memory.ts'
 
 let count = 0
 /** Each test's viewer is a new one: what a page remembers lasts as long as the page. */
-const newScope = (ephemeral = false): ViewScope => ({ key: `viewer-${(count += 1)}`, ephemeral })
+const newScope = (ephemeral = false): ViewScope => ({ key: anybodysKey(`viewer-${(count += 1)}`), ephemeral })
 const view = { x: 0.5, y: 0.5, zoom: 2 }
 
 beforeEach(() => {

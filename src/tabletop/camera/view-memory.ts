@@ -1,6 +1,6 @@
 import { isRecord } from '#model/base/is-record.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
 import type { SeatContext } from '#storage/device/room/seat-context.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { maxScale, minScale } from './camera.ts'
@@ -12,7 +12,7 @@ import { maxScale, minScale } from './camera.ts'
 /** Whose memory of views this is. */
 export interface ViewScope {
   /** Another one for each account, campaign, room, role and set of characters. */
-  readonly key: string
+  readonly key: KeptKey
   /** A guest's memory ends with the page. */
   readonly ephemeral: boolean
 }
@@ -40,7 +40,7 @@ export function viewScopeOf(context: SeatContext, { role, purseIds }: Pick<Seat,
   const viewer = [accountId, campaignId, databaseName, code, role, purseIds.toSorted()]
   // Two guests at one device share nothing.
   const parts = ephemeral ? [...viewer, seatId, sessionId] : viewer
-  return { key: `coinreckon.map-view.v1:${JSON.stringify(parts)}`, ephemeral }
+  return { key: ownersKey`coinreckon.map-view.v1:${JSON.stringify(parts)}`, ephemeral }
 }
 
 /** By key, what was written last; `unsaved` while the browser refuses to keep it. */

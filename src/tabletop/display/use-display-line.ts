@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { inOneWindow } from '#platform/in-one-window.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import {
@@ -11,7 +11,7 @@ import {
 } from './display-line.ts'
 
 /** Displays stay open when this window is loaded anew, or the DM tries to be a player: by this they are found again. */
-const sessionKey = 'coinreckon.player-display.v1'
+const sessionKey = anybodysKey('coinreckon.player-display.v1')
 
 interface DisplayLine {
   line: DisplayController | undefined

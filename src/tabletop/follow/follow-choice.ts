@@ -1,13 +1,13 @@
 import { useSyncExternalStore } from 'react'
 import { isRecord } from '#model/base/is-record.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 
 /*
  * Whether a player's token goes along to the maps that the player opens. Each seat on a device chooses for itself.
  */
 
-const key = 'coinreckon.map.followMe.v1'
+const key = anybodysKey('coinreckon.map.followMe.v1')
 const { subscribe, notify } = createListeners()
 /** What the browser refused to keep holds as long as the page. */
 const held = new Map<string, boolean>()

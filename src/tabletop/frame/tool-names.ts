@@ -1,4 +1,4 @@
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { createStore, useStored } from '#platform/store.ts'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
 import { useMapToolLayout } from './tool-layout.ts'
@@ -6,7 +6,7 @@ import { useMapToolLayout } from './tool-layout.ts'
 /** Whether the tools show their names; at first they do, with a word about it. */
 type ToolNamesState = 'first-use' | 'shown' | 'hidden'
 
-const key = 'coinreckon.map.toolNames.v1'
+const key = anybodysKey('coinreckon.map.toolNames.v1')
 
 const kept = readValue(key)
 const toolNames = createStore<ToolNamesState>(kept === 'shown' || kept === 'hidden' ? kept : 'first-use')

@@ -2,6 +2,7 @@ import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useLayoutEffect } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { anybodysKey } from '#platform/device-values.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
 import { type PersonalSketches, usePersonalSketches } from './use-personal-sketches.tsx'
 
@@ -12,7 +13,7 @@ let current: PersonalSketches | undefined
 let scope = 0
 
 function Notes({ viewer, mapId = 'vale', guest = false }: { viewer: string; mapId?: string; guest?: boolean }) {
-  const sketches = usePersonalSketches({ key: viewer, ephemeral: guest }, mapId, camera)
+  const sketches = usePersonalSketches({ key: anybodysKey(viewer), ephemeral: guest }, mapId, camera)
   useLayoutEffect(() => {
     current = sketches
   })

@@ -1,6 +1,6 @@
 import { z } from '#model/base/schema.ts'
 import { mapPointSchema } from '#model/records/world/map-point.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, parseValue, readValue } from '#platform/device-values.ts'
 
 const sketchSchema = z.object({
   id: z.string(),
@@ -19,7 +19,7 @@ export const mostSketches = 200
 const unstored = new Map<string, readonly PersonalSketch[]>()
 
 /** Damaged sketches are left out. */
-export function readSketches(key: string): readonly PersonalSketch[] {
+export function readSketches(key: KeptKey): readonly PersonalSketch[] {
   const held = unstored.get(key)
   if (held) return held
   const stored = parseValue(readValue(key))
@@ -28,7 +28,7 @@ export function readSketches(key: string): readonly PersonalSketch[] {
 }
 
 /** Keeps them for as long as it can: the page's life at least. Says whether that is all. */
-export function keepSketches(key: string, sketches: readonly PersonalSketch[], ephemeral: boolean): boolean {
+export function keepSketches(key: KeptKey, sketches: readonly PersonalSketch[], ephemeral: boolean): boolean {
   const isStored = !ephemeral && keepValue(key, JSON.stringify(sketches))
   if (isStored) unstored.delete(key)
   else unstored.set(key, sketches)

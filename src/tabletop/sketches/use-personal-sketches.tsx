@@ -3,6 +3,7 @@ import { memo, type ReactNode, useRef, useState } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { distance } from '#model/rules/maps/geometry.ts'
 import { randomId } from '#contract/cryptography.ts'
+import { ownersKey } from '#platform/device-values.ts'
 import { type Store, useOwnStore, useStored } from '#platform/store.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -53,7 +54,7 @@ export function usePersonalSketches(
   mapId: string,
   camera: MapCameraControl,
 ): PersonalSketches {
-  const key = `${viewKey}:sketches:${mapId}`
+  const key = ownersKey`${viewKey}:sketches:${mapId}`
   const open = () => ({ key, sketches: readSketches(key), redo: [] as readonly PersonalSketch[], status: '' })
   const [kept, setKept] = useState(open)
   const [active, setActive] = useState(false)

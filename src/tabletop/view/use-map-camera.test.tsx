@@ -1,6 +1,7 @@
 import { cleanup, render } from '@testing-library/react'
 import { useEffect } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { anybodysKey } from '#platform/device-values.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { toScreen } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
@@ -23,7 +24,7 @@ function Map({ own, asked }: { own?: MapPoint; asked?: string }) {
     initialView: undefined,
     focus: undefined,
     own,
-    scope: { key: 'viewer', ephemeral: false },
+    scope: { key: anybodysKey('viewer'), ephemeral: false },
   })
   useEffect(() => {
     camera = control

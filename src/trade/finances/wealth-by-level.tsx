@@ -4,12 +4,12 @@ import { readCoinCount } from '#model/base/money/read-money.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { srdStartingGoldCopper, wealthComparison } from '#model/rules/finance/health/wealth-by-level.ts'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CoinCountInput } from '#ui/money/money-input.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 
-const targetKey = 'velto.economy-health.target.v1'
+const targetKey = anybodysKey('velto.economy-health.target.v1')
 
 const asTarget = (text: string | null) => readCoinCount(text ?? '', 'gp') || null
 

@@ -3,7 +3,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isServiceHolding } from '#model/rules/market/merchant-buys.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { keepValue, ownersKey, parseValue, readValue } from '#platform/device-values.ts'
+import { windowUser } from '#storage/device/whose.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import type { Recipient } from '../../give-recipients.ts'
@@ -91,8 +92,8 @@ export function remainingBulkItems(
 }
 
 /** A guest's campaign ends with the page, and has the id of the one that the device had open before. */
-const openCampaign = () => (isGuestSession() ? 'guest' : getActiveCampaignId())
-const keyOf = (campaignId: string) => `coinreckon.inventory-bulk.v1.${campaignId}`
+const openCampaign = () => (isGuestSession() ? `guest/${windowUser()}` : getActiveCampaignId())
+const keyOf = (campaignId: string) => ownersKey`coinreckon.inventory-bulk.v1.${campaignId}`
 
 let last: { text: string | null; run?: BulkRun } = { text: null }
 

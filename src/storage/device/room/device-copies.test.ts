@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { anybodysKey } from '#platform/device-values.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { keepVerifiedAccount } from '../whose.ts'
 import { deviceCopyKeys, forgetAccountSeats, readDeviceCopy } from './device-copies.ts'
@@ -21,7 +22,7 @@ test('whoever signs out takes the seats off the device, and finds their unsent w
 
   expect(deviceCopyKeys('ann')).toEqual([])
   keepVerifiedAccount('ann')
-  const [key = '', ...others] = deviceCopyKeys('ann')
+  const [key = anybodysKey(''), ...others] = deviceCopyKeys('ann')
   expect(others).toEqual([])
   expect(readDeviceCopy(key, 'ann')).toMatchObject({ code: 'AAAA', seatId: 's', commands: pending })
   keepVerifiedAccount('cat-b')

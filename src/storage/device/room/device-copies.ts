@@ -1,7 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
-import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, ownersKey, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { verifiedAccountId } from '../whose.ts'
 import { accountRecoveryPrefix } from './recovery-copies.ts'
 import { allLastSeats, forgetLastSeat } from './last-seats.ts'
@@ -26,9 +26,9 @@ interface DeviceCopy {
 export function archivedTurn(
   { code, seatId, batchId, pending: commands }: RoomSeat,
   { campaignId, userId }: { campaignId: string; userId: string },
-): [key: string, text: string] {
+): [key: KeptKey, text: string] {
   const copy: DeviceCopy = { userId, code, seatId, batchId, commands, exportedAt: Date.now(), separateSeat: true }
-  return [`${accountRecoveryPrefix}${campaignId}.${batchId}.${randomId()}`, JSON.stringify(copy)]
+  return [ownersKey`${accountRecoveryPrefix}${campaignId}.${batchId}.${randomId()}`, JSON.stringify(copy)]
 }
 
 /** Takes the seats of all accounts off this device: whoever uses it next would get in with them. */
@@ -54,14 +54,14 @@ export function forgetAccountSeats(): void {
 }
 
 /** The keys under which this device keeps such work, for the account that this window has made sure of. */
-export function deviceCopyKeys(userId: string): string[] {
+export function deviceCopyKeys(userId: string): KeptKey[] {
   if (userId === '' || userId !== verifiedAccountId()) return []
   const keys = [...valueKeys(accountRecoveryPrefix), ...valueKeys(roomSeatKey(`account-${userId}-`))]
   return keys.filter((key) => findDeviceCopy(key, userId) !== undefined)
 }
 
 /** Reads it again as it is now. */
-export function readDeviceCopy(key: string, userId: string): DeviceCopy {
+export function readDeviceCopy(key: KeptKey, userId: string): DeviceCopy {
   return findDeviceCopy(key, userId) ?? refuse('This recovery copy is no longer on this device.')
 }
 
@@ -69,7 +69,7 @@ export function isArchivedCopy({ separateSeat }: DeviceCopy): boolean {
   return separateSeat === true
 }
 
-function findDeviceCopy(key: string, userId: string): DeviceCopy | undefined {
+function findDeviceCopy(key: KeptKey, userId: string): DeviceCopy | undefined {
   const stored = (parseValue(readValue(key)) ?? {}) as Partial<DeviceCopy & RoomSeat & { revoked: boolean }>
   if (!key.startsWith(accountRecoveryPrefix)) {
     const { code = '', seatId = '', batchId = '', role, pending } = stored

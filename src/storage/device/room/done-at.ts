@@ -1,5 +1,5 @@
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
-import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { serverNow } from '#platform/server-clock.ts'
 
 /*
@@ -7,7 +7,7 @@ import { serverNow } from '#platform/server-clock.ts'
  * of a tab that was closed, or in a recovery copy.
  */
 
-const key = 'coinreckon.done-at.v1'
+const key = anybodysKey('coinreckon.done-at.v1')
 
 /** As many as wait in a few rooms. */
 const mostKept = 300

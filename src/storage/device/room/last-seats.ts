@@ -1,6 +1,6 @@
 import { randomId } from '#contract/cryptography.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
-import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
+import { keepValue, type KeptKey, ownersKey, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { isOwnSeat, signedInAccountId } from '../whose.ts'
 import type { RoomSeat } from './room-seat.ts'
 
@@ -30,12 +30,12 @@ const keyStart = 'coinreckon.player.last-seat.v1.'
 
 type SeatId = Pick<RoomSeat, 'code' | 'seatId'>
 
-const readAt = (key: string) => (parseValue(readValue(key)) ?? {}) as Partial<LastSeat>
+const readAt = (key: KeptKey) => (parseValue(readValue(key)) ?? {}) as Partial<LastSeat>
 
 /** Earlier versions kept one seat for each room. */
-function keyOf({ code, seatId }: SeatId): string {
-  const roomKey = keyStart + code
-  return readAt(roomKey).seatId === seatId ? roomKey : `${roomKey}.${seatId}`
+function keyOf({ code, seatId }: SeatId): KeptKey {
+  const roomKey = ownersKey`${keyStart}${code}`
+  return readAt(roomKey).seatId === seatId ? roomKey : ownersKey`${roomKey}.${seatId}`
 }
 
 const readKept = (seat: SeatId) => readAt(keyOf(seat))
@@ -118,7 +118,8 @@ export function forgetLastSeat(seat: SeatId): void {
 const earlierStart = 'coinreckon.player.earlier-seat.v1.'
 
 /** Others who use the device have a name of their own. */
-const earlierKey = (...of: [code: string, character: string, player: string]) => earlierStart + of.join('.')
+const earlierKey = (...of: [code: string, character: string, player: string]) =>
+  ownersKey`${earlierStart}${of.join('.')}`
 
 /** The seats that a guest of that name once had in the room: their private notes are kept for them. */
 export function earlierSeats(code: string, player: string): SeatId[] {

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { anybodysKey } from '#platform/device-values.ts'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 
 const commands = [{ id: 'c', kind: 'message', to: 'party', purseId: '', text: 'Hello' }] as const
 const copy = { id: 'r1', code: 'ABCD', seatId: 's', batchId: 'b', commands, exportedAt: 5 }
 const flags = { separateSeat: true, revoked: true } as const
-const legacyKey = 'coinreckon.revoked-recovery:ABCD:old'
+const legacyKey = anybodysKey('coinreckon.revoked-recovery:ABCD:old')
 
 beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()))
 
@@ -52,7 +53,7 @@ test.each([
   const window = await openWindow()
   expect(window.recoveryState()).toMatchObject({ unverifiedRecoveries: 1, legacyRecoveryChecked: false })
   const value = { ...copy, ...flags, id: `legacy:${legacyKey}`, userId: 'ann' }
-  window.registerRecovery({ key: 'velto.account-recovery.v1.x', legacyKey, value })
+  window.registerRecovery({ key: anybodysKey('velto.account-recovery.v1.x'), legacyKey, value })
   window.markLegacyRecoveryChecked('ann')
   expect(window.recoveryState()).toMatchObject({ unverifiedRecoveries: 0, legacyRecoveryChecked: true })
   keep(legacyKey, stored)

@@ -1,7 +1,15 @@
 import { refuse } from '#model/base/refusal.ts'
 import { byCodeUnit } from '#model/base/text.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
-import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
+import {
+  anybodysKey,
+  keepValue,
+  type KeptKey,
+  ownersKey,
+  parseValue,
+  readValue,
+  valueKeys,
+} from '#platform/device-values.ts'
 import { isOwnSeat, verifiedAccountId, windowUser } from '../whose.ts'
 
 /*
@@ -26,9 +34,9 @@ export interface RecoveryCopy {
 
 interface RecoveryEntry {
   /** Where the browser keeps it; a copy without one ends with the window. */
-  key?: string
+  key?: KeptKey
   /** The copy from before accounts that this one was made from. */
-  legacyKey?: string
+  legacyKey?: KeptKey
   /** Who made it without an account, as `windowUser` names them: whoever uses the window next doesn't see it. */
   guest?: string | undefined
   value: RecoveryCopy
@@ -44,7 +52,7 @@ export const accountRecoveryPrefix = 'velto.account-recovery.v1.'
 /** For what the device doesn't keep: it outlives each reload, as when a phone drops the page. */
 const windowRecoveryPrefix = 'coinreckon.window-recovery.v1.'
 export const legacyRecoveryPrefix = 'coinreckon.revoked-recovery:'
-const legacyCheckKey = 'coinreckon.legacy-recovery-check.v1'
+const legacyCheckKey = anybodysKey('coinreckon.legacy-recovery-check.v1')
 
 let entries: readonly RecoveryEntry[] = []
 let summary: { basis: string; state: RecoveryState } | undefined
@@ -58,7 +66,7 @@ export function registerRecovery(entry: RecoveryEntry): void {
 }
 
 /** For a guest who isn’t here, the device keeps the copy under the same key. */
-export const windowKey = (id: string, guest = '') => `${windowRecoveryPrefix}${id}/${guest}`
+export const windowKey = (id: string, guest = '') => ownersKey`${windowRecoveryPrefix}${id}/${guest}`
 
 export function keepInWindow(value: RecoveryCopy, guest?: string): void {
   keepValue(windowKey(value.id, guest), JSON.stringify(value), 'sessionStorage')
@@ -84,7 +92,7 @@ function loadRecoveryCopies(): void {
 
 type StoredCopy = Partial<Record<keyof RecoveryCopy | 'legacySourceKey', unknown>>
 
-function readStoredEntry(key: string, account: string): RecoveryEntry | undefined {
+function readStoredEntry(key: KeptKey, account: string): RecoveryEntry | undefined {
   const stored = (parseValue(readValue(key)) ?? {}) as StoredCopy
   const { id, code, seatId, batchId, commands, exportedAt, legacySourceKey } = stored
   if (stored.revoked !== true || stored.userId !== account || !Array.isArray(commands)) return undefined
@@ -94,7 +102,7 @@ function readStoredEntry(key: string, account: string): RecoveryEntry | undefine
   const isLegacy = typeof legacySourceKey === 'string' && legacySourceKey.startsWith(legacyRecoveryPrefix)
   return {
     key,
-    ...(isLegacy && { legacyKey: legacySourceKey }),
+    ...(isLegacy && { legacyKey: legacySourceKey as KeptKey }),
     value: {
       id,
       code,
@@ -150,7 +158,7 @@ export function hasUnstoredRecoveries(): boolean {
 }
 
 /** Whether the browser still keeps under that key what the entry holds. */
-function matchesStoredRecovery({ value }: RecoveryEntry, key: string): boolean {
+function matchesStoredRecovery({ value }: RecoveryEntry, key: KeptKey): boolean {
   const stored = parseValue(readValue(key)) as StoredCopy | null | undefined
   if (!stored) return false
   const { userId = value.userId, code, seatId = '', batchId = '', commands } = stored
@@ -164,7 +172,7 @@ function matchesStoredRecovery({ value }: RecoveryEntry, key: string): boolean {
 }
 
 /** Where copies from before accounts are kept. */
-export function legacyRecoveryKeys(): string[] {
+export function legacyRecoveryKeys(): KeptKey[] {
   return valueKeys(legacyRecoveryPrefix).toSorted(byCodeUnit)
 }
 
@@ -172,7 +180,7 @@ export function legacyRecoveryKeys(): string[] {
 export function countUnverifiedRecoveries(): number {
   loadRecoveryCopies()
   const own = entries.filter(isOwnRecovery)
-  const standsFor = (entry: RecoveryEntry, key: string) =>
+  const standsFor = (entry: RecoveryEntry, key: KeptKey) =>
     (entry.key === key || entry.legacyKey === key) && matchesStoredRecovery(entry, key)
   return legacyRecoveryKeys().filter((key) => !own.some((entry) => standsFor(entry, key))).length
 }

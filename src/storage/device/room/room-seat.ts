@@ -2,7 +2,15 @@ import { refuse } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { blockedStorageText, keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import {
+  anybodysKey,
+  blockedStorageText,
+  keepValue,
+  type KeptKey,
+  ownersKey,
+  parseValue,
+  readValue,
+} from '#platform/device-values.ts'
 import { getActiveCampaignId } from '../../state/active-campaign.ts'
 import { isGuestSession } from '../../state/guest-session.ts'
 import { ownerOf } from '../whose.ts'
@@ -36,14 +44,14 @@ export interface RoomSeat {
 }
 
 /** Lets a player's window return to its seat after a reload. */
-const reconnectKey = 'coinreckon.player.reconnect.v1'
+const reconnectKey = anybodysKey('coinreckon.player.reconnect.v1')
 /** Where earlier versions kept a seat. */
-const formerKey = 'velto.cloud.v1'
+const formerKey = anybodysKey('velto.cloud.v1')
 
 let playerSeat: RoomSeat | undefined
 
-export function roomSeatKey(campaignId = getActiveCampaignId()): string {
-  return `velto.cloud.v2.${campaignId}`
+export function roomSeatKey(campaignId = getActiveCampaignId()): KeptKey {
+  return ownersKey`velto.cloud.v2.${campaignId}`
 }
 
 /**
@@ -111,7 +119,7 @@ function isSeat(value: unknown): value is RoomSeat {
   return typeof token === 'string' && typeof code === 'string' && token !== '' && code !== ''
 }
 
-function returningSeat(key: string, role?: RoomSeat['role']): RoomSeat | undefined {
+function returningSeat(key: KeptKey, role?: RoomSeat['role']): RoomSeat | undefined {
   const kept = parseValue(readValue(key, 'sessionStorage'))
   if (!isSeat(kept) || (role && kept.role !== role)) return undefined
   const { pending, batchId } = kept
