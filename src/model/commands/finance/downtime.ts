@@ -35,6 +35,9 @@ function cancel(receipt: DowntimeReceipt): void {
   receipt.quote = decidedQuote(receipt.quote)
 }
 
+/** So many of the latest days tell what each agreement moved: of years of them, that alone would fill a shared campaign. */
+const mostDetailed = 100
+
 /**
  * Works out what some days would do, for the DM to review, and who travels meanwhile. A newer plan takes the place of the
  * last one.
@@ -71,6 +74,8 @@ export const downtimePlan = defineCommand({
       : downtimePrompt?.advanceSeason !== undefined && { advanceSeason: downtimePrompt.advanceSeason }
     context.draft.journal.downtimePrompt = { enabled: true, days, ...chosen }
     for (const receipt of finance.downtime) if (receipt.status === 'pending') cancel(receipt)
+    const old = finance.downtime.at(-mostDetailed)
+    if (old) old.quote.lines = []
     finance.downtime.push({
       id: downtimeId,
       name,

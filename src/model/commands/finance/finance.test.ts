@@ -195,17 +195,17 @@ describe('downtime', () => {
   })
 
   test('leaves little behind, however many people and agreements there are', () => {
-    const many = Array.from({ length: 300 }, (_, index) => index)
-    const rules = many.slice(0, 30).map((index) => ({ ...schedule, id: `r${index}`, periodDays: 50 }))
-    const purses = [purse(), ...many.map((index) => purse({ id: `p${index}` }))]
+    const many = Array.from({ length: 130 }, (_, index) => index)
+    const agreed = (index: number) => ({ ...schedule, id: `r${index}`, kind: 'income' as const, periodDays: 1 + index })
+    const purses = [purse(), ...many.slice(0, 50).map((index) => purse({ id: `p${index}` }))]
     const pass = (table: CampaignTable, day: number) => {
       const prepared = applyCommand(table, dm, { ...plan, id: `d${day}`, days: 1 })
       return applyCommand(prepared, dm, { ...apply, id: `a${day}`, downtimeId: `d${day}` })
     }
     const size = ({ journal }: CampaignTable) => JSON.stringify([journal.finance, journal.downtimeActivities]).length
-    const town = campaign({ purses, journal: { finance: { ...emptyFinance(), rules } } })
-    const before = many.slice(0, 20).reduce(pass, town)
-    const after = many.slice(20, 40).reduce(pass, before)
+    const town = campaign({ purses, journal: { finance: { ...emptyFinance(), rules: many.map(agreed) } } })
+    const before = many.slice(0, 110).reduce(pass, town)
+    const after = many.slice(110).reduce(pass, before)
     expect(size(after) - size(before)).toBeLessThan(20 * 500)
   })
 
