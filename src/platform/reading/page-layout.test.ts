@@ -21,6 +21,11 @@ test.each<[string, PdfTextItem[], string[]]>([
   ['and more between rows', [item('low', 25, 696.5), item('high', 0)], ['high', 'low']],
   ['a price belongs to its goods', [item('Longsword', 0), item('15 gp', 195)], ['Longsword — 15 gp']],
   ['but not from across the page', [item('Longsword', 0), item('15 gp', 285)], ['Longsword', '15 gp']],
+  [
+    'unless it is one of a list',
+    [700, 680, 660].flatMap((y) => [item('Ale', 0, y), item('4 cp', 480, y)]),
+    ['Ale — 4 cp', 'Ale — 4 cp', 'Ale — 4 cp'],
+  ],
   ['or after a sentence', [item('Cost.', 0), item('15 gp', 195)], ['Cost.', '15 gp']],
   [
     'weights stay beside it',

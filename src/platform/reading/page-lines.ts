@@ -47,7 +47,10 @@ export function cleanText(text: string): string {
 
 /** Puts the pieces of one page's text together to lines: from top to bottom, and from left to right within a row. */
 export function textItemsToLines(items: readonly PdfTextItem[], page: number): PageLine[] {
-  return rowsOf(sortItems(items)).flatMap((row) => withPrices(runsOf(row).map((run) => lineOf(run, page))))
+  const rows = rowsOf(sortItems(items)).map((row) => runsOf(row).map((run) => lineOf(run, page)))
+  // A single price at the other edge of the page may belong to the next column; several below each other are a list's.
+  const isList = rows.filter((row) => row.slice(1).some(isPriceAlone)).length > 2
+  return rows.flatMap((row) => withPrices(row, isList))
 }
 
 /** The texts in the boxes of a form: these stand nearer to each other than the columns of a page, and numbers above all. */
@@ -129,15 +132,18 @@ function lineOf(run: readonly PdfTextItem[], page: number): PageLine {
 
 const price = /^\d[\d,.]*\s*(?:[csegp]\s*p|(?:gold|silver|copper|electrum|platinum)\s+pieces?)\b/i
 
+/** "2 cp (each)", but no sentence that goes on after it. */
+const isPriceAlone = ({ text }: PageLine) => price.test(text) && /^\s*(?:\(.*\))?$/.test(text.replace(price, ''))
+
 /** What a table tells of its goods between their name and their price. */
 const detail =
   /^(?:(?:(?:un)?common|(?:very )?rare|legendary|artifact)(?: \(.*\))?|[\d.,/⁄ +-]+(?:lbs?\.?|pounds?|kg)?|\d+d\d+.*|[—–-])$/i
 
 /** A price in a column of its own belongs to what stands before it. */
-function withPrices(row: readonly PageLine[]): PageLine[] {
+function withPrices(row: readonly PageLine[], isList: boolean): PageLine[] {
   const lines: PageLine[] = []
   for (const line of row) {
-    const at = price.test(line.text) ? goodsBefore(lines, line) : -1
+    const at = price.test(line.text) ? goodsBefore(lines, line, isList && isPriceAlone(line) ? Infinity : 240) : -1
     const named = lines[at]
     if (!named) lines.push(line)
     else
@@ -152,8 +158,8 @@ function withPrices(row: readonly PageLine[]): PageLine[] {
 }
 
 /** Where in its row stands what is sold at a price, or -1. */
-function goodsBefore(row: readonly PageLine[], priced: PageLine): number {
-  const isNear = (at: number) => gap(row[at] ?? priced, row[at + 1] ?? priced) < 240
+function goodsBefore(row: readonly PageLine[], priced: PageLine, reach: number): number {
+  const isNear = (at: number) => gap(row[at] ?? priced, row[at + 1] ?? priced) < reach
   const isName = ({ text }: PageLine) => text.length <= 72 && !/[.!?]$/.test(text) && /[a-z]/i.test(text)
   const last = row.length - 1
   const first = row.findLastIndex(({ text }) => !detail.test(text))
