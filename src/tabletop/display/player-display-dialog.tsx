@@ -119,7 +119,7 @@ type ChoiceProps = Pick<PlayerDisplayDialogProps, 'settings' | 'onChange'>
 
 function Revealed({ settings, encounter, onChange }: ChoiceProps & { encounter: EncounterDetail }) {
   const { combatants } = encounter.body
-  const told = useLedgerValue((table) => combatants.map((each) => toldCombatantName(table, encounter.id, each)))
+  const told = useLedgerValue((table) => combatants.map((each) => toldCombatantName(table, settings, each)))
   const { combatantIds, showHp, showConditions, showLoot } = settings
   const reveal = (id: string, isShown: boolean) =>
     onChange({ combatantIds: isShown ? [...combatantIds, id] : combatantIds.filter((each) => each !== id) })
@@ -132,7 +132,11 @@ function Revealed({ settings, encounter, onChange }: ChoiceProps & { encounter: 
           <CheckboxRow
             key={id}
             label={name}
-            hint={told && told[index] !== name && `Shown as “${told[index]}”, like their token on the map.`}
+            hint={
+              told &&
+              told[index] !== name &&
+              `Shown as “${told[index]}”, since their token on the map has another name.`
+            }
             checked={combatantIds.includes(id)}
             onChange={(isShown) => reveal(id, isShown)}
           />

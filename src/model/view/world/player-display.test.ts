@@ -69,7 +69,8 @@ describe('a fight', () => {
       const revealed = chance.some(ids, ids.length)
       const [showHp, showConditions] = [chance.below(2) === 1, chance.below(2) === 1]
       const style = { size: 1, labels: chance.pick(['always', 'selected', 'never'] as const) }
-      const tokens = ids.map((id, column) => ({ ...creature(id, column), style }))
+      const visibility = chance.pick(['party', 'dm'] as const)
+      const tokens = ids.map((id, column) => ({ ...creature(id, column), style, visibility }))
       const field = { id: 'field', name: 'Field', image: '/art/field.webp', locationId: null, visible: true }
       const map = mapRecordSchema.parse({ ...field, anchors: [], markers: [], grid, tokens })
       const table = campaign({ journal: { world: { maps: [map] } } } as never)
@@ -87,7 +88,7 @@ describe('a fight', () => {
       const text = JSON.stringify(frame)
       for (const id of ids) expect(text.includes(`"name":"Figure ${id}"`)).toBe(revealed.includes(id))
       expect(text).not.toContain('Secret')
-      expect(frame.map?.tokens).toHaveLength(revealed.length)
+      expect(frame.map?.tokens).toHaveLength(visibility === 'party' ? revealed.length : 0)
       expect(frame.map?.tokens.every(({ unnamed = false }) => unnamed === (style.labels !== 'always'))).toBe(true)
       expect(text.includes('Curse')).toBe(showConditions && revealed.length > 0)
       expect(

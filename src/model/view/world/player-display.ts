@@ -109,17 +109,19 @@ function isActing({ id, body }: ShownEncounter, { kind, entityId, encounterId, c
 }
 
 /**
- * What players call each combatant: as its figure, where they may see one. The tracker may have a name that they don't
- * know yet.
+ * What players call a combatant: as its figure. A new name in the tracker is the figure's, too, unless the DM gave it
+ * another one on the map; then players don't know the tracker's, not even once the figure hides.
  */
 export function toldCombatantName(
   table: CampaignTable,
-  encounterId: string,
+  { mapId, encounterId }: Pick<PlayerDisplaySettings, 'mapId' | 'encounterId'>,
   { id, name }: Pick<Combatant, 'id' | 'name'>,
 ): string {
-  const figures = readWorld(table.journal.world).maps.flatMap(({ visible, tokens = [] }) => (visible ? tokens : []))
-  const known = figures.find((token) => token.visibility === 'party' && isActingToken(token, encounterId, id))
-  return cutText(known?.label ?? name, 120)
+  // A character stands on many maps, and may be somebody else at a masked ball.
+  const figures = readWorld(table.journal.world).maps.flatMap((map) =>
+    (map.tokens ?? []).filter(({ kind }) => kind !== 'character' || map.id === mapId),
+  )
+  return cutText(figures.find((token) => isActingToken(token, encounterId, id))?.label ?? name, 120)
 }
 
 function shownEncounter(table: CampaignTable, kept: ShownEncounter, settings: PlayerDisplaySettings) {
@@ -131,7 +133,7 @@ function shownEncounter(table: CampaignTable, kept: ShownEncounter, settings: Pl
     combatants: combatants
       .filter(({ id }) => combatantIds.includes(id))
       .map(({ id, name, initiative, hp, maxHp, conditions }) => ({
-        name: toldCombatantName(table, kept.id, { id, name }),
+        name: toldCombatantName(table, settings, { id, name }),
         initiative,
         active: id === activeId,
         hp: showHp ? hp : null,
