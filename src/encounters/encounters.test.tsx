@@ -245,6 +245,30 @@ test('who joins is named first, and leaves the focus alone when a turn comes', a
   }
 })
 
+test('a DM who renames somebody whom players see on a map hears that they read it', async () => {
+  const world = emptyWorld()
+  const field = { id: 'field', name: 'Field', image: '/art/field.webp', locationId: null, anchors: [], markers: [] }
+  const token = { kind: 'creature', encounterId: 'any', column: 1, row: 1, visibility: 'party' } as const
+  const [duke, stranger] = [
+    { ...newCustomEnemy('duke'), name: 'Duke' },
+    { ...newCustomEnemy('spy'), name: 'Spy' },
+  ]
+  const tokens = [
+    { ...token, id: 'a', combatantId: duke.id, label: 'Duke' },
+    { ...token, id: 'b', combatantId: stranger.id, label: 'A stranger' },
+  ]
+  const maps = [{ ...field, visible: true, tokens }]
+  await open([{ combatants: [duke, stranger] }], campaign({ journal: { world: { ...world, maps } } }))
+  const warning = () => screen.queryAllByText(/players read this name/).length
+  for (const [name, told] of [
+    ['Spy', 0],
+    ['Duke', 1],
+  ] as const) {
+    await userEvent.type(await screen.findByDisplayValue(name), ' of Oriel')
+    expect(warning()).toBe(told)
+  }
+})
+
 test('whose token led to the fight has an open card beside whoever acts, until the DM looks elsewhere', async () => {
   const combatants = ['Osk', 'Ulf', 'Tor'].map((name) => ({ ...newCustomEnemy(name), name }))
   await open([{ combatants, activeId: 'Osk' }], undefined, 'Tor')

@@ -1,6 +1,7 @@
 import { Check, Minus, Plus } from 'lucide-react'
 import { createContext, memo, useContext, useRef, useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { type Combatant, hurt } from '#model/records/encounters/combatant.ts'
 import { giveTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
@@ -104,6 +105,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
           />
         </FormEntry>
       </div>
+      <NameOnMap id={id} name={name} />
       <div className="combatant-more">
         <Notes combatant={combatant} edit={edit} change={change} />
         <button
@@ -119,6 +121,26 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
     </fieldset>
   )
 })
+
+/** A new name is the figure's, too, and so one that players read, though they don't see the tracker. */
+function NameOnMap({ id, name }: Pick<Combatant, 'id' | 'name'>) {
+  const label = useLedgerValue(({ journal }) => {
+    const figures = journal.world?.maps.flatMap(({ visible, tokens = [] }) => (visible ? tokens : []))
+    return figures?.find(({ combatantId, visibility }) => combatantId === id && visibility === 'party')?.label
+  })
+  // A figure that had another name keeps it.
+  const [shared, setShared] = useState<string>()
+  if (label === name && shared !== name) setShared(name)
+  return (
+    <p role="status" className="small">
+      {label !== undefined && label === shared && label !== name && (
+        <span className="block pt-2">
+          Once saved, players read this name on the map. What only you should know goes under “Stats, notes & source”.
+        </span>
+      )}
+    </p>
+  )
+}
 
 /** What is taken on the left, what is given on the right, and how much between them. */
 function Scales({ name, hp, maxHp, edit }: Pick<Combatant, 'name' | 'hp' | 'maxHp'> & { edit: Edit }) {
