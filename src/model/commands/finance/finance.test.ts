@@ -279,6 +279,8 @@ describe('downtime', () => {
       { days: 14, name: 'Downtime', brought: { ledger: [{ purseId: 'ana', summary: 'Rent', copper: -60 }] } },
     ])
     expect(daysNews(told)).toMatchObject([{ days: 14, lines: ['Rent: −6 sp'] }])
+    const ofBoth = ['Ana · Rent: −6 sp', 'Ben · A secret debt: −1 gp']
+    expect(daysNews(playerView(over, player('ana', 'ben')))).toMatchObject([{ lines: ofBoth }])
     // A device looks at its copy through the same view again.
     expect(playerView(told, player('ana')).journal.finance).toEqual(told.journal.finance)
     expect(JSON.stringify(told.journal)).not.toContain('debt')

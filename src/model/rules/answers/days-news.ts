@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { asOnePeriod, type ToldPeriod, toldPeriods } from '../finance/passed-days.ts'
@@ -12,16 +13,22 @@ interface DaysNews {
 }
 
 /** What the latest days brought a player, out of the player's own copy. Those that they `missed` are told as one. */
-export function daysNews({ journal }: Pick<CampaignTable, 'journal'>, missed?: ReadonlySet<string>): DaysNews[] {
+export function daysNews(
+  { purses, journal }: Pick<CampaignTable, 'purses' | 'journal'>,
+  missed?: ReadonlySet<string>,
+): DaysNews[] {
   const periods = toldPeriods(journal.finance)
   return (missed ? joined(periods.filter(({ id }) => missed.has(id))) : periods).map(
     ({ id, days, fromDay, brought }) => {
-      const money = brought.ledger
-        .filter(({ copper }) => copper !== 0)
-        .map(
-          ({ summary, copper }) =>
-            `${summary.replace(/\.$/, '')}: ${copper < 0 ? '−' : '+'}${formatCopper(Math.abs(copper))}`,
-        )
+      const moved = brought.ledger.filter(({ copper }) => copper !== 0)
+      const owners = purses.filter(({ id: purseId }) => moved.some((line) => line.purseId === purseId))
+      // What the party's fund got isn't the player's own, and two characters may pay the same.
+      const isTold = owners.length > 1 || owners[0]?.kind === 'party'
+      const money = moved.map(({ purseId, summary, copper }) => {
+        const owner = isTold && findById(owners, purseId)
+        const sum = `${copper < 0 ? '−' : '+'}${formatCopper(Math.abs(copper))}`
+        return `${owner ? `${owner.name} · ` : ''}${summary.replace(/\.$/, '')}: ${sum}`
+      })
       const happened = brought.events.map(({ summary }) =>
         summary.replace('; aboard characters and cargo retained', ''),
       )
