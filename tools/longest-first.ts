@@ -16,6 +16,7 @@ const longest = [
   'journeys/screens.journey.ts',
   'journeys/help.journey.ts',
   'journeys/other-browsers.journey.ts',
+  'journeys/next-person.journey.ts',
   'journeys/weekend.journey.ts',
   'journeys/broken-lines.journey.ts',
   'journeys/unsaved.journey.ts',

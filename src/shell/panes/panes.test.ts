@@ -1,9 +1,11 @@
-import { describe, expect, onTestFinished, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
+import { noteGuest } from '#storage/device/whose.ts'
 import { beginPreview, stopPlayerPreview } from '#storage/state/preview.ts'
 import { keepBesideParam, withoutBeside } from './beside-param.ts'
 import { normalizeBesideHref } from './pane-paths.ts'
 import { clampPaneRatio, keyPaneRatio, snapPaneRatio } from './pane-ratio.ts'
-import { defaultLayout, pickBesideDefault, rememberBeside } from './split-layout.ts'
+import { defaultLayout, pickBesideDefault, readSplitLayout, rememberBeside, saveSplitLayout } from './split-layout.ts'
 import { workspaceScreens } from './workspace-screens.ts'
 
 describe('a path for the second pane', () => {
@@ -50,6 +52,17 @@ test('the view splits with the latest screen that isn’t there already', () => 
   beginPreview({ name: 'Ana', purseIds: ['ana'] })
   onTestFinished(stopPlayerPreview)
   expect(pickBesideDefault({ ...layout, beside: '/market' }, '/maps', false)).toBe('/party?section=funds')
+})
+
+test('whoever uses the device next finds it as wide, and none of the screens that somebody looked at', () => {
+  for (const area of ['localStorage', 'sessionStorage']) vi.stubGlobal(area, new MemoryStorage())
+  noteGuest('ROOM/Ana')
+  const layout = { ...rememberBeside(readSplitLayout(), '/library?q=poison'), ratio: 0.4 }
+  saveSplitLayout(layout)
+  noteGuest('ROOM/Ben')
+  expect(readSplitLayout()).toEqual({ ...defaultLayout, open: true, ratio: 0.4, by: 'ROOM/Ben' })
+  noteGuest('ROOM/Ana')
+  expect(readSplitLayout()).toEqual(layout)
 })
 
 describe('the divider', () => {
