@@ -97,6 +97,9 @@ export const mapTokensPlace = defineCommand({
       const stored = tokens[place]
       must(sameRecord(stored, seen), changed)
       must(!stored || isSameEntity(stored, token), newIdentity)
+      // Players place themselves while the DM places the party.
+      const isThere = !stored && token.entityId !== undefined && tokens.some((other) => isSameEntity(other, token))
+      must(!isThere, `${token.label} already has a token on this map.`)
       if (stored) tokens[place] = token
       else tokens.push(token)
     }

@@ -213,6 +213,10 @@ describe('the DM’s tokens', () => {
     expect(mapIn(after).tabletop?.revision).toBe(1)
     expect(() => send(after, 'map-tokens-place', { mapId: 'den', grid, place, remove })).toThrow('moved or changed')
     expect(() => send(before, 'map-tokens-place', { mapId: 'den', grid, place: [] })).toThrow('Choose tokens to place.')
+    const again = [{ tokenId: 'second', before: null, token: { ...ana, id: 'second' } }]
+    expect(() => send(before, 'map-tokens-place', { mapId: 'field', grid, place: again })).toThrow(
+      'already has a token',
+    )
   })
 
   test('stay who they are', () => {
