@@ -1,18 +1,34 @@
 import { useEffect, useEffectEvent } from 'react'
 
-/** Takes a file that is dropped anywhere on the page; the browser would leave the page for it. */
+const deeds = ['dragover', 'drop'] as const
+
+const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') === true
+
+/** The browser would leave the page, with all that plays there, for a file that misses its field. */
+export function refuseStrayFiles(): void {
+  for (const type of deeds)
+    document.addEventListener(type, (event) => {
+      const { target, dataTransfer } = event
+      if (!dataTransfer || !hasFiles(event) || (target instanceof Element && target.matches('[type=file]'))) return
+      event.preventDefault()
+      dataTransfer.dropEffect = 'none'
+    })
+}
+
+/** Takes a file that is dropped anywhere on the page. */
 export function useDroppedFile(isOn: boolean, take: (file: File) => void): void {
   const hear = useEffectEvent((event: DragEvent) => {
-    if (!event.dataTransfer?.types.includes('Files')) return
+    const { dataTransfer } = event
+    if (!dataTransfer || !hasFiles(event)) return
     event.preventDefault()
-    const [file] = event.dataTransfer.files
+    dataTransfer.dropEffect = 'copy'
+    const [file] = dataTransfer.files
     if (event.type === 'drop' && file) take(file)
   })
   useEffect(() => {
     if (!isOn) return undefined
     const listening = new AbortController()
-    for (const type of ['dragover', 'drop'] as const)
-      window.addEventListener(type, (event) => hear(event), { signal: listening.signal })
+    for (const type of deeds) window.addEventListener(type, (event) => hear(event), { signal: listening.signal })
     return () => listening.abort()
   }, [isOn])
 }
