@@ -1,5 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { continuePrompt, openedAgoText, readRecents, recordRecentCampaign, sortByRecent } from './campaign-recents.ts'
+import {
+  continuePrompt,
+  forgetLastCampaign,
+  openedAgoText,
+  readRecents,
+  recordRecentCampaign,
+  sortByRecent,
+} from './campaign-recents.ts'
 
 const kept = new Map<string, string>()
 const setItem = vi.fn((key: string, value: string) => void kept.set(key, value))
@@ -16,6 +23,8 @@ const hour = 3_600_000
 test('the opening screen offers the campaign that was opened last, with its session', () => {
   recordRecentCampaign('a', { name: ' Curse of the Crown ', session: 4 }, hour)
   expect(continuePrompt(readRecents())).toBe('Continue · Curse of the Crown · Session 4')
+  forgetLastCampaign()
+  expect(continuePrompt(readRecents())).toBeUndefined()
   recordRecentCampaign('b', { name: '  ' }, 2 * hour)
   expect(continuePrompt(readRecents())).toBeUndefined()
   expect(sortByRecent([{ id: 'new' }, { id: 'a' }, { id: 'newer' }, { id: 'b' }], readRecents())).toEqual([

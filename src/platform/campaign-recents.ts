@@ -64,6 +64,12 @@ export function forgetRecentCampaign(id: string): void {
   keepValue(key, JSON.stringify({ last, campaigns: others }))
 }
 
+/** Somebody else is here by now, to whom the opening screen doesn't name it. */
+export function forgetLastCampaign(): void {
+  const { last, campaigns } = readRecents()
+  if (last !== undefined) keepValue(key, JSON.stringify({ campaigns }))
+}
+
 /** What the opening screen offers to continue; none before the first campaign. */
 export function continuePrompt({ last, campaigns }: CampaignRecents): string | undefined {
   const recent = last === undefined ? undefined : campaigns[last]

@@ -1,5 +1,6 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { anybodysKey, readValue } from '#platform/device-values.ts'
+import { forgetLastCampaign } from '#platform/campaign-recents.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import {
   findLenders,
@@ -56,6 +57,7 @@ export async function checkCampaignAccess(
   const lentId = account !== null && findLenders().get(account)
   if (lentId && !isReconnecting()) openLentCampaign(lentId)
   const owned = whoseCampaign(getActiveCampaignId(), account) === 'own'
+  if (!owned) forgetLastCampaign()
   if (owned && !isReconnecting()) leaveGuestSession()
   else enterGuestSession()
   const isNewDevice = library !== undefined && !owned && !(await hasDeviceCampaign())

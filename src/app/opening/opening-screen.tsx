@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
 import { continuePrompt, readRecents } from '#platform/campaign-recents.ts'
-import { isOpenToLastAccount } from '#storage/device/whose.ts'
 import { LootLoader } from './loot-loader.tsx'
 import { OpeningLandscape } from './opening-landscape.tsx'
 import './opening.css'
@@ -9,7 +8,7 @@ import './opening.css'
 export function OpeningScreen({ onContinue }: { onContinue: () => void }) {
   const button = useRef<HTMLButtonElement>(null)
   const [word] = useState(() => (window.matchMedia('(pointer: coarse)').matches ? 'Tap' : 'Click'))
-  const [prompt] = useState(() => (isOpenToLastAccount() ? continuePrompt(readRecents()) : undefined))
+  const [prompt] = useState(() => continuePrompt(readRecents()))
   useEffect(() => button.current?.focus({ preventScroll: true }), [])
   const name = `Coinreckoner. ${word} to continue${prompt ? `. ${prompt}` : ''}`
   return (

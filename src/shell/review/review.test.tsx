@@ -4,6 +4,7 @@ import { type ComponentProps, useState } from 'react'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { refuse } from '#model/base/refusal.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
+import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { ReviewCardContext, type ReviewCardProps, type ReviewDecision } from './review-cards.ts'
 import { ReviewDecisionCard } from './review-decision-card.tsx'
@@ -150,6 +151,10 @@ test('seven reasons are one too many, and a known one comes first again', () => 
   expect(result.current.list).toEqual(['4', '7', '6', '5', '3', '2'])
   act(() => result.current.forget('7'))
   expect(renderHook(useDenyReasons).result.current.list).toEqual(['4', '6', '5', '3', '2'])
+  // Another DM has the device.
+  keepVerifiedAccount('ben')
+  expect(renderHook(useDenyReasons).result.current.list).toEqual([])
+  keepVerifiedAccount(null)
 })
 
 test('what was decided stays where it was', () => {
