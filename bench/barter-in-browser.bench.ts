@@ -98,6 +98,7 @@ await page.goto('/features/trading')
 await page.getByRole('button', { name: 'New barter offer' }).click()
 await page.getByRole('combobox', { name: 'Other participant' }).click()
 await page.getByRole('option', { name: 'Character 0', exact: true }).click()
-const bag = '[aria-label="Second side"] .barter-bag'
+// The first side is nobody's yet, and has none.
+const bag = '.barter-bag'
 const found = await perKey(`${bag} input[type=search]`, `${bag} .counter-lots`)
 reportTime('a letter in the search of a tray', found, 50)
