@@ -1,8 +1,8 @@
 import { useRef } from 'react'
 
 /**
- * For the field of a maximum: whoever had all of the old one has all of the new one, and whoever had less keeps it. That is known before
- * the typing: on the way from 10 to 75, the maximum of somebody with 7 hit points is 7.
+ * For the field of a maximum: whoever had all of the old one has all of the new one, and whoever had less keeps it. That is
+ * known before the typing: on the way from 10 to 75, the maximum of somebody with 7 hit points is 7.
  */
 export function useFullTotal() {
   const wasFull = useRef(false)
