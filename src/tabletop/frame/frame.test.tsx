@@ -227,3 +227,23 @@ test('the title bar finds a place, and Back goes one step at a time', async () =
   back()
   await waitFor(() => expect(history.location.href).toBe('/?view=home'))
 })
+
+test('“More tools” goes with what is pressed next, so that it never lies over the panel of a tool', async () => {
+  vi.spyOn(window, 'innerHeight', 'get').mockReturnValue(700)
+  onTestFinished(() => void vi.restoreAllMocks())
+  const initiative = vi.fn()
+  render(<PlayRail tools={[tool('Measure'), tool('Initiative', { group: 'Table', onClick: initiative })]} />)
+  const more = screen.getByRole('button', { name: 'More tools' })
+  const isOpen = () => screen.queryByRole('toolbar', { name: 'More tools' }) !== null
+  await userEvent.click(more)
+  await userEvent.click(screen.getByRole('button', { name: 'Initiative' }))
+  expect(initiative).toHaveBeenCalledTimes(1)
+  expect(isOpen()).toBe(false)
+  expect(document.activeElement).toBe(more)
+  await userEvent.click(more)
+  expect(isOpen()).toBe(true)
+  await userEvent.click(screen.getByRole('button', { name: 'Measure' }))
+  expect(isOpen()).toBe(false)
+  await userEvent.dblClick(more)
+  expect(isOpen()).toBe(false)
+})

@@ -1,9 +1,10 @@
 import { ChevronsRight, Ellipsis, type LucideIcon } from 'lucide-react'
 import { clsx } from 'clsx'
-import { useId, useState } from 'react'
+import { useId, useRef, useState } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { useMapToolLayout } from './tool-layout.ts'
+import { useClosing } from './use-closing.ts'
 import { useNameTips } from './use-name-tips.tsx'
 import { useRovingTools } from './use-roving-tools.ts'
 
@@ -134,11 +135,7 @@ export function PlayRail({ tools }: { tools: readonly RailTool[] }) {
   return (
     <div className="map-play" data-folded={!isShown || undefined}>
       {isShown && <MapToolbar label="Map tools" tools={spare.length > 0 ? [...kept, more] : kept} />}
-      {isShown && isMoreOpen && spare.length > 0 && (
-        <div className="map-more">
-          <MapToolbar id={moreId} label="More tools" tools={spare} />
-        </div>
-      )}
+      {isShown && isMoreOpen && spare.length > 0 && <MoreTools tools={spare} close={() => setMoreOpen(false)} />}
       <IconButton
         className="map-fold"
         label="Map tools hotbar"
@@ -148,6 +145,24 @@ export function PlayRail({ tools }: { tools: readonly RailTool[] }) {
       >
         <ChevronsRight className="ico" aria-hidden />
       </IconButton>
+    </div>
+  )
+}
+
+/** It lies where panels open, so it goes with whatever is pressed next. */
+function MoreTools({ tools, close }: { tools: readonly RailTool[]; close: () => void }) {
+  const menu = useRef<HTMLDivElement>(null)
+  useClosing(menu, '[data-tool="more"]', close)
+  const closing = tools.map((tool) => ({
+    ...tool,
+    onClick() {
+      close()
+      tool.onClick()
+    },
+  }))
+  return (
+    <div ref={menu} className="map-more">
+      <MapToolbar id={moreId} label="More tools" tools={closing} />
     </div>
   )
 }

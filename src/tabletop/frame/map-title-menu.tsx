@@ -1,5 +1,5 @@
 import { Map as MapIcon } from 'lucide-react'
-import { useEffect, useEffectEvent, useId, useLayoutEffect, useRef } from 'react'
+import { useId, useRef } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { connectedScenes } from '#model/rules/maps/place-maps.ts'
 import { UnreadBadgeSlot } from '#shell/chat/unread-badge-slot.tsx'
@@ -14,16 +14,14 @@ import { useReviewCount } from '#shell/review/use-review-count.ts'
 import { RoleChip } from '#shell/role/role-chip.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import type { MapTitleBarProps } from './map-title-bar.tsx'
-
-/** What the menu itself has opened, such as the choice of campaigns. */
-const ownDialogs = '[role="dialog"]:not([aria-modal="false"]), [role="alertdialog"], .modal-overlay'
+import { useClosing } from './use-closing.ts'
 
 /** From here to the maps around this one, and to the rest of the application. */
 export function MapTitleMenu(props: MapTitleBarProps & { openSettings: () => void }) {
   const { bar, map, maps, navigation, settingsOpen, openSettings, selectResult, setHidden } = props
   const isDm = useSeat().role === 'dm'
   const menu = useRef<HTMLElement>(null)
-  useClosing(menu, bar.closeMenus)
+  useClosing(menu, '.map-name', bar.closeMenus)
   const waiting = useReviewCount(isDm)
   const waitingId = useId()
   const scenes = map ? connectedScenes(maps, map, isDm) : []
@@ -99,25 +97,4 @@ export function MapTitleMenu(props: MapTitleBarProps & { openSettings: () => voi
       </div>
     </section>
   )
-}
-
-/** A press beside the menu closes it. Whoever was in it goes on at its button. */
-function useClosing(menu: React.RefObject<HTMLElement | null>, close: () => void): void {
-  const pressed = useEffectEvent(({ target }: PointerEvent) => {
-    const isOwn =
-      target instanceof Element && (menu.current?.parentElement?.contains(target) || target.closest(ownDialogs))
-    if (!isOwn) close()
-  })
-  useEffect(() => {
-    const listen = (event: PointerEvent) => pressed(event)
-    document.addEventListener('pointerdown', listen, true)
-    return () => document.removeEventListener('pointerdown', listen, true)
-  }, [])
-  useLayoutEffect(() => {
-    const { current } = menu
-    return () => {
-      if (!current?.contains(document.activeElement)) return
-      current.parentElement?.querySelector<HTMLElement>('.map-name')?.focus({ preventScroll: true })
-    }
-  }, [menu])
 }
