@@ -1,10 +1,12 @@
 import { useState } from 'react'
+import { useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Conversation } from '#model/records/npcs/conversation.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { hasLetter, isRumour } from '#model/rules/npcs/thread-messages.ts'
 import { unanswered } from '#model/rules/review/message.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -25,6 +27,7 @@ interface NpcThreadProps {
 /** What an NPC and a character have said to each other, and what the user can add. */
 export function NpcThread({ npc, character, thread, isHere, mayAnswer }: NpcThreadProps) {
   const writesBack = mayAnswer && thread !== undefined && hasLetter(thread)
+  const isDm = useSeat().role === 'dm'
   const isAsked = thread !== undefined && unanswered(thread).length > 0
   return (
     <>
@@ -54,7 +57,13 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer }: NpcThre
         />
       ) : (
         <p className="hint">
-          {mayAnswer ? `${npc.name} isn’t where ${character.name} is.` : "Visit this NPC's location to interact."}
+          {mayAnswer ? `${npc.name} isn’t where ${character.name} is.` : "Visit this NPC's location to interact."}{' '}
+          {isDm && (
+            // A new campaign's party is nowhere, and nothing else here says where that changes.
+            <AppLink href="/market" className="link">
+              Party location <span className="arrow">→</span>
+            </AppLink>
+          )}
         </p>
       )}
     </>
