@@ -40,18 +40,18 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
   const [place, setPlace] = useState('')
   const opener = useRef<HTMLButtonElement>(null)
   const { commandId, renew } = useCommandId(`${id}|${place}`)
+  const { position } = groupPlace(table, id)
   const others = groups.filter((other) => other !== group)
   const partner = others.find((other) => !mergeProblem(table, [id, other.id]))
   const status = travelling
-    ? groupPlace(table, id).position
+    ? position
       ? 'On the road'
       : 'At sea'
     : locationId
       ? `${countOf(shops, 'shop')} here`
-      : 'No particular place'
+      : where
 
   const move = async () => {
-    const { position } = groupPlace(table, id)
     const moved = await run(
       () =>
         command({
@@ -149,7 +149,11 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
               onChange={setPlace}
             />
           </FormField>
-          <Button type="submit" className="justify-self-start" disabled={isBusy || (place || null) === locationId}>
+          <Button
+            type="submit"
+            className="justify-self-start"
+            disabled={isBusy || ((place || null) === locationId && !position)}
+          >
             Move group here
           </Button>
         </form>

@@ -8,6 +8,7 @@ import type { PartyGroup } from '../../records/party/party-group.ts'
 import type { PartyGroupRequest } from '../../records/party/party-group-request.ts'
 import { emptyWorld, type WorldState } from '../../records/world/world-state.ts'
 import { groupMembers, partyLayoutFingerprint } from '../../rules/party/group-members.ts'
+import { mergeProblem } from '../../rules/party/merge-groups.ts'
 import { groupPlace } from '../../rules/party/party-groups.ts'
 import { campaign, dm, player, position, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -41,9 +42,14 @@ const group = (id: string, colour: PartyGroup['colour'], fields: Partial<PartyGr
 })
 
 /** Ben scouts alone, Cleo guards alone, the others are the main group. */
-const apart = (fields: Partial<PartyGroup> = {}, currentLocationId: string | null = 'city') =>
+const apart = (
+  fields: Partial<PartyGroup> = {},
+  currentLocationId: string | null = 'city',
+  world: Partial<WorldState> = {},
+) =>
   party(
     {
+      ...world,
       groups: [group('scouts', 'blue', fields), group('guards', 'red', { locationId: currentLocationId })],
       characterPositions: [
         position({ purseId: 'ben', groupId: 'scouts' }),
@@ -172,6 +178,28 @@ describe('groups merge', () => {
     expect(members(table, 'main')).toHaveLength(4)
     expect(table.journal.world?.mainGroup).toBeUndefined()
     expect(events(table).at(-1)).toBe('The party regrouped at no particular place.')
+  })
+
+  test.each([
+    ['on the same floor of a dungeon', 'dungeon', undefined],
+    ['but not somewhere in the land', 'regional', 'Merge waits: scouts is on the road.'],
+  ] as const)('%s', (_, type, refusal) => {
+    const floor = {
+      id: 'floor',
+      name: 'Floor',
+      type,
+      image: '/art/map.webp',
+      locationId: null,
+      visible: true,
+      anchors: [],
+      markers: [],
+    }
+    const at = { mapId: 'floor', x: 0.5, y: 0.5, environment: 'Other', description: 'Floor' } as const
+    const table = apart({ locationId: null, position: at }, null, { maps: [floor] })
+    expect(mergeProblem(table, ['main', 'scouts'])).toBe(refusal ?? '')
+    const regroup = () => act(table, merge(['main', 'scouts'], null))
+    if (refusal) expect(regroup).toThrow(refusal)
+    else expect(members(regroup(), 'main')).toContain('ben')
   })
 
   test('but not from different places', () => {

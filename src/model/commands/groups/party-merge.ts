@@ -9,6 +9,7 @@ import { groupBadge } from '../../rules/party/group-badge.ts'
 import { groupPlace } from '../../rules/party/party-groups.ts'
 import { locationsOverlap } from '../../rules/party/reach.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
+import { isOnTheRoad } from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from './draft-group.ts'
@@ -52,7 +53,8 @@ export const partyMerge = defineCommand({
 
     const survivor = merging.includes(mainGroupId) ? mainGroupId : (merging[0] ?? mainGroupId)
     for (const groupId of merging) if (groupId !== survivor) mergeGroup(context, groupId, survivor)
-    setGroupLocation(context, survivor, intoLocationId)
+    // Who stands just somewhere on a map stays there.
+    if (groupPlace(before, survivor).locationId !== intoLocationId) setGroupLocation(context, survivor, intoLocationId)
 
     if (draftWorld(context).groups?.some(({ status }) => status === 'active')) {
       const names = merging.map((groupId) => groupBadge(before, groupId).name)
@@ -70,7 +72,7 @@ function assertMayMeet({ before }: CommandContext, groupId: string): void {
     !isAboard(before, groupId),
     `Merge waits: ${name} is aboard a ship. Land the group where the others are, then merge.`,
   )
-  must(!groupPlace(before, groupId).position, `Merge waits: ${name} is on the road. Move the group to a place first.`)
+  must(!isOnTheRoad(before, groupId), `Merge waits: ${name} is on the road. Move the group to a place first.`)
 }
 
 /** Ends a group, and with it what it waited for. */

@@ -9,6 +9,7 @@ import { characterPlacement, isCharacterVisible, isNpcCharacter, storedPlacement
 import { type GroupBadge, groupBadge } from './group-badge.ts'
 import { groupMembers, groupShipId, isNowhere, seatStandpoints } from './group-members.ts'
 import { atGroupLocation, shopTradeObstacle } from './reach.ts'
+import { isOnTheRoad } from '../world/zone-travel.ts'
 import { activeGroupId, groupPlace, isApart, isPartySplit, partyGroupIds, standpointOf } from './party-groups.ts'
 
 /** One group as somebody sees it. */
@@ -16,7 +17,7 @@ export interface GroupSummary extends GroupBadge {
   /** Where it is, in words. */
   where: string
   locationId: string | null
-  /** It stands out on a map, at no place. */
+  /** It is on the road or at sea. */
   travelling: boolean
   members: readonly Purse[]
   /** How many of the members only the DM sees. */
@@ -31,12 +32,12 @@ export function groupSummaries(table: CampaignTable, { role }: Pick<Actor, 'role
   return partyGroupIds(table).map((groupId) => {
     const all = groupMembers(table, groupId)
     const visible = all.filter((purse) => isCharacterVisible(table, purse))
-    const { locationId, position } = groupPlace(table, groupId)
+    const { locationId } = groupPlace(table, groupId)
     return {
       ...groupBadge(table, groupId),
       where: groupPlaceLabel(table, groupId),
       locationId,
-      travelling: position !== undefined || isNowhere(table, groupId),
+      travelling: isOnTheRoad(table, groupId) || isNowhere(table, groupId),
       members: role === 'dm' ? all : visible,
       hiddenMembers: role === 'dm' ? all.length - visible.length : 0,
       shops: openShops.filter((shop) => atGroupLocation(shop, table, [groupId])).length,

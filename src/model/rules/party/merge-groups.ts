@@ -3,6 +3,7 @@ import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { hasPendingDowntime } from '../finance/pending-downtime.ts'
 import { journeyUnderWay } from '../travel/journeys.ts'
+import { isOnTheRoad } from '../world/zone-travel.ts'
 import { groupBadge } from './group-badge.ts'
 import { placePath } from './group-summaries.ts'
 import { groupPlace } from './party-groups.ts'
@@ -15,7 +16,7 @@ export function mergeProblem(table: CampaignTable, groupIds: readonly string[]):
   for (const groupId of groupIds) {
     const { name } = groupBadge(table, groupId)
     if (journeyUnderWay(table, groupId)) return `Merge waits: ${name} is on a journey.`
-    if (groupPlace(table, groupId).position) return `Merge waits: ${name} is on the road.`
+    if (isOnTheRoad(table, groupId)) return `Merge waits: ${name} is on the road.`
   }
   const market = readMarket(table.journal.market)
   const places = groupIds.map((groupId) => groupPlace(table, groupId).locationId)

@@ -3,7 +3,6 @@ import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
-import type { PartyPosition } from '../../records/party/party-position.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
@@ -30,8 +29,7 @@ type CharacterPlace =
 export function characterPlace(table: CampaignTable, purseId: string, fromMapId?: string | null): CharacterPlace {
   const group = activeGroupId(table, purseGroupId(table, purseId) ?? mainGroupId)
   const { locationId, position } = groupPlace(table, group)
-  if (journeyUnderWay(table, group) || (position && isOnTheRoad(table, position)))
-    return { kind: 'travel', mapId: position?.mapId }
+  if (journeyUnderWay(table, group) || isOnTheRoad(table, group)) return { kind: 'travel', mapId: position?.mapId }
   const mapId = position?.mapId ?? fromMapId
   const zone = locationPlaceKey(table, locationId) ?? (mapId ? mapPlaceKey(table, mapId) : undefined)
   return zone === undefined ? { kind: 'unknown' } : { kind: 'zone', zone, group }
@@ -55,7 +53,10 @@ export function mapOfCharacter(
 }
 
 /** Out in the land one travels by journeys. Elsewhere, who stands just somewhere on a map is at the place that it shows. */
-function isOnTheRoad(table: CampaignTable, { mapId = '' }: PartyPosition): boolean {
+export function isOnTheRoad(table: CampaignTable, groupId: string): boolean {
+  const { position } = groupPlace(table, groupId)
+  if (!position) return false
+  const { mapId = '' } = position
   const isGone = !findById(readWorld(table.journal.world).maps, mapId)
   return isGone || placeTravelSettings(table, mapPlaceKey(table, mapId)).travel === 'journey'
 }
