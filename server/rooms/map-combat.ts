@@ -50,7 +50,9 @@ async function tellFight<Told>(
 }
 
 export function readMapCombatOrder(service: RoomService, asked: Asked): Promise<MapCombatOrder | null> {
-  return tellFight(service, asked, (map, fight, room, seat) => mapCombatOrder(map, fight, actorOf(room, seat)))
+  return tellFight(service, asked, (map, fight, room, seat) =>
+    mapCombatOrder(map, fight, actorOf(room, seat), room.table.purses),
+  )
 }
 
 export function readMapCombatPresentation(service: RoomService, asked: Asked): Promise<MapCombatHud | null> {

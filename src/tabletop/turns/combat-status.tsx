@@ -77,7 +77,7 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
           const isSmall = sizeClass === 'tiny' || sizeClass === 'small'
           return (
             <li key={tokenId} title={label} aria-current={active || undefined}>
-              <Initial name={label} className={clsx(kind !== 'character' && 'is-foe', isSmall && 'is-small')} />
+              <Initial name={label} className={clsx(kind && kind !== 'character' && 'is-foe', isSmall && 'is-small')} />
               <span className="sr-only">{own ? `${label} (you)` : label}</span>
             </li>
           )

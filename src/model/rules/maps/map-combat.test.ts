@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { mapCombatOrderSchema } from '../../records/world/map-combat.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { campaign, purse } from '../../testing/campaign.ts'
-import { tokensToFight, tokensWithoutTurn, turnMovement } from './map-combat.ts'
+import { mapCombatOrder, tokensToFight, tokensWithoutTurn, turnMovement } from './map-combat.ts'
 
 const map = mapRecordSchema.parse({
   id: 'field',
@@ -38,6 +39,19 @@ test.each<[string, string, object, object]>([
   const { mode, combat, round, acting, ...rest } = turnMovement(map, order(names, fields))
   expect([mode, combat, round, acting?.label]).toEqual(['auto', true, 2, /\*(\w+)/.exec(names)?.[1]])
   expect(rest).toEqual(expected)
+})
+
+test('players hear of their own turn while their character stands on another floor, and of nobody else there', () => {
+  const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
+  const combatants = ['goblin', 'ana', 'ben'].map((id) => newCustomEnemy(id))
+  const fight = { id: 'ambush', status: 'active', body: { round: 1, activeId: 'ana', combatants } } as const
+  const heard = (purseId: string) => {
+    const told = mapCombatOrder(map, fight, { role: 'player', purseIds: [purseId] }, purses)
+    const { myTurn, acting } = turnMovement(map, mapCombatOrderSchema.parse(told))
+    return [myTurn, acting?.label, told.entries.map(({ label }) => label)]
+  }
+  expect(heard('ana')).toEqual([true, 'Ana', ['Ana']])
+  expect(heard('ben')).toEqual([false, undefined, ['Ben']])
 })
 
 test.each([undefined, { status: 'draft' }, { status: 'concluded' }, { mapId: 'den' }])(

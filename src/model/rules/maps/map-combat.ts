@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
 import type { Combatant } from '../../records/encounters/combatant.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
 import type { EncounterStatus } from '../../records/encounters/kept-encounter.ts'
@@ -42,17 +43,24 @@ export function mapCombatHud(map: MapRecord, fight: Fight): MapCombatHud {
 
 /**
  * The order of a fight for somebody who sees the map like this. The tokens tell who is there, by their own names: the
- * tracker may call a combatant what players don't know yet. How somebody fares, only their player reads.
+ * tracker may call a combatant what players don't know yet. How somebody fares, only their player reads, who also hears of
+ * a turn while the character has no token there: on the stairs to another floor, or in a fight without figures.
  */
-export function mapCombatOrder(map: MapRecord, fight: Fight, viewer: Pick<Actor, 'role' | 'purseIds'>): MapCombatOrder {
+export function mapCombatOrder(
+  map: MapRecord,
+  fight: Fight,
+  viewer: Pick<Actor, 'role' | 'purseIds'>,
+  purses: readonly Pick<Purse, 'id' | 'name'>[],
+): MapCombatOrder {
   const shown = (map.tokens ?? []).filter(({ visibility }) => visibility === 'party')
   const entries = fight.body.combatants.flatMap(({ id, initiative, hp, maxHp }) => {
     const token = shown.find((each) => isActingToken(each, fight.id, id))
-    if (!token) return []
-    const own = isOwnToken(token, viewer)
+    const absent = token || !viewer.purseIds.includes(id) ? undefined : findById(purses, id)
+    if (!token && !absent) return []
+    const own = token ? isOwnToken(token, viewer) : true
     return {
-      tokenId: token.id,
-      label: token.label,
+      tokenId: token?.id ?? id,
+      label: token?.label ?? absent?.name ?? '',
       initiative,
       active: id === fight.body.activeId,
       own,
