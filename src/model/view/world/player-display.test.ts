@@ -94,6 +94,8 @@ describe('a fight', () => {
       expect(
         frame.encounter?.combatants.every(({ hp, maxHp }) => (showHp ? hp === 7 : hp === null && maxHp === null)),
       ).toBe(true)
+      const planned = buildPlayerDisplayFrame(table, { ...fight, status: 'draft' }, settings, 'device')
+      expect(planned.encounter === null).toBe(revealed.length === 0)
       // Another campaign's fight tells nothing, neither does a blanked screen.
       expect(buildPlayerDisplayFrame(table, fight, settings, 'ROOM1').encounter).toBeNull()
       expect(

@@ -39,12 +39,14 @@ export function buildPlayerDisplayFrame(
   const camera = { rotation, zoom, panX, panY, tilePixels }
   if (paused) return { version: 1, paused, camera, map: null, encounter: null, loot: null }
   const encounter = loaded?.id === settings.encounterId && loaded.code === code ? loaded : undefined
+  // That a fight is only prepared, nobody at the table has to know.
+  const isTold = encounter?.status !== 'draft' || settings.combatantIds.length > 0
   return {
     version: 1,
     paused,
     camera,
     map: shownMap(table, encounter, settings),
-    encounter: encounter ? shownEncounter(table, encounter, settings) : null,
+    encounter: encounter && isTold ? shownEncounter(table, encounter, settings) : null,
     loot: encounter && settings.showLoot ? shownLoot(encounter) : null,
   }
 }
