@@ -11,17 +11,19 @@ const stayMs = 1500
 interface FollowMeProps {
   /** The map that is shown. */
   mapId: string
+  /** It is the DM who shows it. */
+  isLed: boolean
   seat: Seat
   proposeJourney: () => void
 }
 
-/** Brings the player's token along when the player goes on to another map. */
-export function useFollowMe({ mapId, seat, proposeJourney }: FollowMeProps): void {
+/** Brings the player's token along when the player goes on to another map, not when the DM shows one to everybody. */
+export function useFollowMe({ mapId, isLed, seat, proposeJourney }: FollowMeProps): void {
   const { code, viewOnly } = useRoomLink()
   const last = useRef(mapId)
   const follow = useEffectEvent(() => {
-    if (seat.role !== 'player' || viewOnly || isPreviewing() || !isFollowing(followScopeKey(code, seat.purseIds)))
-      return
+    if (isLed || seat.role !== 'player' || viewOnly || isPreviewing()) return
+    if (!isFollowing(followScopeKey(code, seat.purseIds))) return
     void reportFailure(async () => {
       const { followTokensToMap } = await import('./follow-token.ts')
       await followTokensToMap(seat, mapId, proposeJourney)

@@ -105,7 +105,12 @@ export function MapViewport(props: MapViewportProps) {
   const hands = { props, camera, tools, sketches, panels, partyPlacement, travel, pings, fight, quests, here }
   const actions = useViewActions(hands)
   usePlanRequest(props, isDm, travel, actions, () => panels.show('journey'))
-  useFollowMe({ mapId: map.id, seat, proposeJourney: () => !planner.isOpen && actions.startRoute() })
+  useFollowMe({
+    mapId: map.id,
+    isLed: props.isLed,
+    seat,
+    proposeJourney: () => !planner.isOpen && actions.startRoute(),
+  })
   const isBusy = sketches.active || tools.tool === 'place' || planner.isOpen
   const menus = useMapMenus({ ...hands, seat, actions, isBusy, isFree: movement.myTurn })
   const pressKey = useMapKeys({ ...hands, bar, actions, openMenu: menus.openMenu })

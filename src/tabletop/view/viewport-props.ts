@@ -32,6 +32,8 @@ interface Request {
 /** The workspace knows the campaign and which map is shown; the viewport shows it and takes the input. */
 export interface MapViewportProps {
   map: MapRecord
+  /** The DM brought the player's view there. */
+  isLed: boolean
   /** The maps that this seat may open. */
   maps: readonly MapRecord[]
   table: CampaignTable

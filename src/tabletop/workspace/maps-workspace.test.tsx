@@ -284,8 +284,11 @@ test('players go where the DM calls them, and may look elsewhere until the next 
   const tabletop = call('b', 'first')
   await open('/maps?map=a', [map('a'), map('b'), map('c')], { tabletop })
   expect(shownMap()).toBe('b')
+  // Their characters go along only to maps that they open themselves.
+  expect(view?.isLed).toBe(true)
   act(() => view?.selectMap('c'))
   await becomes('c')
+  expect(view?.isLed).toBe(false)
   const change = async (next: typeof tabletop) => {
     await changeCampaign((table) => {
       const world = { ...readWorld(table.journal.world), tabletop: next }
@@ -297,6 +300,7 @@ test('players go where the DM calls them, and may look elsewhere until the next 
   expect(shownMap()).toBe('c')
   await change(call('b', 'second'))
   await becomes('b')
+  expect(view?.isLed).toBe(true)
   await change(call('a', 'third', false))
   await becomes('a')
   expect(view?.maps.map(({ id }) => id)).toEqual(['a'])

@@ -177,6 +177,7 @@ function OpenMap({ table, seat, scope, address, slots, maps, map, shown, placing
   return (
     <MapViewport
       map={map}
+      isLed={shown.isLed}
       maps={maps}
       table={table}
       viewScope={scope}

@@ -49,9 +49,11 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
   const [way, setWay] = useState<Way>({ count: 0 })
   const [isLost, setLost] = useState(false)
   const take = (next: Omit<Way, 'count'>) => setWay((last) => ({ ...next, count: last.count + 1 }))
-  const choose = (mapId: string) => {
+  const [isLed, setLed] = useState(false)
+  const choose = (mapId: string, byDm = false) => {
     setChosenId(mapId)
     setKind(undefined)
+    setLed(byDm)
   }
 
   const { map: mapId, record, quest, place } = address
@@ -76,7 +78,7 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
   const [lastCall, setLastCall] = useState(hasAim ? knownCall : undefined)
   const isCalled = isSent && activationId !== lastCall
   if (isCalled) setLastCall(activationId)
-  if (isCalled || (isSent && !playerBrowsing && chosenId !== activeMapId)) choose(activeMapId)
+  if (isCalled || (isSent && !playerBrowsing && chosenId !== activeMapId)) choose(activeMapId, true)
   useEffect(() => {
     if (isSent) rememberActivation(scope, activationId)
   }, [isSent, scope, activationId])
@@ -114,6 +116,8 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
 
   return {
     map,
+    /** The DM brought the player's view there. */
+    isLed,
     /** The maps of the chosen kind. */
     listed,
     kind,
