@@ -12,6 +12,7 @@ import type { Holding } from '../records/items/holding.ts'
 import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import type { LedgerLine } from '../records/ledger/ledger-line.ts'
 import type { ChatNote } from '../records/notes/chat-note.ts'
+import { daysAwaitDm, hasPendingDowntime } from '../rules/finance/pending-downtime.ts'
 import { isNpcCharacter } from '../rules/party/character-placement.ts'
 import { hiddenShopMark } from '../rules/party/hidden-shop-mark.ts'
 import type { SplitOptions } from '../rules/splits/plan-coin-split.ts'
@@ -52,6 +53,11 @@ export class CommandContext {
 
   assertDm(): void {
     must(this.actor.role === 'dm', 'Only the DM can perform this action.')
+  }
+
+  /** Prepared days build on what is to change here. `forDm` says what to do about them. */
+  assertNoDaysPrepared(forDm: string): void {
+    must(!hasPendingDowntime(this.before), this.actor.role === 'dm' ? forDm : daysAwaitDm)
   }
 
   /**

@@ -11,7 +11,7 @@ import type { CommandContext } from './command-context.ts'
 /** How much of it is kept for each purse: players may miss an evening or two. */
 const kept = 20
 
-type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'factionId' | 'money' | 'offer'>
+type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'shopId' | 'factionId' | 'money' | 'offer'>
 
 /**
  * Tells what others did to a purse's coins and goods, for as long as its players may be away: whoever acts for the purse
@@ -67,10 +67,15 @@ export function tellOfMoves(
   }
 }
 
-/** Tells whoever acts for a purse what somebody else did with its coins or goods. */
-export function tellOwners(context: CommandContext, purseId: string, text: string): void {
+/** Tells whoever acts for a purse what somebody else did with its coins or goods, or with what it had ordered. */
+export function tellOwners(
+  context: CommandContext,
+  purseId: string,
+  text: string,
+  about: Omit<Text, 'text'> = { money: true },
+): void {
   const { role, purseIds } = context.actor
-  if (role === 'dm' || !purseIds.includes(purseId)) writeNews(context, purseId, { money: true, text })
+  if (role === 'dm' || !purseIds.includes(purseId)) writeNews(context, purseId, { ...about, text })
 }
 
 /**

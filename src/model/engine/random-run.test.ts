@@ -278,6 +278,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     if (actor.role === 'dm') {
       requests.expectAnswered(table, after, kind)
       requests.expectHeldUpTold(table, after, kind)
+      requests.expectWorkTold(table, after, kind)
     }
     if (actor.role === 'player') {
       requests.expectHeard(table, after, kind)

@@ -41,7 +41,7 @@ interface CommissionCardProps {
 
 /** How far a commission has come, and what can be done about it. */
 export function CommissionCard({ order, table, dm }: CommissionCardProps) {
-  const { id, status, terms, purseId, progressDays, orderedDay, orderedMinute, message } = order
+  const { id, status, terms, purseId, progressDays, orderedDay, orderedMinute, paidDay, message } = order
   const { letter, workDays, units, priceCopper, npcName, shopName, placeName, locationId } = terms
   const form = useCommandForm({ done: 'Recorded.', failed: "That didn't work. Nothing changed." })
   const title = letter ? `Letter to ${letter.recipientName}` : `${madeOf(order).name}${units > 1 ? ` ×${units}` : ''}`
@@ -71,7 +71,8 @@ export function CommissionCard({ order, table, dm }: CommissionCardProps) {
           {progressDays}/{countOf(workDays, 'approved downtime day')}
         </span>
         <span>
-          {payer} · paid {formatCopper(priceCopper)}
+          {payer}
+          {paidDay !== undefined && ` · paid ${formatCopper(priceCopper)}`}
         </span>
       </p>
       <p className="small hint">

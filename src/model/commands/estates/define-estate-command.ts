@@ -12,7 +12,6 @@ import type { Holding } from '../../records/items/holding.ts'
 import type { Journal } from '../../records/journal/journal.ts'
 import { draftGoods, type EstateWork } from '../../rules/estates/estate-work.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
-import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import type { CommandContext } from '../command-context.ts'
 import type { TakenLot } from '../../rules/items/like-lots.ts'
 import { type CommandTraits, defineCommand } from '../define-command.ts'
@@ -55,10 +54,7 @@ export function defineEstateCommand<
   return defineCommand({
     ...traits,
     run(context, command) {
-      must(
-        !hasPendingDowntime(context.before),
-        'Cancel or apply the pending downtime preview before changing property operations.',
-      )
+      context.assertNoDaysPrepared('Cancel or apply the pending downtime preview before changing property operations.')
       const outcome = run(estateWork(context), command)
       if (event === false) return outcome
       const propertyId = propertyOf?.(command as z.output<z.ZodObject<Shape, Config>>, context.before.journal)

@@ -6,7 +6,6 @@ import { emptyFleet, type FleetState } from '../../records/fleet/fleet-state.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
-import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { shipAsDecidedOn, shipWithCargo } from '../../rules/fleet/ship-fingerprint.ts'
 import { shipHolding } from '../../rules/fleet/ship-records.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -45,7 +44,7 @@ export function defineShipCommand<
   return defineCommand({
     ...traits,
     run(context, command) {
-      must(!hasPendingDowntime(context.before), 'Approve or cancel pending downtime before changing ships.')
+      context.assertNoDaysPrepared('Approve or cancel pending downtime before changing ships.')
       const work = estateWork(context)
       const fleet = (context.draft.journal.fleet ??= emptyFleet())
       const event = run({ ...work, fleet }, command)

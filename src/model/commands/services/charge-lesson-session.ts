@@ -7,6 +7,7 @@ import type { TrainingRequest } from '../../records/finance/downtime-activities.
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import type { CommandContext } from '../command-context.ts'
+import { tellOwners } from '../write-news.ts'
 import { chargeService, clockOf, draftServices } from './services.ts'
 
 /** Charges a lesson that the DM approved, once, and ends the lessons with the last day that was booked. */
@@ -22,6 +23,9 @@ export function chargeLessonSession(context: CommandContext, orderId: string, re
   must(!isCharged, 'This session has already been charged.')
   const text = `Lesson · ${lessons.topic} · ${terms.npcName}`
   chargeService(context, { id, purseId, copper: feeCopper, text, shopId: terms.shopId }, 'session')
+  // Whoever takes the lesson hears that it was approved.
+  if (purseId !== lessons.pupilId && feeCopper > 0)
+    tellOwners(context, purseId, `${formatCopper(feeCopper)} paid for ${lessons.pupilName}’s lesson: ${lessons.topic}`)
 
   const { day, minute } = clockOf(context)
   order.sessions = [...sessions, { requestId, minutes, trainingHoursPerDay, feeCopper, approvedAt: now, day }]

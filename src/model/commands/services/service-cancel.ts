@@ -5,6 +5,7 @@ import { serviceOrderSchema } from '../../records/places/service-order.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
+import { tellOwners } from '../write-news.ts'
 import { coachJourneyId } from './book-coach.ts'
 import { draftOwnOrder, playerLinkRefusal, orderTerms, writeServiceEvent } from './services.ts'
 
@@ -29,6 +30,8 @@ export const serviceCancel = defineCommand({
       if (journey?.status === 'proposed' || journey?.status === 'planned')
         Object.assign(journey, { status: 'cancelled', decidedAt: now } satisfies Partial<typeof journey>)
     }
+    for (const id of new Set([purseId, terms.lessons?.pupilId ?? purseId]))
+      tellOwners(context, id, `${serviceOrderTitle(order)}: ${order.message}`, { shopId: terms.shopId })
     writeServiceEvent(context, `Service request withdrawn: ${serviceOrderTitle(order)}.`, { purseId })
   },
 })

@@ -3,12 +3,14 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { cutText } from '../../base/text.ts'
 import { id, trimmed } from '../../records/fields.ts'
-import { isOpenServiceOrder, type ServiceOrder, serviceOrderSchema } from '../../records/places/service-order.ts'
+import { type ServiceOrder, serviceOrderSchema } from '../../records/places/service-order.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import type { CommandContext } from '../command-context.ts'
+import { controlWork } from '../control-work.ts'
 import { defineCommand } from '../define-command.ts'
+import { writeNews } from '../write-news.ts'
 import { deliverLetter } from './deliver-letter.ts'
 import { assertServicesDm, clockOf, draftServices, draftOrder, orderTerms, writeServiceEvent } from './services.ts'
 
@@ -27,21 +29,18 @@ export const serviceControl = defineCommand({
     const services = draftServices(context)
     assertServicesDm(context)
     const order = draftOrder(services, orderId)
-    const { purseId, status } = order
+    const { purseId } = order
+    const title = serviceOrderTitle(order)
     if (action === 'deliver' || action === 'return') {
       decideHeldLetter(context, order, action, reason)
       const done = action === 'deliver' ? 'delivered' : 'returned'
-      return writeServiceEvent(context, `Letter ${done}: ${serviceOrderTitle(order)}.`, { purseId })
+      writeNews(context, purseId, { shopId: order.terms.shopId, text: `${title}: ${order.message}` })
+      return writeServiceEvent(context, `Letter ${done}: ${title}.`, { purseId })
     }
-    const mayChange = {
-      pause: status === 'active',
-      resume: status === 'paused',
-      cancel: isOpenServiceOrder(order) && status !== 'requested',
-    }
-    must(mayChange[action], 'This order cannot make that status change.')
-    const next = { pause: 'paused', resume: 'active', cancel: 'cancelled' } as const
-    setOrderStatus(order, next[action], reason, context.now)
-    writeServiceEvent(context, `Service order ${action}: ${serviceOrderTitle(order)}.`, { purseId })
+    const refusal = 'This order cannot make that status change.'
+    const next = controlWork(context, order, { action, reason, title, refusal })
+    setOrderStatus(order, next, reason, context.now)
+    writeServiceEvent(context, `Service order ${action}: ${title}.`, { purseId })
   },
 })
 

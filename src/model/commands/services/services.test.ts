@@ -12,6 +12,7 @@ import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
 import { buildReviewQueue } from '../../rules/review/review-queue.ts'
 import { gatherLikeLots } from '../../rules/items/like-lots.ts'
+import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
@@ -174,6 +175,9 @@ describe('work', () => {
   test('rests while the DM pauses it, and can’t be taken back', () => {
     const paused = control(ordered, 'pause')
     expect(toldOf(paused)).toEqual(['paused', 'So be it.'])
+    expect(toldAnswers(playerView(paused, ana), ['ana'])).toMatchObject([
+      { text: 'Your order was paused: Scroll · The Full Sack · So be it.', href: '/shop/shop#services' },
+    ])
     const rested = pass(paused, 5)
     expect(first(rested).progressDays).toBe(0)
     expect(first(pass({ ...control(rested, 'resume') }, 2)).progressDays).toBe(2)
@@ -184,6 +188,7 @@ describe('work', () => {
   test('doesn’t change while days wait for the DM', () => {
     const waiting = applyCommand(ordered, dm, { kind: 'downtime-plan', id: 'd', days: 2, name: 'Rest' })
     expect(() => control(waiting, 'pause')).toThrow('Approve or cancel pending downtime before')
+    expect(() => act(waiting, 'service-claim', {}, ana)).toThrow('The DM has downtime waiting for approval.')
   })
 
   test('keeps its provider and its customer', () => {

@@ -9,7 +9,6 @@ import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { type ServiceOrder, serviceOrderSchema } from '../../records/places/service-order.ts'
 import { emptyServices, readServices, type ServicesState } from '../../records/places/services-state.ts'
-import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import { noLongerOffered } from '../../rules/services/unavailable.ts'
 import { isShown } from '../../view/player-view.ts'
@@ -21,8 +20,9 @@ import type { Terms } from '../terms.ts'
 export const playerLinkRefusal = "Services are ordered on the DM's device or in a shared room. Ask the DM to order it."
 
 /** The services under change; not while prepared days build on them. */
-export function draftServices({ before, draft }: CommandContext): ServicesState {
-  must(!hasPendingDowntime(before), 'Approve or cancel pending downtime before changing services or orders.')
+export function draftServices(context: CommandContext): ServicesState {
+  const { draft } = context
+  context.assertNoDaysPrepared('Approve or cancel pending downtime before changing services or orders.')
   draft.journal.services ??= emptyServices()
   return draft.journal.services
 }

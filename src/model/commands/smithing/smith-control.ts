@@ -1,7 +1,7 @@
-import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, trimmed } from '../../records/fields.ts'
-import { isOpenCommission, smithOrderSchema } from '../../records/smithing/smith-order.ts'
+import { smithOrderSchema } from '../../records/smithing/smith-order.ts'
+import { controlWork } from '../control-work.ts'
 import { defineCommand } from '../define-command.ts'
 import { assertSmithingDm, draftBlacksmith, draftOrder, orderTerms, writeSmithEvent } from './smithing.ts'
 
@@ -20,11 +20,10 @@ export const smithControl = defineCommand({
     const blacksmith = draftBlacksmith(context)
     assertSmithingDm(context)
     const order = draftOrder(blacksmith, orderId)
-    const { purseId, status } = order
-    const mayChange = { pause: status === 'active', resume: status === 'paused', cancel: isOpenCommission(order) }
-    must(mayChange[action], 'This commission cannot make that status change.')
-    order.status = ({ pause: 'paused', resume: 'active', cancel: 'cancelled' } as const)[action]
+    const title = order.terms.design.name
+    const refusal = 'This commission cannot make that status change.'
+    order.status = controlWork(context, order, { action, reason, title, refusal })
     order.message = reason
-    writeSmithEvent(context, 'control', { purseId })
+    writeSmithEvent(context, 'control', { purseId: order.purseId })
   },
 })

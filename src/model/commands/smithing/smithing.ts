@@ -6,7 +6,6 @@ import { asPlayersHave } from '../../records/dm-only.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { type BlacksmithState, emptyBlacksmith, readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
 import { type SmithOrder, smithOrderSchema } from '../../records/smithing/smith-order.ts'
-import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import type { CommandContext } from '../command-context.ts'
 import type { Terms } from '../terms.ts'
@@ -16,8 +15,9 @@ export const playerLinkRefusal =
   "Commissions are placed and collected on the DM's device or in a shared room. Ask the DM to do it."
 
 /** The forges and their commissions under change; not while prepared days build on them. */
-export function draftBlacksmith({ before, draft }: CommandContext): BlacksmithState {
-  must(!hasPendingDowntime(before), 'Approve or cancel pending downtime before changing smith services or orders.')
+export function draftBlacksmith(context: CommandContext): BlacksmithState {
+  const { draft } = context
+  context.assertNoDaysPrepared('Approve or cancel pending downtime before changing smith services or orders.')
   draft.journal.blacksmith ??= emptyBlacksmith()
   return draft.journal.blacksmith
 }

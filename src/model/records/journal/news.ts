@@ -14,6 +14,8 @@ export const newsSchema = z.object({
   purseId: id,
   /** The property that it is about. */
   propertyId: id.optional(),
+  /** The shop where what it is about was ordered. */
+  shopId: told(id.optional()),
   /** It is about coins that moved. */
   money: z.literal(true).optional(),
   /** The faction that thinks otherwise of somebody now. */

@@ -22,7 +22,7 @@ export const newsAnswers: Teller = ({ table, isOwn }) =>
       const isSame = (other: News) => other.at === at && other.text === text && sameCanonical(other.lines, lines)
       return own.findIndex(isSame) === place
     })
-    .map(({ id, purseId, propertyId, factionId, money, offer, text, lines }) => ({
+    .map(({ id, purseId, propertyId, shopId, factionId, money, offer, text, lines }) => ({
       id,
       status: 'told',
       purseId,
@@ -30,11 +30,16 @@ export const newsAnswers: Teller = ({ table, isOwn }) =>
       ...(lines && { lines }),
       href:
         (propertyId !== undefined && place(table, propertyId).href) ||
+        (shopId !== undefined && orderHref(table, shopId)) ||
         (money && '/features/finances') ||
         (offer && '/features/trading') ||
         (factionId !== undefined && `/features/factions?faction=${encodeURIComponent(factionId)}`) ||
         '/party?section=pool',
     }))
+
+/** Orders stand at their shop. From afar, the market has what is known of them. */
+const orderHref = ({ shops }: CampaignTable, shopId: string) =>
+  findById(shops, shopId) ? `/shop/${encodeURIComponent(shopId)}#services` : '/market'
 
 const withMessage = (text: string, message: string) => (message ? `${text} · ${message}` : text)
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Journal } from '../../records/journal/journal.ts'
 import type { NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
@@ -116,6 +117,25 @@ test('whoever speaks for one of the world’s people hears what is asked of them
   const partyCharacters = [{ id: 'ben', name: 'Ben' }] as WorldState['partyCharacters']
   const world = { npcs: [npc], trades: [trade], conversations: [thread('ben'), thread('ana')], partyCharacters }
   expect(textsFor(world)).toEqual(['Ben made Garla an offer', 'Ben to Garla: “Where is the key?”'])
+})
+
+test('what fell due and couldn’t be paid is told until it is, and a property tells of its own', () => {
+  const rule = {
+    purseId: 'ana',
+    kind: 'expense',
+    copper: 100,
+    periodDays: 1,
+    holdingId: '',
+    active: true,
+    carryDays: 0,
+  } as const
+  const rules = [
+    { ...rule, id: 'living', name: 'Modest living', arrears: 260 },
+    { ...rule, id: 'paid', name: 'A stall', arrears: 0 },
+    { ...rule, id: 'wage', name: 'Mill: wages', arrears: 90, estateOperation: 'wage' as const },
+    { ...rule, id: 'bens', name: 'A room', arrears: 5, purseId: 'ben' },
+  ]
+  expect(textsFor({}, { finance: { ...emptyFinance(), rules } })).toEqual(['Ana owes 2 gp, 6 sp: Modest living'])
 })
 
 test('what a faction answers is told with its words', () => {

@@ -2,7 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { ReviewKind } from '../review/review-request.ts'
 import type { Teller, Told } from './answer.ts'
-import { loanAnswers, paymentAnswers } from './money-answers.ts'
+import { loanAnswers, owedAnswers, paymentAnswers } from './money-answers.ts'
 import {
   barterAnswers,
   favorAnswers,
@@ -26,6 +26,7 @@ import { groupAnswers, journeyAnswers, moveAnswers, zoneAnswers } from './travel
 const tellers = {
   payment: paymentAnswers,
   loan: loanAnswers,
+  owed: owedAnswers,
   journey: journeyAnswers,
   service: serviceAnswers,
   group: groupAnswers,

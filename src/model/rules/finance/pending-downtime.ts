@@ -16,6 +16,9 @@ export function hasPendingDowntime(table: Campaign): boolean {
   return pendingDowntime(table) !== undefined
 }
 
+/** What players read where prepared days are in the way: only the DM can decide on them. */
+export const daysAwaitDm = "The DM has downtime waiting for approval. Try again after it's decided."
+
 /** The stretches that some days take travellers along, the main one first. */
 export function quotedJourneys({ journey, journeys = [] }: DowntimeQuote): JourneyQuote[] {
   return journey ? [journey, ...journeys] : []

@@ -1,7 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { mainGroupId, mostGroups } from '../../records/party/party-group.ts'
-import { hasPendingDowntime } from '../finance/pending-downtime.ts'
+import { daysAwaitDm, hasPendingDowntime } from '../finance/pending-downtime.ts'
 import { journeyUnderWay } from '../travel/journeys.ts'
 import type { GroupChange } from '../world/zone-travel.ts'
 import { characterPlacement } from './character-placement.ts'
@@ -19,7 +19,7 @@ export function groupMoveBlocker(table: CampaignTable, purseId: string, change: 
   if (downtime) return `${name} is on downtime.`
   const own = activeGroupId(table, purseGroupId(table, purseId))
   if (shipId !== undefined || groupShipId(table, own) !== undefined) return `${name} is aboard a ship. Land first.`
-  if (hasPendingDowntime(table)) return "The DM has downtime waiting for approval. Try again after it's decided."
+  if (hasPendingDowntime(table)) return daysAwaitDm
   for (const groupId of change.kind === 'join' ? [own, change.group] : [own]) {
     const group = groupBadge(table, groupId)
     if (journeyUnderWay(table, groupId)) return `${group.name} is on a journey.`

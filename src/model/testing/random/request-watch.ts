@@ -143,6 +143,23 @@ export class RequestWatch {
     }
   }
 
+  /** After the DM's: whoever paid for work hears that it stops, unless days tell it. */
+  expectWorkTold(before: CampaignTable, after: CampaignTable, kind: string): void {
+    if (after.journal.finance?.day !== before.journal.finance?.day) return
+    const ordersOf = ({ journal: { services, blacksmith } }: CampaignTable) => [
+      ...(services?.orders ?? []),
+      ...(blacksmith?.orders ?? []),
+    ]
+    for (const { id, purseId, status } of ordersOf(after)) {
+      const isStopped = ['paused', 'cancelled'].includes(status) && findById(ordersOf(before), id)?.status !== status
+      if (isStopped && this.#players.some(({ purseIds }) => purseIds.includes(purseId)))
+        expect(
+          this.#answers(after, 'service'),
+          `${kind} left ${id} ${status}, and its customer doesn’t hear of it`,
+        ).not.toBe(this.#answers(before, 'service'))
+    }
+  }
+
   /** After the DM's. */
   expectAnswered(before: CampaignTable, after: CampaignTable, kind: string): void {
     const still = new Set(waitingReviews(after).map(({ key }) => key))

@@ -1,0 +1,38 @@
+import { must } from '../base/refusal.ts'
+import type { CommandContext } from './command-context.ts'
+import { writeNews } from './write-news.ts'
+
+const controls = {
+  pause: { from: ['active'], to: 'paused', told: 'was paused' },
+  resume: { from: ['paused'], to: 'active', told: 'goes on' },
+  cancel: { from: ['active', 'paused', 'ready'], to: 'cancelled', told: 'was cancelled' },
+} as const
+
+interface Work {
+  purseId: string
+  status: string
+  terms: { shopId: string }
+}
+
+interface Control {
+  action: keyof typeof controls
+  reason: string
+  /** What the work is called. */
+  title: string
+  refusal: string
+}
+
+/** What becomes of work that somebody ordered and paid, once the DM steps in. Its customer hears of it: no days tell them. */
+export function controlWork(
+  context: CommandContext,
+  { purseId, status, terms: { shopId } }: Work,
+  { action, reason, title, refusal }: Control,
+) {
+  const { from, to, told } = controls[action]
+  must(
+    from.some((each) => each === status),
+    refusal,
+  )
+  writeNews(context, purseId, { shopId, text: `Your order ${told}: ${title} · ${reason}` })
+  return to
+}
