@@ -1,6 +1,8 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { money, quest } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { deleteAccount } from '../accounts/administration.ts'
@@ -134,15 +136,20 @@ describe.each(testDatabases)('leaving the table on %s', (database) => {
     })
   })
 
-  test('with an account go the rooms that it runs, and the characters that it plays are free', async () => {
+  test('with an account go the rooms that it runs and its private pages, and the characters that it plays are free', async () => {
     const token = await signUp(server, 'Gone')
     const { email } = (await server.ask('library', { token })).answer.user
     const own = await host(server, randomCampaign(), { token })
     const guest = await join(server, own, 'ana')
     const other = await host(server, randomCampaign())
     const seat = await join(server, other, 'ana', {}, token)
+    const page = { kind: 'journal-note', title: 'Page', text: 'Words', purseId: 'ana' }
+    const pages = ['party', 'player'].map((visibility) => ({ ...page, id: randomUUID(), visibility }))
+    await send(server, seat, pages)
     const { db } = await connectDatabase(readSettings(server.settings).databaseUrl)
     await deleteAccount(db, email)
+    const kept = await db.selectFrom('campaignRecord').select('body').where('body', 'like', '%Words%').execute()
+    expect(kept.map(({ body }) => (JSON.parse(body) as JournalEntry).visibility)).toEqual(['party'])
     await db.destroy()
     await expect(read(server, guest)).rejects.toThrow(closedRoom)
     await expect(read(server, seat)).rejects.toThrow('This browser is not seated at that table.')
