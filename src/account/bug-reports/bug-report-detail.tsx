@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import type { BugReportDetails } from '#contract/accounts/reports-operations.ts'
 import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -7,7 +7,7 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import type { Draft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Outcome } from '#ui/messages/outcome.tsx'
 import { useAnswer } from '../use-answer.ts'
 import { BugReportTriage, type Triage } from './bug-report-triage.tsx'
 import { DeviceDetailList } from './device-details.tsx'
@@ -31,6 +31,11 @@ export function BugReportDetail({ id, admin, close, saved, isDirty, onDirtyChang
   const [fault, setFault] = useState('')
   const [status, setStatus] = useState('')
   const region = useRef<HTMLElement>(null)
+  // It stands below the whole list in which it was chosen.
+  useEffect(() => region.current?.focus(), [])
+  useEffect(() => {
+    if (!isLoading) region.current?.scrollIntoView({ block: 'nearest' })
+  }, [isLoading])
 
   function loadAgain() {
     setFault('')
@@ -73,10 +78,9 @@ export function BugReportDetail({ id, admin, close, saved, isDirty, onDirtyChang
           Reload report
         </Button>
       </div>
-      <ErrorLine>{error || fault}</ErrorLine>
-      <p role="status" className="empty:hidden">
+      <Outcome isBusy={isLoading || isSaving} error={error || fault}>
         {status}
-      </p>
+      </Outcome>
       {isLoading && <p role="status">Loading report…</p>}
       {report && <ReportContent report={report} />}
       {report && admin && (

@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import { bugStatuses } from '#contract/bug-reports.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -27,6 +27,7 @@ export function BugReportInbox({ admin, refresh }: BugReportInboxProps) {
   const [offset, setOffset] = useState(0)
   const [selected, setSelected] = useState('')
   const [isDirty, setDirty] = useState(false)
+  const list = useRef<HTMLUListElement>(null)
   const readPage = useCallback(
     (signal: AbortSignal) =>
       accountRequest(`reports?scope=${scope}&status=${status}&offset=${offset}`, undefined, signal),
@@ -46,6 +47,8 @@ export function BugReportInbox({ admin, refresh }: BugReportInboxProps) {
 
   async function select(id: string) {
     if (id === selected || !(await mayDiscard())) return
+    // Whoever closes a report goes on where it stands in the list.
+    if (!id) list.current?.querySelector<HTMLElement>('[aria-current]')?.focus()
     setDirty(false)
     setSelected(id)
   }
@@ -91,7 +94,7 @@ export function BugReportInbox({ admin, refresh }: BugReportInboxProps) {
       {isLoading && <p role="status">Loading reports…</p>}
       {isSettled && reports.length === 0 && <p className="hint">No reports on this page.</p>}
       {reports.length > 0 && (
-        <ul className="bugs-list">
+        <ul ref={list} className="bugs-list">
           {reports.map(({ id, title, status: state, priority, created_at }) => (
             <li key={id}>
               <button

@@ -85,6 +85,10 @@ test('members see their own reports, page by page', async () => {
   await screen.findByText('No response yet.')
   expect(screen.queryByText('Steps to reproduce')).toBeNull()
   expect(screen.queryByRole('form', { name: 'Administrator triage' })).toBeNull()
+  // The list is longer than the screen: whoever opens a report goes there, and back again.
+  expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Report details' }))
+  await press('Close report')
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: /^Bug a/ }))
   expect(asked.map(({ query }) => query['scope'] + (query['offset'] ?? ''))).toEqual([
     'mine0',
     'mine20',

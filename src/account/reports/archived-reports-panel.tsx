@@ -16,6 +16,7 @@ import { SessionReportReader } from '#shell/history/session-report-reader.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { withArchivedMapAssets } from '../copies/archived-media.ts'
 import { useAnswer } from '../use-answer.ts'
@@ -135,12 +136,10 @@ export function ArchivedReportsPanel() {
       </div>
       <ReportFilters reports={reports} filter={filter} onFilter={setFilter} isLoading={isLoading} onRefresh={refresh} />
       {isLoading && <p role="status">Loading archived reports…</p>}
-      {error && (
-        <ErrorLine>
-          {error}
-          {reports.length > 0 && ' The reports below are from the last successful load.'}
-        </ErrorLine>
-      )}
+      <Outcome
+        isBusy={isExporting || fetching !== ''}
+        error={error && reports.length > 0 ? `${error} The reports below are from the last successful load.` : error}
+      />
       {!isLoading && !error && reports.length === 0 && <p className="hint">No archived reports yet.</p>}
       {!isLoading && reports.length > 0 && (
         <p role="status" className="small hint">
