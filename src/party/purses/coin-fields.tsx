@@ -22,7 +22,8 @@ const fields: readonly [coin: Coin, hint?: string][] = [
 /** The coins of a purse, counted anew. */
 export function CoinFields({ purse }: { purse: Purse }) {
   const stored = purse.coins
-  const edit = useDraft<Coins>({ form: `coins/${purse.id}`, subject: 'coin', stored })
+  // Several purses may be open, each with its own coins to save.
+  const edit = useDraft<Coins>({ form: `coins/${purse.id}`, subject: `${purse.name} coin`, stored })
   const { draft: coins, base, isDirty } = edit
   const { setPurseCoins, makeChange } = useLedgerActions()
   // Of the stored ones: a line that comes while somebody types would move the field away.

@@ -10,6 +10,8 @@ export interface OpenDraft {
   subject: string
   /** The pane that shows the screen, while there are two. */
   side?: PaneSide | undefined
+  /** Only another screen takes it away, not another address of the same one. */
+  stays?: boolean
   /** Asks in its own words whether it may go, where more is at stake than what was typed. */
   ask?: (() => Promise<boolean>) | undefined
   /** The user agreed to lose it. */
@@ -39,9 +41,13 @@ export function openDrafts(side?: PaneSide): OpenDraft[] {
 
 export const draftSubjects = (side?: PaneSide): string[] => openDrafts(side).map(({ subject }) => subject)
 
+/** When the user agreed to lose them. The router asks each form in turn, and one answer is for all. */
+const agreedAt = new WeakMap<OpenDraft, number>()
+const isAgreed = (draft: OpenDraft) => performance.now() - (agreedAt.get(draft) ?? -Infinity) < 1000
+
 /** Asks once for all of them, but for those that ask for themselves. What is being saved just now isn't lost. */
 export async function mayGo(endangered: readonly OpenDraft[]): Promise<boolean> {
-  if (isDiscardAgreed()) return true
+  if (isDiscardAgreed() || endangered.every(isAgreed)) return true
   if (isSaving()) await untilSaved(endangered)
   const left = endangered.filter((draft) => drafts.has(draft))
   for (const { ask } of left) if (ask && !(await ask())) return false
@@ -50,7 +56,10 @@ export async function mayGo(endangered: readonly OpenDraft[]): Promise<boolean> 
     const answer = await askUnlessSaved(subjects)
     if (answer !== 'discard') return answer === 'saved'
   }
-  for (const { giveUp } of left) giveUp?.()
+  for (const draft of left) {
+    draft.giveUp?.()
+    agreedAt.set(draft, performance.now())
+  }
   return true
 }
 

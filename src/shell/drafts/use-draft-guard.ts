@@ -3,7 +3,7 @@ import { createContext, use, useEffect, useRef } from 'react'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { noteHalfWritten } from '#rooms/hand-back.ts'
 import { usePaneSide } from '../panes/pane-side.ts'
-import { mayGo, type OpenDraft, registerDraft } from './open-drafts.ts'
+import { mayGo, type OpenDraft, openDrafts, registerDraft } from './open-drafts.ts'
 
 interface Place {
   pathname: string
@@ -36,13 +36,16 @@ export function useDraftGuard(
     disabled: !dirty,
     enableBeforeUnload: false,
     shouldBlockFn: async ({ current, next }) => {
-      const isKept = stays ? current.pathname === next.pathname : isSameScreen(current, next)
-      return !isKept && draft.current !== undefined && !(await mayGo([draft.current]))
+      const lost = openDrafts().filter(
+        (each) =>
+          each.side === side && !(each.stays ? current.pathname === next.pathname : isSameScreen(current, next)),
+      )
+      return lost.some((each) => each === draft.current) && !(await mayGo(lost))
     },
   })
   useEffect(() => {
     if (!dirty) return undefined
-    draft.current = { subject, side, ask, giveUp, wait }
+    draft.current = { subject, side, stays, ask, giveUp, wait }
     const release = registerDraft(draft.current)
     // The router of a second pane isn't asked when the page closes.
     const stay = (event: BeforeUnloadEvent) => event.preventDefault()
@@ -51,6 +54,6 @@ export function useDraftGuard(
       release()
       window.removeEventListener('beforeunload', stay)
     }
-  }, [dirty, subject, side, ask, giveUp, wait])
+  }, [dirty, subject, side, stays, ask, giveUp, wait])
   useEffect(() => (dirty && text.trim() ? noteHalfWritten({ subject, text }) : undefined), [dirty, subject, text])
 }

@@ -1,4 +1,4 @@
-import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, cleanup, render, waitFor } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -168,7 +168,7 @@ test('what was written about a record that somebody else removed is handed back'
   onTestFinished(followCampaign())
   await expect.poll(() => getSnapshot().ready).toBe(true)
   const told = vi.spyOn(toast, 'warning')
-  for (const form of ['shop/shop', 'shop/gone', 'book/elsewhere']) {
+  for (const form of ['shop/shop', 'shop/gone', 'book/market']) {
     await changeCampaign((table) => ({ ...table, shops: [shop(), shop({ id: 'gone' })] }))
     await showNewest()
     await open({ name: 'The Lantern' }, form)
@@ -190,7 +190,7 @@ test('what was kept about a record that is removed before its form is opened aga
   onTestFinished(followCampaign())
   await expect.poll(() => getSnapshot().ready).toBe(true)
   const told = vi.spyOn(toast, 'warning').mockReturnValue('message')
-  for (const form of ['shop/shop', 'shop/gone', 'book/elsewhere']) {
+  for (const form of ['shop/shop', 'shop/gone', 'book/market']) {
     await open({ name: 'The Lantern' }, form)
     type({ notes: `Below the third plank of ${form}` })
     endPage()
@@ -294,6 +294,34 @@ test('a form that closes without a question keeps what was written; what the use
   endPage()
   await open()
   expect([edit.draft.name, localStorage.length]).toEqual(['', 0])
+})
+
+test('a screen with several unsaved forms asks once before it goes', async () => {
+  const forms: Draft<Inn>[] = []
+  const Form = ({ index }: { index: number }) => {
+    forms[index] = useDraft({ form: `inn/${index}`, subject: 'inn', blank: () => ({ name: '' }) })
+    return null
+  }
+  const Forms = () => [0, 1, 2].map((index) => <Form key={index} index={index} />)
+  const rootRoute = createRootRoute()
+  const routeTree = rootRoute.addChildren([
+    createRoute({ getParentRoute: () => rootRoute, path: '/', component: Forms }),
+    createRoute({ getParentRoute: () => rootRoute, path: '/market' }),
+  ])
+  const router = createRouter({ routeTree, history: createMemoryHistory() })
+  await act(async () => render(<RouterProvider router={router as never} />))
+  const leave = async (isYes: boolean) => {
+    const way = router.navigate({ to: '/market' })
+    await waitFor(() => expect(getDialog()?.options.body).toContain('unsaved inn changes'))
+    await act(async () => settleDialog(getDialog()?.id ?? 0, isYes))
+    if (isYes) await act(() => way)
+    expect(getDialog()).toBeNull()
+  }
+  act(() => forms.forEach((form) => form.change({ name: 'The Lamp' })))
+  await leave(false)
+  expect(router.state.location.pathname).toBe('/')
+  await leave(true)
+  expect(router.state.location.pathname).toBe('/market')
 })
 
 test('a copy is unsaved from the beginning, and doesn’t mix with what was written before', async () => {
