@@ -16,7 +16,7 @@ import { followEntryPoint, nearestFreeSquare } from '../../rules/maps/follow-tri
 import { activeCombatOnMap, mapMovementMode } from '../../rules/maps/movement.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
 import { moveTokenTo, tokenOf } from '../../rules/maps/token-squares.ts'
-import { tokenImagePoint, tokenOffsetsCanonical } from '../../rules/maps/tokens.ts'
+import { occupiedSquares, tokenImagePoint, tokenOffsetsCanonical } from '../../rules/maps/tokens.ts'
 import { placeKeyName } from '../../rules/world/place-keys.ts'
 import { checkZoneTravel, zoneTravelMessage } from '../../rules/world/zone-travel.ts'
 import { shownToken } from '../../view/world/player-map-view.ts'
@@ -106,20 +106,25 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
 }
 
 /**
- * The token as wished. A player's device can't tell what is hidden: then on the nearest free square that is seen. Where
- * nobody looks yet, whoever comes in sees from the entrance on, and only fog keeps them out.
+ * The token as wished. A player's device can't tell what is hidden, nor who comes through the same door meanwhile: then on
+ * the nearest free square that is seen. Where nobody looks yet, whoever comes in sees from the entrance on, and only fog
+ * keeps them out.
  */
 function placeInSight(
-  map: MapRecord,
+  full: MapRecord,
   grid: MapGrid,
   token: MapToken,
   isSeen: (point: MapPoint) => boolean,
   entrance: MapPoint | undefined,
 ): MapToken {
+  // Whoever had to give way to somebody hidden would know of them.
+  const map = { ...full, tokens: full.tokens?.filter(({ visibility }) => visibility === 'party') }
+  const taken = occupiedSquares((map.tokens ?? []).filter(({ id }) => id !== token.id))
+  const isFree = Array.from(occupiedSquares([token])).every((square) => !taken.has(square))
   const point = tokenImagePoint(grid, token)
   const { snap, vision, fog } = mapTabletopSettings(map)
   const isWishSeen = isSeen(point)
-  if (isWishSeen && (!snap || tokenOffsetsCanonical(token))) return token
+  if (isWishSeen && isFree && (!snap || tokenOffsetsCanonical(token))) return token
   const square =
     isWishSeen || vision === 'off' || !entrance
       ? nearestFreeSquare(map, token, point, isSeen)

@@ -207,6 +207,13 @@ describe('a token goes along to the map that its player opens', () => {
     expect(after.journal.events).toMatchObject([{ summary: "ana's token followed to cellar", purseId: 'ana' }])
   })
 
+  test('beside whoever came in meanwhile, but not beside somebody hidden', () => {
+    const came = (visibility: string) =>
+      tokenOn(follow(haven({ cellar: { tokens: [token('ben', { ...at, visibility })] } }), 'cellar'), 'cellar')
+    expect(came('dm')).toMatchObject(at)
+    expect(came('party')).toMatchObject({ column: 3, row: 3 })
+  })
+
   test('to where it stands there already', () => {
     const table = haven({ cellar: { tokens: [token('ana', { id: 'other' })] } })
     const after = follow(table, 'cellar')
