@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { mainGroupId } from '#model/records/party/party-group.ts'
 import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import { groupSummaries, placePath } from '#model/rules/party/group-summaries.ts'
 import { broadestPlace, mergeProblem } from '#model/rules/party/merge-groups.ts'
@@ -36,6 +37,8 @@ export function MergeGroupsDialog({ table, initial, onClose }: MergeGroupsDialog
   const isWhole = selected.length === groups.length
   const { commandId } = useCommandId([...selected, into].join('|'))
   const pathOf = (locationId: string | null) => placePath(table, locationId)
+  const survivor = selected.includes(mainGroupId) ? mainGroupId : (selected[0] ?? mainGroupId)
+  const where = pathOf(into) || groupPlace(table, survivor).position?.description || 'no particular place'
 
   const merge = async () => {
     const before = partyLayoutFingerprint(table)
@@ -84,11 +87,10 @@ export function MergeGroupsDialog({ table, initial, onClose }: MergeGroupsDialog
             <li>
               {isWhole ? (
                 <>
-                  <strong>The party is whole again</strong> at {pathOf(into) || 'no particular place'}. One marker, one
-                  Here sheet.
+                  <strong>The party is whole again</strong> at {where}. One marker, one Here sheet.
                 </>
               ) : (
-                `The merged group is at ${pathOf(into) || 'no particular place'}.`
+                `The merged group is at ${where}.`
               )}
             </li>
             <li>Each group's journeys stay in history.</li>
