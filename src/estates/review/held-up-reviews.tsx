@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
@@ -19,6 +20,7 @@ import { PropertyArrears } from '../operations/property-arrears.tsx'
 import { PropertySetupPrompt } from '../operations/property-setup-prompt.tsx'
 import { ShipArrearsForm } from '../ships/ship-expenses.tsx'
 import { PropertyJobCard } from '../work/property-job-card.tsx'
+import { useChecks } from './use-checks.tsx'
 
 /** Goods that nobody could take in: they come again, or the DM gives them to their owner. */
 export function DeliveryReview(props: ReviewCardProps) {
@@ -103,23 +105,25 @@ export function HeldWorkReview(props: ReviewCardProps) {
   const job = useLedgerValue(({ journal }) =>
     findById(readPropertyOperations(journal.propertyOperations).jobs, props.row.id),
   )
+  const { checks, approvedChecks } = useChecks(job)
   if (!job) return null
   const remedy = remedyFor(job.message)
-  const goOn = (status: 'active' | 'paused') => () =>
-    settle({ kind: 'estate-job', before: job, job: { ...job, status } })
+  const goOn = (decided: Partial<PropertyJob>) => () =>
+    settle({ kind: 'estate-job', before: job, job: { ...job, ...decided } })
   return (
     <ReviewDecisionCard
       {...props}
       label="Work"
       approveLabel="Resume work"
-      onApprove={goOn('active')}
-      otherAnswers={[{ label: 'Leave it paused', onAnswer: goOn('paused') }]}
+      onApprove={goOn({ status: 'active', approvedChecks })}
+      otherAnswers={[{ label: 'Leave it paused', onAnswer: goOn({ status: 'paused' }) }]}
       receiptHref={reviewLink(props.row)}
       receiptLabel="View work"
     >
       <div className="grid gap-2">
         <PropertyJobCard job={job} review />
         {remedy && <p>{remedy}</p>}
+        {checks}
         <PropertyLink {...props} />
       </div>
     </ReviewDecisionCard>

@@ -14,12 +14,14 @@ import { movement } from '#model/rules/review/review-rule.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { PropertyJobCard } from '../work/property-job-card.tsx'
+import { useChecks } from './use-checks.tsx'
 
 /** Work that a player planned at a property, in every list of requests. */
 export function WorkReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
   const table = useLedgerValue((whole) => whole)
   const job = table && findById(readPropertyOperations(table.journal.propertyOperations).jobs, props.row.id)
+  const { checks, approvedChecks } = useChecks(job)
   if (!job) return null
   const quote = jobQuote(job)
   const decide = (status: 'active' | 'denied') =>
@@ -27,7 +29,7 @@ export function WorkReview(props: ReviewCardProps) {
       kind: 'estate-job',
       id: derivedId(job.id, `-${status}`),
       before: job,
-      job: { ...job, status },
+      job: { ...job, status, approvedChecks },
     })
   return (
     <ReviewDecisionCard
@@ -62,6 +64,7 @@ export function WorkReview(props: ReviewCardProps) {
           </li>
         ))}
       </ul>
+      {checks}
       <PropertyJobCard job={job} review />
     </ReviewDecisionCard>
   )
