@@ -4,39 +4,50 @@ import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import type { Schema } from '../database/schema.ts'
 import type { Room, Seat } from './room.ts'
 
+/** What tells the seats that somebody had: an account does, and for a guest the secrets that the browser shows. */
+export interface SeatProof {
+  shown: readonly string[]
+  isOwn: (seat: Seat) => boolean
+}
+
 /**
- * A room that is made anew has its campaign from the DM, who never gets what players write for themselves alone. So an
- * account that takes a seat brings along what it wrote as the same character in closed rooms. A guest can't: whoever uses
- * the same device next may give the same name.
+ * A room that is made anew, or by the next DM, has its campaign from a DM's device, which never gets what players write for
+ * themselves alone. So whoever takes a seat brings along what they wrote as the same character in other rooms, also in one
+ * that still runs: an account by itself, and a guest with the secrets of the seats there.
  */
 export async function withOwnNotes(
   transaction: Transaction<Schema>,
   room: Room,
   { id: seatId, userId, purseId }: Seat,
+  proof: SeatProof,
 ): Promise<Room> {
-  if (userId === null || room.testSetup || room.seats.some(({ id }) => id === seatId)) return room
-  const earlier = await transaction
+  if (room.testSetup || room.seats.some(({ id }) => id === seatId)) return room
+  const seats = await transaction
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')
-    .select(['seat.id', 'seat.code'])
-    .where('seat.userId', '=', userId)
+    .selectAll('seat')
+    .where((is) => is.or([is('seat.userId', '=', userId), is('seat.id', 'in', proof.shown)]))
     .where('seat.purseId', '=', purseId)
-    .where('room.closed', '=', 1)
+    .where('seat.code', '!=', room.code)
     .where('room.testSetup', '=', '')
     .execute()
   const { journal } = room.table
   const entries = new Map(journal.entries?.map((entry) => [entry.id, entry]))
   const { size } = entries
-  for (const { id, code } of earlier) {
+  for (const { id, code } of seats.filter(proof.isOwn)) {
     const rows = await transaction
       .selectFrom('campaignRecord')
       .select('body')
       .where('code', '=', code)
       .where('store', '=', 'journal.entries.')
-      .where('body', 'like', `%"seatId":"${id}"%`)
+      .where('body', 'like', `%"${id}"%`)
       .execute()
     const notes = rows.map(({ body }) => JSON.parse(body) as JournalEntry)
-    for (const note of notes) if (!entries.has(note.id)) entries.set(note.id, { ...note, seatId })
+    // A seat that is still taken has its name in none of them yet.
+    const own = notes.filter(
+      ({ visibility, authorId, seatId: owner = authorId }) => visibility === 'player' && owner === id,
+    )
+    for (const note of own) if (!entries.has(note.id)) entries.set(note.id, { ...note, seatId })
   }
   if (entries.size === size) return room
   const inOrder = [...entries.values()].toSorted((one, other) => one.at - other.at)

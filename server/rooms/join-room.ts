@@ -10,7 +10,7 @@ import { listedByName } from '#model/view/listed-by-name.ts'
 import { type Account, assertStillSignedIn } from '../accounts/read-account.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { refuseStranger } from './admit-seat.ts'
-import { withOwnNotes } from './bring-notes.ts'
+import { type SeatProof, withOwnNotes } from './bring-notes.ts'
 import { claimedSeatId, invitationTo, sameSecret, seatToken } from './credentials.ts'
 import { withoutIdleSeats } from './forget-seats.ts'
 import { saveMembership } from './memberships.ts'
@@ -48,6 +48,7 @@ export async function joinRoom(
 ): Promise<JoinedRoom> {
   const { hash, rooms } = service
   await invitedRevision(service, code, sessionId)
+  const proof = readProof(hash, asker, earlier)
   let seatId = ''
   const room = await rooms.change(code, async (before, transaction) => {
     assertInvited(before, sessionId)
@@ -60,14 +61,13 @@ export async function joinRoom(
     if (asker) assertWelcome(before, asker.id, invited)
     must(isOffered(before, purseId), 'This character is no longer available. Choose another one.')
     const player = playerOf(before, purseId)
-    const isProven = (seat: Seat) => hadSeat(hash, seat, earlier)
     // With the same name it's the one whose answer was lost.
-    const known = invited ?? (player?.name === name ? player : earlierSeat(before, asker, purseId, isProven))
+    const known = invited ?? (player?.name === name ? player : earlierSeat(before, purseId, proof))
     const seat = seatFor(before, asker, { purseId, name }, player, known)
     seatId = seat.id
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
     const others = player && player.id !== seat.id ? withSeat(before, { ...player, status: 'ended' }) : before
-    const own = await withOwnNotes(transaction, withEarlierTalk(others, seat), seat)
+    const own = await withOwnNotes(transaction, withEarlierTalk(others, seat), seat, proof)
     return withSeat(await withoutIdleSeats(transaction, own), seat)
   })
   const seat = findById(room.seats, seatId) ?? refuseStranger()
@@ -147,23 +147,25 @@ function seatFor(
   return newSeat({ ...chosen, id, code: room.code, role: 'player', version: version + 1, place, userId, since })
 }
 
-/**
- * The seat that somebody had with a character: an account proves that, and for a guest the browser does, or the DM has
- * said so.
- */
-function earlierSeat(room: Room, asker: Asker, purseId: string, isProven: (seat: Seat) => boolean): Seat | undefined {
+/** The seat that somebody had with a character, or the one that the DM has said to be theirs. */
+function earlierSeat(room: Room, purseId: string, { isOwn }: SeatProof): Seat | undefined {
   const earlier = earlierPlayers(room, purseId)
   const last = earlier.at(-1)
   const isAwaited = last?.userId === null && last.status === 'released' && last.invited === 1
-  const isOwn = (seat: Seat) => (seat.userId === null ? isProven(seat) : seat.userId === asker?.id)
   return earlier.findLast(isOwn) ?? (isAwaited ? last : undefined)
 }
 
-/** Whether this is the last secret that a seat had: to leave it renews the secret, and a room that closes keeps it. */
-function hadSeat(hash: RoomService['hash'], seat: Seat, token: string): boolean {
-  const { version, status } = seat
-  if (status === 'kicked' || status === 'banned') return false
-  return [version, version - 1].some((each) => sameSecret(token, seatToken(hash, { ...seat, version: each })))
+/** Each has to be the last secret that its seat had: to leave it renews the secret, and a room that closes keeps it. */
+function readProof(hash: RoomService['hash'], asker: Asker, earlier: string): SeatProof {
+  const tokens = new Map(earlier.split(' ').map((token) => [claimedSeatId(token), token]))
+  const isOwn = (seat: Seat) => {
+    const { id, userId, version, status } = seat
+    if (userId !== null) return userId === asker?.id
+    const token = tokens.get(id)
+    if (!token || status === 'kicked' || status === 'banned') return false
+    return [version, version - 1].some((each) => sameSecret(token, seatToken(hash, { ...seat, version: each })))
+  }
+  return { shown: [...tokens.keys()], isOwn }
 }
 
 function earlierPlayers({ seats }: Room, purseId: string): Seat[] {

@@ -111,6 +111,26 @@ test('in a room that is made anew, an account has its own private notes once, an
   expect(await privately(await join(server, dm, 'ana', {}, ben))).toEqual([])
 })
 
+test.each(['a guest', 'an account'])(
+  '%s brings private notes along to the next DM, whose room begins while the old one runs',
+  async (who) => {
+    const { server } = running
+    const dm = await host(server, randomCampaign())
+    const token = who === 'an account' ? await signUp(server) : undefined
+    const ana = await join(server, dm, 'ana', {}, token)
+    await note(ana, 'The DM cheats.')
+    const next = await host(server, await readWhole(server, dm))
+    const guess = await join(server, next, 'ana', { earlier: `${ana.seatId}.guess` })
+    expect(await privately(guess)).toEqual([])
+    await release(false)(next, guess)
+    const earlier = `${guess.seatId}.none ${ana.token}`
+    expect(await privately(await join(server, next, 'ana', token ? {} : { earlier }, token))).toEqual([
+      'The DM cheats.',
+    ])
+    expect(await privately(next)).toEqual([])
+  },
+)
+
 test('what a player wrote who left before seats kept it stays private, too', async () => {
   const { server, db } = running
   const dm = await host(server, randomCampaign())

@@ -1,6 +1,6 @@
 import { cutText } from '#model/base/text.ts'
 import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
-import { earlierSeats } from '#storage/device/room/last-seats.ts'
+import { earlierSeats, earlierSeatTokens } from '#storage/device/room/last-seats.ts'
 
 /*
  * What this device remembers of joining a room.
@@ -16,9 +16,11 @@ const longestName = 80
  * What the player was called the last time. Where a guest's private notes open by that name, whoever comes next says who
  * they are.
  */
-export function readJoinName(room: string): string {
+export function readJoinName(room: string, characters: readonly { id: string }[]): string {
   const name = cutText(readValue(nameKey) ?? '', longestName)
-  return earlierSeats(room, name).length > 0 ? '' : name
+  const isKnown =
+    earlierSeats(room, name).length > 0 || characters.some(({ id }) => earlierSeatTokens(id, name).length > 0)
+  return isKnown ? '' : name
 }
 
 export function rememberJoinName(name: string): void {

@@ -23,7 +23,7 @@ interface JoinFormProps {
 /** The slip that a player signs: a character and a name. */
 export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: JoinFormProps) {
   const { isBusy, isLocked } = useRoomActions()
-  const [name, setName] = useState(() => readJoinName(room))
+  const [name, setName] = useState(() => readJoinName(room, characters))
   const [error, setError] = useState('')
   const field = useRef<HTMLInputElement>(null)
   const submit = (event: SubmitEvent) => {

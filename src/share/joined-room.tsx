@@ -1,9 +1,10 @@
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { ownsOpenCampaign } from '#storage/device/whose.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { AccountCharacterImport } from './account-character-import.tsx'
 import { CampaignSize } from './campaign-size.tsx'
-import { OtherTables } from './other-tables.tsx'
+import { isAccountSeat, OtherTables } from './other-tables.tsx'
 import { Participants } from './participants.tsx'
 import { useRoomActions } from './room-action.tsx'
 import { RoomCard } from './room-card.tsx'
@@ -86,7 +87,7 @@ function HostExits() {
     changeWhenSure(
       {
         title: 'Close room and revoke player access?',
-        body: 'This archives the session and closes the room for everyone. Player access is cleared; reports of its sessions stay in My account. Players’ private journal notes stay with this room until it opens again. In a new room, only players with an account have theirs. Pending changes must be resolved first.',
+        body: 'This archives the session and closes the room for everyone. Player access is cleared; reports of its sessions stay in My account. Players have their private journal notes again when they play the same character here later, or in a new room: guests on the same device, under the same name. Pending changes must be resolved first.',
         confirmLabel: 'Close room & revoke access',
       },
       (room) => room.setRoomMode('local'),
@@ -106,20 +107,37 @@ function HostExits() {
 }
 
 function PlayerExit() {
-  const { isBusy, isOnline, changeWhenSure } = useRoomActions()
+  const isOwn = isAccountSeat()
+  const left = isOwn
+    ? 'Reports of ended sessions stay in My account. Your private journal notes are back once you play the character again.'
+    : 'Your private journal notes are back once you play the character again, on this device and under the same name.'
+  const { isBusy, isOnline, changeRoom, changeWhenSure } = useRoomActions()
   const leave = () =>
     changeWhenSure(
       {
         title: 'Leave this room?',
-        body: 'Resolve pending changes first. Leaving releases your character and clears campaign access from this device. Reports of the sessions you played stay in My account.',
+        body: `Resolve pending changes first. Leaving releases your character and clears campaign access from this device. ${left}`,
         confirmLabel: 'Leave room',
       },
       (room) => room.leaveRoom(),
       'You left the room.',
     )
   return (
-    <Button variant="ghost" className="loss" disabled={isBusy || !isOnline} onClick={() => void leave()}>
-      Leave room
-    </Button>
+    <>
+      <Button variant="ghost" className="loss" disabled={isBusy || !isOnline} onClick={() => void leave()}>
+        Leave room
+      </Button>
+      {/* Whoever is the DM elsewhere finds that among the other tables. */}
+      {isOwn && !ownsOpenCampaign() && (
+        <Button
+          id="own-campaign"
+          variant="ghost"
+          disabled={isBusy}
+          onClick={() => void changeRoom((room) => room.goBackAsDm())}
+        >
+          Open a campaign of your own
+        </Button>
+      )}
+    </>
   )
 }

@@ -302,6 +302,20 @@ test('a DM who plays at another table finds the way back while that one can’t 
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Go back as the DM' }).disabled).toBe(false)
 })
 
+test.each([
+  ['an account', { userId: 'ann' }, 1],
+  ['a guest', {}, 0],
+])('%s has a way to a campaign of their own that gives no seat up, or none', async (_, owner, ways) => {
+  setGuestSession(true)
+  const seat = { code: 'AAAA', token: 't', seatId: 's', role: 'player', purseIds: ['ana'], ...owner } as const
+  saveRoomSeat({ ...seat, revision: 1, pending: [], batchId: 'b' })
+  if (ways > 0) keepVerifiedAccount('ann')
+  publishRoomState({ ...getDefaultRoomState(), joined: true, role: 'player', code: 'AAAA', lastSync: 1, live: true })
+  await openHub('/share')
+  await screen.findByRole('button', { name: 'Leave room' })
+  expect(screen.queryAllByRole('button', { name: 'Open a campaign of your own' })).toHaveLength(ways)
+})
+
 test('whoever has lost the only seat at another table reads why', async () => {
   setGuestSession(true)
   const seat = { code: 'AAAA', token: 't', seatId: 's', role: 'player', purseIds: ['ana'], userId: 'ann' } as const

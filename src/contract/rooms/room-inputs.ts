@@ -67,8 +67,8 @@ export const roomInputs = {
     purseId: id,
     name: z.string().trim().min(1, 'Enter your name.').max(80, 'A name has at most 80 characters.'),
     invitation: z.string().max(400).optional(),
-    /** The secret of a seat that this browser had with the character, and gave up or lost. */
-    earlier: z.string().max(400).optional(),
+    /** The secrets of seats that this browser had with the character, here and in other rooms, between spaces. */
+    earlier: z.string().max(4000).optional(),
     sessionId,
   }),
   /** 10 and 3 ask for the campaign in one piece. */

@@ -4,11 +4,14 @@ import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { createCampaign, renameCampaign } from '#storage/device/campaign-registry.ts'
 import { downloadCampaign } from '#ledger/backups/download-campaign.ts'
 import { copyTellsAll } from '#storage/backup/backup-names.ts'
+import { verifiedAccountId } from '#storage/device/whose.ts'
 import { removedElsewhere } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -38,7 +41,14 @@ export function CampaignManager({ heading = true, ...rest }: CampaignManagerProp
     <section aria-label={isPlayer ? 'Campaign' : 'Campaigns'} className="grid grid-cols-1 gap-4">
       {(heading || isPlayer) && <h2 className="heading">{isPlayer ? 'Campaign' : 'Campaigns'}</h2>}
       {isPlayer ? (
-        <p>A player cannot create, rename, open, or delete campaigns. Only the DM can manage campaigns.</p>
+        <>
+          <p>A player cannot create, rename, open, or delete campaigns. Only the DM can manage campaigns.</p>
+          {isGuestSession() && verifiedAccountId() !== null && (
+            <AppLink href="/share#own-campaign" className="link">
+              Open a campaign of your own <span className="arrow">→</span>
+            </AppLink>
+          )}
+        </>
       ) : (
         <DeviceCampaigns {...rest} />
       )}

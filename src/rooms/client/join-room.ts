@@ -7,7 +7,7 @@ import { readCampaign } from '#storage/db/change-table.ts'
 import {
   allLastSeats,
   earlierSeats,
-  earlierSeatToken,
+  earlierSeatTokens,
   forgetLastSeat,
   holdSeat,
   keepWaiting,
@@ -16,7 +16,7 @@ import {
 import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
-import { noteGuest, ownsOpenCampaign } from '#storage/device/whose.ts'
+import { noteGuest, verifiedAccountId } from '#storage/device/whose.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { handBackFromSeat } from '../hand-back.ts'
@@ -48,7 +48,7 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
   return withRoomWriteLock(async () => {
     await prepareToLeave(codeInput)
     const room = readInvitation(codeInput, sessionId)
-    const earlier = earlierSeatToken(room.code, purseId, name)
+    const earlier = earlierSeatTokens(purseId, name).slice(0, 40).join(' ')
     const joined = await guardedRoomJoin({ ...room, purseId, name, invitation, earlier })
     await sendWaiting(room.code)
     await sitDown(holdSeat(newSeat({ ...joined, code: room.code })), name)
@@ -142,12 +142,12 @@ async function standUp(): Promise<void> {
   publishNoRoom()
 }
 
-/** Takes a player's window back to the DM's own campaign, and to its room if it has one. */
+/** Takes a player's window to the account's own campaign and its room, or to where one begins. */
 export async function goBackAsDm(): Promise<void> {
   await withRoomWriteLock(async () => {
     actAlone()
     must(!hasPendingCommands(), unsent)
-    must(isGuestSession() && ownsOpenCampaign(), 'Sign in to the account that owns this campaign.')
+    must(isGuestSession() && verifiedAccountId() !== null, 'Sign in to the account that owns this campaign.')
     forgetRoomSeat()
     stopRoomPolling()
   })

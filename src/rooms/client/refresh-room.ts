@@ -129,7 +129,7 @@ async function endAccess(error: unknown): Promise<void> {
   }
   const isRecovered = isPlayer && mayReturn()
   const { code, inviteSession } = getRoomState()
-  const kept = seat.userId ? 'Reports of the sessions you played stay in My account.' : ''
+  const kept = seat.userId ? 'Reports of ended sessions stay in My account.' : ''
   const left = (await giveUpSeat(seat, seat.pending.length > 0)) || kept
   const next = (await isRecovered) ? `${left} ${recovered}` : left
   const message = error instanceof Error ? error.message : notSeated

@@ -127,9 +127,14 @@ export function earlierSeats(code: string, player: string): SeatId[] {
   return keys.map((key) => ({ code, seatId: (readValue(key) ?? '').replace(/\..*/, '') }))
 }
 
-/** The secret of such a seat. */
-export function earlierSeatToken(...of: Parameters<typeof earlierKey>): string | undefined {
-  return readValue(earlierKey(...of)) ?? undefined
+/**
+ * The secrets of seats that a guest of that name had as the character, first those given up: in a room that is made anew,
+ * they prove whose the private notes of earlier ones are.
+ */
+export function earlierSeatTokens(character: string, player: string): string[] {
+  const keys = valueKeys(earlierStart).filter((key) => key.endsWith(`.${character}.${player}`))
+  const kept = allLastSeats().filter((seat) => !seat.userId && seat.player === player && seat.purseIds[0] === character)
+  return [...keys.flatMap((key) => readValue(key) ?? []), ...kept.map(({ token }) => token)]
 }
 
 /** Whether another tab of this browser has gone on in this tab's seat. */
