@@ -6,7 +6,7 @@ import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { painted } from '#platform/painted.ts'
 import { keepFocus } from '#ui/keep-focus.ts'
 import { sayNewStatus } from '#ui/say-new-status.ts'
-import { refuseStrayFiles } from '#ui/use-dropped-file.ts'
+import { refuseStrayDrops } from '#ui/use-dropped-file.ts'
 import { isOpeningPassed, passOpening } from './opening/opening-passed.ts'
 import { OpeningScreen } from './opening/opening-screen.tsx'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
@@ -21,7 +21,7 @@ followTranslation()
 // Here, since the opening is pressed before the rest has loaded.
 keepFocus()
 sayNewStatus()
-refuseStrayFiles()
+refuseStrayDrops()
 // A browser may show a page again as it was left: without what it was loading then, and with a campaign of that time.
 window.addEventListener('pageshow', ({ persisted }) => {
   if (persisted && !isOpenToAll(pageKindAt(window.location.pathname))) reloadWithResume()

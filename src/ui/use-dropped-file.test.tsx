@@ -1,13 +1,14 @@
 import { render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import { refuseStrayFiles } from './use-dropped-file.ts'
+import { refuseStrayDrops } from './use-dropped-file.ts'
 
-test('the browser may take a dropped file into its own field, and leaves the page for no other', () => {
-  refuseStrayFiles()
+test('the browser may put what is dropped into its own field, and leaves the page for nothing', () => {
+  refuseStrayDrops()
   render(
     <>
       <input type="file" aria-label="Portrait" />
       <textarea aria-label="Notes" />
+      <p aria-label="Map" />
     </>,
   )
   const isRefused = (label: string, kind: string) => {
@@ -15,9 +16,7 @@ test('the browser may take a dropped file into its own field, and leaves the pag
     screen.getByLabelText(label).dispatchEvent(Object.assign(drop, { dataTransfer: { types: [kind] } }))
     return drop.defaultPrevented
   }
-  expect([isRefused('Portrait', 'Files'), isRefused('Notes', 'Files'), isRefused('Notes', 'text/plain')]).toEqual([
-    false,
-    true,
-    false,
-  ])
+  const fields = ['Portrait', 'Notes', 'Map']
+  expect(fields.filter((label) => isRefused(label, 'Files'))).toEqual(['Notes', 'Map'])
+  expect(fields.filter((label) => isRefused(label, 'text/uri-list'))).toEqual(['Map'])
 })

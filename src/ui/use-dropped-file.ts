@@ -4,12 +4,16 @@ const deeds = ['dragover', 'drop'] as const
 
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') === true
 
-/** The browser would leave the page, with all that plays there, for a file that misses its field. */
-export function refuseStrayFiles(): void {
+/**
+ * The browser would leave the page, with all that plays there, for a file that misses its field. Firefox also does for a
+ * link, and for a picture of another page.
+ */
+export function refuseStrayDrops(): void {
   for (const type of deeds)
     document.addEventListener(type, (event) => {
       const { target, dataTransfer } = event
-      if (!dataTransfer || !hasFiles(event) || (target instanceof Element && target.matches('[type=file]'))) return
+      const takers = hasFiles(event) ? '[type=file]' : 'input, textarea'
+      if (!dataTransfer || (target instanceof Element && target.matches(takers))) return
       event.preventDefault()
       dataTransfer.dropEffect = 'none'
     })
