@@ -3,8 +3,9 @@ import { expect, test } from 'vitest'
 import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { seatKey } from '#storage/device/seat.ts'
 import { findBarriers } from './find-barriers.ts'
-import { onPhone, travel } from './travel.ts'
+import { onPhone, tapOn, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
 const dot =
@@ -125,4 +126,24 @@ test('the same works by keyboard alone', async () => {
   await page.getByRole('heading', { level: 1, name: 'Bridge' }).waitFor()
   await page.keyboard.press('Backspace')
   await page.getByRole('heading', { level: 1, name: 'The Vale' }).waitFor()
+})
+
+test('a player drags the map until the square is in sight where their character shall stand', async () => {
+  const page = await openBridge(onPhone)
+  await page.evaluate(([key, seat]) => window.localStorage.setItem(key, seat), [
+    seatKey('main'),
+    JSON.stringify({ role: 'player', purseIds: ['ana'], shopIds: [] }),
+  ] as const)
+  await page.reload()
+  await page.getByRole('button', { name: 'Place my token' }).tap()
+  await page.getByText('Tap a square to place Ana.').waitFor()
+  const { x, y } = await placeOf(page)
+  await page.mouse.move(x, y + 100)
+  await page.mouse.down()
+  await page.mouse.move(x + 30, y + 130, { steps: 3 })
+  await page.mouse.up()
+  await expect.poll(async () => (await placeOf(page)).x).toBeGreaterThan(x + 20)
+  const at = await placeOf(page)
+  await tapOn(page.getByRole('application'), at.x + at.width / 2, at.y + at.width * 2.5)
+  await page.getByRole('button', { name: 'Ana, you' }).waitFor()
 })

@@ -81,18 +81,16 @@ function pressToken(desk: ToolDesk, start: MapPoint, tokenId: string, additive: 
   }
 }
 
-function pressGround({ seat, map, claimed }: ToolDesk, start: MapPoint, additive: boolean): Press | undefined {
-  if (additive && seat.role === 'dm' && map.grid)
-    return {
-      drag: ({ selection }, point) => selection.box.write({ a: start, b: point }),
-      release: (desk, point) => {
-        const { ids, select, box } = desk.selection
-        box.write(undefined)
-        select([...new Set([...ids, ...tokensBetween(desk, start, point)])])
-      },
-    }
-  if (!claimed) return undefined
-  return { release: (desk, point, isMoved) => !isMoved && claimAt(desk, desk.claimed, point) }
+function pressGround({ seat, map }: ToolDesk, start: MapPoint, additive: boolean): Press | undefined {
+  if (!additive || seat.role !== 'dm' || !map.grid) return undefined
+  return {
+    drag: ({ selection }, point) => selection.box.write({ a: start, b: point }),
+    release: (desk, point) => {
+      const { ids, select, box } = desk.selection
+      box.write(undefined)
+      select([...new Set([...ids, ...tokensBetween(desk, start, point)])])
+    },
+  }
 }
 
 function tokensBetween({ map: { grid, tokens = [] } }: ToolDesk, a: MapPoint, b: MapPoint): string[] {

@@ -1,5 +1,9 @@
 import { act, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { showNewest } from '#ledger/snapshot.ts'
+import { mapTokenSchema } from '#model/records/world/map-token.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -175,6 +179,20 @@ test('a player puts the own character on the map by keyboard', async () => {
   act(() => tools().claim.start('ana'))
   expect(await press('Enter')).toBe(true)
   await waitFor(async () => expect(Object.values(await places())).toEqual([[5, 5]]))
+  await waitFor(() => expect(tools().claim.purseId).toBe(''))
+})
+
+test('the map moves on under who looks for a square, until the DM has put the character there', async () => {
+  const { drag, tools } = await openTools({ player: true })
+  act(() => tools().claim.start('ana'))
+  expect(await drag(undefined, [square(1, 1), square(5, 5)])).toBe(false)
+  expect(tools().claim.purseId).toBe('ana')
+  const tokens = [mapTokenSchema.parse(hero('ana', 2, 2))]
+  await changeCampaign(({ journal, ...table }) => {
+    const { maps, ...world } = readWorld(journal.world)
+    return { ...table, journal: { ...journal, world: { ...world, maps: maps.map((map) => ({ ...map, tokens })) } } }
+  })
+  await act(showNewest)
   await waitFor(() => expect(tools().claim.purseId).toBe(''))
 })
 

@@ -5,6 +5,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { tokenOf } from '#model/rules/maps/token-squares.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { type Store, useOwnStore } from '#platform/store.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -67,8 +68,9 @@ export function useToolbox(input: ToolboxInput): Toolbox {
   if (isOtherMap) {
     setShownMap(map.id)
     setTool('select')
-    setClaimed('')
   }
+  // Also where somebody else, such as the DM, was faster.
+  if (claimed && (isOtherMap || tokenOf(map, claimed))) setClaimed('')
   const selection = useTokenSelection({ isOtherMap, selectedToken, onTokenSelect, onInspect })
 
   const choices = useOwnStore(() => firstChoices)

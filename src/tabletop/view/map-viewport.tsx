@@ -235,6 +235,7 @@ export function MapViewport(props: MapViewportProps) {
           if (tools.tool === 'ping') return actions.pingAt({ x, y })
           if (planner.isOpen) return isInside && planner.tap({ x, y })
           if (placementKind) return isInside && actions.place({ x, y })
+          if (tools.claim.purseId) return isInside && tools.menu.claimAt(tools.claim.purseId, { x, y })
           // A tap beside everything lets go of what was chosen.
           if (panels.records.length > 0) panels.close()
           tools.moving.dropRefused()
