@@ -96,7 +96,8 @@ function approveLesson(context: CommandContext, request: TrainingRequest): void 
   const { before } = context
   const { minutes, trainingHoursPerDay, feeCopper } = request
   const order = lessonSessionOrder(before, request)
-  checkTrainingPair(before, { ...request, isHistorical: false, isLesson: true })
+  // They were together when it was logged, and may have travelled on since.
+  checkTrainingPair(before, { ...request, isHistorical: true, isLesson: true })
   assertHoursLeft(context, request)
   must(
     lessonFeeCopper(minutes, order.terms.lessons.dayCopper, trainingHoursPerDay) === feeCopper,

@@ -236,7 +236,9 @@ test('a paid lesson is charged once, at the price that was agreed, as long as th
   expect(requestOf(logged, 's')).toMatchObject({ feeCopper: 1250 })
   expect(money(logged, 'ana')).toBe(10_000)
   expect(() => does(logged, ben, session)).toThrow('These lessons have 0.75 training days left.')
-  const done = review(logged, 's')
+  // The party has travelled on before the DM gets round to it.
+  const away = does(logged, dm, { kind: 'party-location' as const, before: 'docks', locationId: 'mill' })
+  const done = review(away, 's')
   expect(money(done, 'ana')).toBe(8750)
   expect(() => review(done, 's')).toThrow('has already been decided')
   const [order] = logged.journal.services?.orders ?? []

@@ -41,7 +41,8 @@ export const remedied = (sentence: keyof typeof remedies): string => sentence
 /** What to do about something that was held up; empty where its reason says it all. */
 export function remedyFor(sentence: string): string {
   const known: Readonly<Record<string, string>> = remedies
-  return known[sentence] ?? ''
+  // Whoever carries the materials wonders.
+  return sentence.startsWith('Waiting for ') ? 'Store them at the property.' : (known[sentence] ?? '')
 }
 
 /** Why something was held up, and what to do about it. */
