@@ -89,6 +89,8 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
     const { characters } = await lookUp()
     // Unless it is about another room by now.
     setFound((known) => (known === found ? { ...known, characters } : known))
+    // As where somebody is free from the beginning.
+    if (found?.characters.length === 0) setChosenId(characters[0]?.id)
   })
 
   /** Somebody was faster: who is left shows at once, and the player chooses anew. */
