@@ -9,7 +9,7 @@ import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { isShownInFrames, missingFrameAudiences } from '#model/view/world/missing-frames.ts'
-import { dropOldViews } from '#storage/map-assets/drop-old-views.ts'
+import { dropUnnamedMedia } from '#storage/map-assets/drop-unnamed-media.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import {
   failureNotice,
@@ -68,7 +68,7 @@ export function MapVisibilityPublisher() {
         const delay = renderDelay(playerViewStatus.read(), Date.now())
         // What this device alone has done yet is nothing for players.
         if (viewOnly || pending > 0) return
-        if (delay === undefined) return await alone(cycle.signal, dropOldViews)
+        if (delay === undefined) return await alone(cycle.signal, () => dropUnnamedMedia())
         await new Promise((done) => setTimeout(done, delay))
         if (cycle.signal.aborted) return
         await alone(cycle.signal, async () => {

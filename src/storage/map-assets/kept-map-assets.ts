@@ -18,6 +18,11 @@ import { bundleOfToday } from './bundle-of-today.ts'
 const prefix = 'map-asset:'
 const partKey = (assetId: string, index: number) => `map-asset-part:${assetId}:${index}`
 
+const mapAssetKeys = ({ id, bytes }: MapAssetManifest) => [
+  `${prefix}${id}`,
+  ...Array.from({ length: partCount(bytes) }, (_, index) => partKey(id, index)),
+]
+
 /** A map's file as the campaign's database keeps it: a record as large as the file would hold up the page. */
 export function* mapAssetRecords({ manifest, parts }: MapAssetBundle) {
   yield { id: `${prefix}${manifest.id}`, manifest }
@@ -53,7 +58,7 @@ export async function readCachedMapAsset(assetId: string, db?: IDBDatabase): Pro
   if (kept?.bundle) return bundleOfToday(kept.bundle)
   if (!kept?.manifest) return undefined
   const { manifest } = kept
-  const keys = Array.from({ length: partCount(manifest.bytes) }, (_, index) => partKey(assetId, index))
+  const [, ...keys] = mapAssetKeys(manifest)
   const parts: MapAssetPart[] = []
   // A few at a time: all of them would arrive at once, and hold up the page.
   for (let from = 0; from < keys.length; from += partsAtOnce) {
@@ -70,15 +75,36 @@ export async function keptMapAssets(): Promise<Set<string>> {
   return new Set(keys.filter((key) => key.startsWith(prefix)).map((key) => key.slice(prefix.length)))
 }
 
-/** Forgets those of these files that show what players saw; the DM's own may be needed by a map that isn't saved yet. */
-export async function forgetPlayerViews(ids: readonly string[]): Promise<void> {
+const minute = 60_000
+
+/**
+ * How long a file is kept that nothing names. Another window may be about to name what it has just drawn. A map comes back
+ * with its file where its removal is taken back, and one that isn't saved yet may lie open for days.
+ */
+const patience = { render: minute, original: 7 * 24 * 60 * minute }
+
+/** Forgets files of these purposes that nothing has named for long. `unnamed` are all that nothing names now. */
+export async function forgetUnnamed(
+  unnamed: ReadonlySet<string>,
+  now: number,
+  purposes: readonly MapAssetManifest['purpose'][],
+): Promise<void> {
   await writeTransaction(['meta'], async (transaction) => {
     const meta = transaction.objectStore('meta')
-    for (const id of ids) {
-      const kept = await idbRequest<{ manifest?: MapAssetManifest } | undefined>(meta.get(`${prefix}${id}`))
-      if (kept?.manifest?.purpose !== 'render') continue
-      meta.delete(`${prefix}${id}`)
-      for (let index = 0; index < partCount(kept.manifest.bytes); index += 1) meta.delete(partKey(id, index))
+    const read = <Kept>(key: string) => idbRequest<Partial<Kept> | undefined>(meta.get(key))
+    const { since = {} } = (await read<{ since: Record<string, number> }>('map-assets-unnamed')) ?? {}
+    const left: Record<string, number> = {}
+    for (const id of unnamed) {
+      const unnamedAt = since[id] ?? now
+      const kept = await read<{ manifest: MapAssetManifest; bundle: MapAssetBundle }>(`${prefix}${id}`)
+      const manifest = kept?.manifest ?? kept?.bundle?.manifest
+      if (!manifest) continue
+      // The earliest ones don't say their purpose.
+      const { purpose = 'original' } = manifest as Partial<MapAssetManifest>
+      const isOld = purposes.includes(purpose) && now - unnamedAt >= patience[purpose]
+      if (isOld) for (const record of mapAssetKeys(manifest)) meta.delete(record)
+      else left[id] = unnamedAt
     }
+    meta.put({ id: 'map-assets-unnamed', since: left })
   })
 }

@@ -6,7 +6,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { changeCampaign } from '../db/change-table.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
-import { dropOldViews } from './drop-old-views.ts'
+import { dropUnnamedMedia } from './drop-unnamed-media.ts'
 import { cacheMapAsset, keptMapAssets, readCachedMapAsset } from './kept-map-assets.ts'
 
 beforeEach(emptyDevice)
@@ -19,23 +19,34 @@ async function keep(letter: string, purpose: 'original' | 'render'): Promise<Map
   return mapMediaRef(bundle.manifest)
 }
 
-const campaignWith = (media: MapMediaRef) => {
-  const frame = { id: 'frame', audience: 'party', revision: 0, media }
+const campaignWith = (...media: MapMediaRef[]) => {
+  const frames = media.map((file) => ({ id: file.id, audience: 'party', revision: 0, media: file }))
   const map = { id: 'cave', name: 'Cave', image: '/art/map.webp', locationId: null, visible: true }
-  const maps = [mapRecordSchema.parse({ ...map, anchors: [], markers: [], tabletop: { frames: [frame] } })]
+  const maps = [mapRecordSchema.parse({ ...map, anchors: [], markers: [], tabletop: { frames } })]
   return campaign({ journal: { world: { ...emptyWorld(), maps } } })
 }
 
-test('the device forgets what players saw once neither a map nor an ended session names it', async () => {
+test('the device forgets files that neither a map nor an ended session has named for long', async () => {
   const [archived, old, current] = [await keep('A', 'render'), await keep('B', 'render'), await keep('C', 'render')]
-  const unsaved = await keep('D', 'original')
+  const [removed, back] = [await keep('D', 'original'), await keep('E', 'original')]
   const reports = [{ id: 'r', name: 'One', at: 1, snapshot: JSON.stringify(campaignWith(archived)) }]
-  const { journal, ...stores } = campaignWith(current)
-  await changeCampaign(() => ({ ...stores, journal: { ...journal, reports } }))
-  await dropOldViews()
+  const hold = async (...media: MapMediaRef[]) => {
+    const { journal, ...stores } = campaignWith(...media)
+    await changeCampaign(() => ({ ...stores, journal: { ...journal, reports } }))
+  }
+  const left = async (day: number) => {
+    await dropUnnamedMedia(1e12 + day * 86_400_000)
+    return [...(await keptMapAssets())].toSorted()
+  }
+  const ids = (...media: MapMediaRef[]) => media.map(({ id }) => id).toSorted()
+  await hold(current)
   // Another window may be about to name it.
-  expect((await keptMapAssets()).size).toBe(4)
-  await dropOldViews()
-  expect([...(await keptMapAssets())].toSorted()).toEqual([archived, current, unsaved].map(({ id }) => id).toSorted())
+  expect((await left(0)).length).toBe(5)
+  expect(await left(1)).toEqual(ids(archived, current, removed, back))
   expect(await readCachedMapAsset(old.id)).toBeUndefined()
+  // The removal of a map is taken back, and it is removed again later.
+  await hold(current, back)
+  expect(await left(6)).toEqual(ids(archived, current, removed, back))
+  await hold(current)
+  expect(await left(8)).toEqual(ids(archived, current, back))
 })
