@@ -55,5 +55,6 @@ test('on larger artwork, what stands on a map keeps its place, and one press bri
   await page.getByRole('button', { name: 'Save map' }).click()
   await expect.poll(guardPlace).toEqual([near(0.3125), near(0.375)])
   await page.getByRole('button', { name: 'Undo', exact: true }).click()
+  await page.locator('.map-art img[src^="blob:"]').waitFor({ state: 'detached' })
   await expect.poll(guardPlace).toEqual([near(0.125), near(0.25)])
 })

@@ -318,7 +318,8 @@ function wayBack(before: MapRecord, lastPicture: PicturePlace | undefined): () =
       kind: 'map-save',
       mapId: before.id,
       before: saved ?? null,
-      map: { ...last, ...(saved?.tokens && { tokens: saved.tokens }) },
+      // What is left out stays as it is, with the new picture.
+      map: { ...last, tabletop: mapTabletopSettings(before), ...(saved?.tokens && { tokens: saved.tokens }) },
       ...(lastPicture && { lastPicture: placeBack(lastPicture) }),
     })
   }
