@@ -99,7 +99,7 @@ export async function confirmCampaignDelete(member: LibraryMember, account: Acco
 
   const confirm = await askPrompt({
     title: `Delete shared campaign ${name} for everyone?`,
-    body: `A private cloud backup of its saved state will be kept. Device copies remain.${note}`,
+    body: `A private cloud backup of its saved state will be kept. Device copies remain. Players lose the reports of its sessions, and their private journal notes.${note}`,
     label: `Type ${code} to confirm`,
     tone: 'danger',
     copy: () => exportOnlineCampaign(member, account),

@@ -32,7 +32,7 @@ export const sharing: HelpGroup = {
         'Who is in the room, and whether they may spend the party fund, stands in the room under “Room settings”. “Dismiss player” only frees the character. After “Kick” or “Ban” there is a new join link, and the old one stops working.',
         'Where a character is, and whether they are with the party, you say under “Party → Characters”: “Manage placement & downtime” is in the menu of each.',
         '“Change device role” hands this device to a player. It asks for a campaign password, which you set in the settings before, and which brings you back. If you forgot it, sign out and in again in My account, go on as the DM, and set a new one in the settings. Until then your account, books and backups stay shut on it. While the campaign is in a shared room, roles don’t change.',
-        'A room has one DM. To hand a campaign on, give the next one a file from “Download backup”: it also tells what players wrote to you alone. They open it as their own, start a room and send its link. Players choose the same characters there, and you close the old room.',
+        'A room has one DM. To hand a campaign on, give the next one a file from “Download backup”: it also tells what players wrote to you alone. They open it in a campaign of their own, with “Import” and then “Load” in their device backups, start a room and send its link. Players choose the same characters there, and you close the old room.',
         'Your email address is for signing in. Other members don’t see it.',
       ],
       links: [
