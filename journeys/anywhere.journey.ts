@@ -6,6 +6,8 @@ import { Chance } from '#model/testing/random/chance.ts'
 import { playedCampaign } from '#model/testing/random/played-campaign.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { readStored } from './read-stored.ts'
+import { createDmAccount } from './dm-account.ts'
+import { stage } from './stage.ts'
 import { goTo, phone, travel, wide } from './travel.ts'
 
 const screens = ['/party?section=funds', ...Object.keys(featureRegistry).map((id) => `/features/${id}`)]
@@ -36,7 +38,9 @@ test.each([
     const campaign = playedCampaign()
     // What the server refuses, the browser calls an error, too.
     const expectedFault = /the server responded with a status of 4|ERR_NAME_NOT_RESOLVED/
-    const { page } = await travel('/party', { asDm: true, campaign, viewport, expectedFault })
+    // The rooms that other journeys left would lead out of the campaign, too.
+    const account = await createDmAccount(stage().site, `anywhere-${seed}@example.org`)
+    const { page } = await travel('/party', { asDm: true, account, campaign, viewport, expectedFault })
     page.on('dialog', (dialog) => void dialog.accept().catch(() => {}))
     page.on('filechooser', (chooser) => {
       const [name, text] = files[trail.length % files.length] ?? files[0]
@@ -49,7 +53,13 @@ test.each([
       await goTo(page, screen)
       trail.push(screen)
       for (let press = 0; press < pressesEach; press += 1) {
-        trail.push(await page.evaluate(pressSomething, [chance.below(million), chance.below(million)] as const))
+        trail.push(
+          await page
+            .evaluate(pressSomething, [chance.below(million), chance.below(million)] as const)
+            .catch((cause: unknown) =>
+              Promise.reject(new Error(`At ${page.url()}: ${trail.slice(-20).join(' · ')}`, { cause })),
+            ),
+        )
         const [said] = nonsense.exec(await page.evaluate(() => document.body.innerText)) ?? []
         expect(said && [said, ...trail.slice(-20)]).toBeUndefined()
       }
@@ -74,7 +84,7 @@ function unaccounted({ purses, ledger }: { purses: readonly Purse[]; ledger: rea
 async function pressSomething([which, what]: readonly [number, number]): Promise<string> {
   // These lead out of the campaign, or to the browser's own windows.
   const elsewhere =
-    /sign out|delete|start over|erase|download|print|install|disconnect|hand .*device|open campaign|restore/i
+    /sign out|delete|start over|erase|download|print|install|disconnect|hand .*device|open campaign|restore|resume .*campaign|reopen as|go on as/i
   const things =
     'button:enabled, summary, a[href^="/"]:not([download], [target]), input:enabled:not([type=file]), textarea:enabled, select:enabled'
   const nameOf = (element: HTMLElement) => (element.ariaLabel ?? element.textContent).replaceAll(/\s+/g, ' ').trim()
