@@ -307,6 +307,32 @@ test('of a sheet that was changed while away, only what somebody else changed, t
   }
 })
 
+test('of a sheet that was changed while away, only what the DM has locked meanwhile stays as it was, and is told', async () => {
+  const table = fighters()
+  const dm = await openRoom('live', {
+    ...table,
+    purses: table.purses.map((each) => ({ ...each, editingAllowed: true })),
+  })
+  const ana = await join(dm, 'ana')
+  ana.line = 'cut'
+  const light = { name: 'Light', level: 1, prepared: true, description: '', formula: '1d6', source: '' }
+  await change(ana, 'ana', ({ hp }) => ({ hp: hp - 5, ac: 17, speed: '35 ft', spells: [light] }))
+  for (const permission of ['ac', 'spells'] as const)
+    await dm.run(({ queueRoomCommand }) =>
+      queueRoomCommand({ kind: 'character-permission', purseId: 'ana', permission, allowed: false }),
+    )
+  toast.dismiss()
+  ana.line = 'up'
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced' })
+  const title =
+    'The DM has locked a part of ana’s sheet. It stays as it was, and everything else you changed is kept. You had:'
+  const description = 'ana\nArmor class: 17\nKnown spells: Light (level 1, prepared, roll formula 1d6)'
+  expect(toast.getToasts()).toMatchObject([{ title, description }])
+  toast.dismiss()
+  const { purses } = await tableOf(ana)
+  expect(purses.find(({ id }) => id === 'ana')?.sheet).toMatchObject({ hp: 195, ac: 10, speed: '35 ft', spells: [] })
+})
+
 test('what no longer fits is taken back alone, with its reason and what hung on it', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')

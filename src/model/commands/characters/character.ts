@@ -6,6 +6,7 @@ import { id } from '../../records/fields.ts'
 import { isClash, withoutElsewhere } from '../../rules/characters/merge-sheet.ts'
 import { applyCharacterCommand } from '../../rules/characters/save-character.ts'
 import { applyLegacySheet } from '../../rules/characters/save-legacy-sheet.ts'
+import { isLockFault } from '../../rules/characters/sheet-locks.ts'
 import { changedFields, namedInSheet, writtenInSheet } from '../../rules/characters/written-in-sheet.ts'
 import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
 import { defineCommand } from '../define-command.ts'
@@ -19,16 +20,23 @@ export const character = defineCommand({
     sheet: characterSheetSchema,
     /** Where somebody else changed the same number or name, theirs stands. */
     prefer: z.literal('theirs').optional(),
+    /** What the DM has locked stays as it is. */
+    leavesLocked: z.literal(true).optional(),
   }),
   describe: ({ purseId }) => `Character sheet change · ${purseId}`,
   written: ({ before, sheet }) => [writtenInSheet(before, sheet)].filter(Boolean),
-  yielding({ prefer, ...command }, fault) {
-    if (prefer || !isClash(fault)) return undefined
-    const { before, sheet } = command
+  yielding(command, fault) {
+    const { before, sheet, prefer, leavesLocked } = command
+    const isLocked = isLockFault(fault)
+    if (isLocked ? leavesLocked : (prefer ?? !isClash(fault))) return undefined
     // Of what the user took away, nothing is left.
     const left = namedInSheet(before, sheet, fault)
-    const told = `${withoutElsewhere(fault)} Theirs stands, and everything else you changed is kept.${left && ' You had:'}`
-    return { command: { ...command, prefer: 'theirs' as const }, told, left: left || before.name }
+    const why = isLocked
+      ? `The DM has locked a part of ${before.name}’s sheet. It stays as it was,`
+      : `${withoutElsewhere(fault)} Theirs stands,`
+    const told = `${why} and everything else you changed is kept.${left && ' You had:'}`
+    const yielded = isLocked ? { leavesLocked: true as const } : { prefer: 'theirs' as const }
+    return { command: { ...command, ...yielded }, told, left: left || before.name }
   },
   joined(waiting, command) {
     const earlier = waiting.findLast(({ purseId }) => purseId === command.purseId)
@@ -42,13 +50,13 @@ export const character = defineCommand({
     const begun = Object.fromEntries(foughtFields.map((field) => [field, earlier.before[field]]))
     return { ...command, id: earlier.id, before: { ...command.before, ...begun } }
   },
-  run(context, { id: changeId, purseId, before, sheet, prefer }) {
+  run(context, { id: changeId, purseId, before, sheet, prefer, leavesLocked }) {
     if (context.actor.role === 'player') {
       const purse = context.shownPurse(purseId)
       const isOpen = purse && (purse.control !== 'npc' || canViewSheet(context.before, purse, context.actor))
       must(isOpen, 'This character sheet is unavailable.')
     }
-    const save = { purseId, before, sheet, changeId, prefer, at: context.now }
+    const save = { purseId, before, sheet, changeId, prefer, leavesLocked, at: context.now }
     applyCharacterCommand(context.before, context.draft, context.actor, save)
     context.writeEvent({ summary: `Character sheet updated: ${context.find('purses', purseId)?.name}`, purseId })
   },

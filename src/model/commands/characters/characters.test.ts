@@ -277,15 +277,15 @@ describe('two people who loaded the same sheet', () => {
       'abilities',
       { scores: { ...before.scores, str: 15, dex: 16 } },
       { scores: { ...before.scores, str: 8, dex: 9, con: 9 } },
-      '“Ability scores” (now “str 15”, “dex 16”)',
-      'Ability scores: str 8, dex 9, con 9',
+      '“Ability scores” (now “STR 15”, “DEX 16”)',
+      'Ability scores: STR 8, DEX 9, CON 9',
     ],
     [
       'the name of an item',
       equipment({ ...ropeLine, name: 'Silk rope' }, torchLine),
       equipment({ ...ropeLine, name: 'Old rope' }, { ...torchLine, quantity: 1 }),
       '“Rope” (now “name Silk rope”)',
-      'Equipment: name Old rope',
+      'Equipment: Old rope',
     ],
     [
       'what the other took away',

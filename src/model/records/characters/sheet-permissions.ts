@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { abilityKeys } from './abilities.ts'
 import type { CharacterSheet } from './character-sheet.ts'
 
 /** The sheet's fields that the DM can open or lock for the player, with the names the DM reads. */
@@ -51,6 +52,24 @@ export const sheetFieldNames: Record<keyof CharacterSheet, string> = {
   coins: 'Coins',
   notes: 'Notes',
 }
+
+const partNames: Partial<Record<string, string>> = {
+  bonus: 'attack bonus',
+  current: 'remaining',
+  damage: 'damage dice',
+  equipped: 'worn',
+  extra: 'extra bonus',
+  formula: 'roll formula',
+  max: 'maximum',
+  rank: 'proficiency',
+  requiresAttunement: 'attunement',
+  unitCopper: 'value each (cp)',
+  weight: 'unit weight',
+}
+
+/** What the screen calls a part of a field, such as a spell's formula or an ability. */
+export const sheetPartName = (part: string) =>
+  partNames[part] ?? (abilityKeys.some((ability) => ability === part) ? part.toUpperCase() : part)
 
 export type SheetPermissionKey = keyof typeof sheetFieldLabels
 

@@ -10,7 +10,7 @@ import {
   type SheetEquipmentLine,
   shortSheetText,
 } from '../../records/characters/character-sheet.ts'
-import { sheetFieldNames } from '../../records/characters/sheet-permissions.ts'
+import { sheetFieldNames, sheetPartName } from '../../records/characters/sheet-permissions.ts'
 import { recounted } from './hit-points.ts'
 
 const elsewhere = 'This character changed elsewhere.'
@@ -140,7 +140,7 @@ function mergeParts(name: string, [before, sent, current]: Versions<Parts>, isMi
     const versions = [before[part], sent[part], current[part]] as const
     const text = bothTexts(part, versions)
     const isMinePart: IsMine = (what, theirs) =>
-      isMine(what, shortly(theirs).length > 0 ? `${part} ${String(theirs)}` : '')
+      isMine(what, shortly(theirs).length > 0 ? `${sheetPartName(part)} ${String(theirs)}` : '')
     if (text !== undefined) merged[part] = text
     else if (isLeftAlone(name, versions, isMinePart)) continue
     else if (sent[part] === undefined) delete merged[part]

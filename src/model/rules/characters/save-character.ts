@@ -18,7 +18,7 @@ import { applyCoverEdit } from '../items/cover-edit.ts'
 import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './character-sheet-view.ts'
 import { mayEditSheetField } from './may-edit-sheet-field.ts'
 import { mergeSheet } from './merge-sheet.ts'
-import { assertSheetUnlocked, isOnlyUsed } from './sheet-locks.ts'
+import { assertSheetUnlocked, isOnlyUsed, withoutLocked } from './sheet-locks.ts'
 
 interface CharacterSave {
   purseId: string
@@ -28,6 +28,8 @@ interface CharacterSave {
   changeId: string
   /** Whose counts where both changed the same; without it, that is refused. */
   prefer?: 'theirs' | undefined
+  /** What the DM has locked meanwhile stays as it is; without it, that refuses all. */
+  leavesLocked?: boolean | undefined
   at: number
 }
 
@@ -51,7 +53,8 @@ export function applyCharacterCommand(
 ): void {
   const purse = controlledCharacter(table, actor, save.purseId)
   const before = characterSheetView(purse, table.holdings, importedSheetOf(table, purse.id))
-  const merged = mergeSheet(before, save, save.prefer)
+  const sheetSent = save.leavesLocked ? withoutLocked(purse, actor, save.before, save.sheet) : save.sheet
+  const merged = mergeSheet(before, { ...save, sheet: sheetSent }, save.prefer)
   // With the last of an item, the item is gone.
   const sheet = { ...merged, equipment: merged.equipment.filter(({ quantity }) => quantity > 0) }
   assertSheetUnlocked(purse, actor, before, sheet)

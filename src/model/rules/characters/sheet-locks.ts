@@ -1,9 +1,12 @@
-import { must } from '../../base/refusal.ts'
+import { refuse } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
+import { joinNames } from '../../base/text.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CharacterSheet, SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
+import { sheetFieldNames } from '../../records/characters/sheet-permissions.ts'
 import { mayEditSheetField, type SheetField } from './may-edit-sheet-field.ts'
+import { changedFields } from './written-in-sheet.ts'
 
 /** What play itself changes, evening after evening. */
 const playState: readonly SheetField[] = [
@@ -61,7 +64,26 @@ export function sheetLockFault(
   return undefined
 }
 
-export function assertSheetUnlocked(...change: Parameters<typeof sheetLockFault>): void {
+const locked = ' Locked: '
+
+/** Whether a change was refused for what the DM has locked, which it then names. */
+export const isLockFault = (fault: string) => fault.includes(locked)
+
+type Change = Parameters<typeof sheetLockFault>
+
+export function assertSheetUnlocked(...change: Change): void {
   const fault = sheetLockFault(...change)
-  must(!fault, fault ?? '')
+  if (fault)
+    refuse(fault + locked + joinNames(lockedFields(...change).map((field) => `“${sheetFieldNames[field]}”`)) + '.')
 }
+
+/** The sheet as it is sent, without what the DM has locked of it. */
+export function withoutLocked(...change: Change): CharacterSheet {
+  const [, , before, after] = change
+  return { ...after, ...Object.fromEntries(lockedFields(...change).map((field) => [field, before[field]])) }
+}
+
+const lockedFields = (...[purse, actor, before, after]: Change) =>
+  changedFields(before, after).filter((field) =>
+    sheetLockFault(purse, actor, before, { ...before, [field]: after[field] }),
+  )

@@ -1,6 +1,6 @@
 import { sameParts } from '../../base/same-parts.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
-import { sheetFieldNames } from '../../records/characters/sheet-permissions.ts'
+import { sheetFieldNames, sheetPartName } from '../../records/characters/sheet-permissions.ts'
 
 export function changedFields(before: CharacterSheet, sheet: CharacterSheet): (keyof CharacterSheet)[] {
   const fields = Object.keys({ ...before, ...sheet }) as (keyof CharacterSheet)[]
@@ -30,11 +30,36 @@ export function namedInSheet(before: CharacterSheet, sheet: CharacterSheet, faul
   return writtenInSheet(before, { ...before, ...Object.fromEntries(named) } as CharacterSheet)
 }
 
+type Parts = Readonly<Record<string, unknown>>
+
 /** A value as somebody can enter it again; of a list or a group, what differs. */
-function valueText(value: unknown, before: unknown = {}): string {
-  if (typeof value !== 'object' || value === null) return String((value as string | number | undefined) ?? '')
-  const changed = Object.entries(value).filter(
-    ([part, now]) => part !== 'id' && !sameParts(now, (before as typeof value)[part as never]),
-  )
-  return changed.map(([part, now]) => (Array.isArray(value) ? '' : `${part} `) + valueText(now)).join(', ')
+function valueText(value: unknown, before?: unknown): string {
+  if (Array.isArray(value)) {
+    const known = Array.isArray(before) ? (before as Parts[]) : []
+    const isSame = (one: Parts, other: Parts) => entryKey(one) === entryKey(other)
+    const entries = (value as Parts[]).flatMap((entry) => {
+      const old = known.find((one) => isSame(one, entry))
+      return sameParts(old, entry) ? [] : [entryText(entry, old)]
+    })
+    return entries.join(', ')
+  }
+  if (typeof value === 'object' && value !== null) return partsText(value as Parts, before as Parts).join(', ')
+  return String((value as string | number | undefined) ?? '')
+}
+
+const entryKey = ({ id, name, level }: Parts) => id ?? name ?? level
+
+function entryText({ name, level, ...entry }: Parts, old: Parts = {}): string {
+  const parts = partsText(name === undefined ? entry : { level, ...entry }, old)
+  return `${name === undefined ? `level ${String(level)}` : String(name)}${parts.length > 0 ? ` (${parts.join(', ')})` : ''}`
+}
+
+/** Of what is new, the empty parts say nothing. */
+function partsText(value: Parts, before: Parts = {}): string[] {
+  return Object.entries(value).flatMap(([part, now]) => {
+    if (part === 'id' || part === 'image' || sameParts(now || undefined, before[part] || undefined)) return []
+    const name = sheetPartName(part)
+    if (typeof now === 'boolean') return [now ? name : `not ${name}`]
+    return [`${name} ${valueText(now, before[part])}`]
+  })
 }
