@@ -80,14 +80,19 @@ function act<Outcome>(context: ActionContext | undefined, { inTurn, keep }: Acti
   })
 }
 
-/** The end of play ends the session that an action began in. Nobody has left then: it is the end that counts. */
+/**
+ * The end of play ends the session that an action began in. Nobody has left then: players hear of the end, and the DM, who
+ * may go on, is only held to all else.
+ */
 function assertSameSeat(begun: ActionContext | SeatContext): void {
   try {
     assertSeatContext(begun)
   } catch (error) {
     const seat = readRoomSeat()
-    if (seat && 'seatId' in begun && seat.seatId === begun.seatId) assertPlaying(seat)
-    throw error
+    if (!seat || !('seatId' in begun) || seat.seatId !== begun.seatId) throw error
+    assertPlaying(seat)
+    if (seat.role !== 'dm') throw error
+    assertSeatContext({ ...begun, sessionId: seat.sessionId ?? '' })
   }
 }
 

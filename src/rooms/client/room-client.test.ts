@@ -1144,6 +1144,22 @@ test('a campaign is called alike on all devices of its DM, as the one that renam
   }
 })
 
+test('what a DM does in the second in which play ends on another device counts', async () => {
+  const dm = await openRoom('live', party())
+  const phone = await openWindow(server.app, dm.account)
+  const seat = dm.run(({ readRoomSeat }) => readRoomSeat())
+  phone.run(({ saveRoomSeat }) => seat && saveRoomSeat(seat))
+  await phone.run(({ refreshRoom }) => refreshRoom())
+  const ended: string[] = []
+  dm.line = async (operation): Promise<Line> => {
+    if (ended.push(operation) === 1) await phone.run(({ endSession }) => endSession())
+    return 'up'
+  }
+  const wages = { kind: 'post', purseId: 'ana', copper: 5, summary: 'Wages' } as const
+  expect(await dm.run(({ queueRoomCommand }) => queueRoomCommand(wages))).toEqual({ status: 'committed' })
+  expect([state(dm).viewOnly, money(await tableOf(dm), 'ana')]).toEqual([true, 2005])
+})
+
 test('whoever gives up on an unreachable room takes the unsent actions along as a file', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')

@@ -16,6 +16,7 @@ import { type ChatNote, inTalkOrder } from '#model/records/notes/chat-note.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
 import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
 import type { ChatScope, OutboxEntry } from '#rooms/chat/chat-outbox.ts'
+import { listPendingCommands } from '#rooms/room-state-store.ts'
 import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
 import { readAlong } from '#storage/device/message-notices.ts'
 import { EarlierEntriesLoader } from '#shell/history/earlier-entries.tsx'
@@ -46,7 +47,9 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
   const { scope, conversation, purses, notes, outbox, field } = props
   const { id, name, isOver } = conversation
   const seat = useSeat()
-  const isLocked = useRoomState().viewOnly && seat.role === 'player'
+  const room = useRoomState()
+  const isLocked = room.viewOnly && seat.role === 'player'
+  const waiting = room.pending > 0 ? listPendingCommands() : []
   const hasArchives = useLedgerValue(({ journal }) => (journal.reports ?? []).length > 0)
   const { unread, markRead } = useChatUnread()
   const messages = useMemo(
@@ -119,6 +122,7 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
                   portrait={author?.portrait}
                   recipient={seat.role === 'dm' ? recipient?.name : undefined}
                   isOwn={isOwnNote(note, seat)}
+                  isWaiting={waiting.some((command) => note.id.startsWith(command.id))}
                   isAgain={isAgain}
                 />
               </Fragment>

@@ -32,12 +32,14 @@ interface MessageProps {
   /** Named where a third person reads along. */
   recipient: string | undefined
   isOwn: boolean
+  /** It tells of something that the room doesn't have yet, such as a gift. */
+  isWaiting: boolean
   /** The same person has just spoken. */
   isAgain: boolean
 }
 
 export const Message = memo(function Message(props: MessageProps) {
-  const { note, author, portrait, recipient, isOwn, isAgain } = props
+  const { note, author, portrait, recipient, isOwn, isWaiting, isAgain } = props
   return (
     <li className={clsx('chat-note', isOwn && 'chat-note--own', isAgain && 'chat-note--again')}>
       {!isOwn && !isAgain && <ChatFace name={author} portrait={portrait} isDm={note.from === 'dm'} />}
@@ -48,7 +50,7 @@ export const Message = memo(function Message(props: MessageProps) {
       <p>{note.text}</p>
       <span className="chat-at">
         <Time at={note.at} writtenAt={note.writtenAt} />
-        {isOwn && ' · Sent'}
+        {isOwn && (isWaiting ? ' · Waiting' : ' · Sent')}
       </span>
     </li>
   )

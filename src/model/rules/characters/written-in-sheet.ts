@@ -50,8 +50,9 @@ function valueText(value: unknown, before?: unknown): string {
 const entryKey = ({ id, name, level }: Parts) => id ?? name ?? level
 
 function entryText({ name, level, ...entry }: Parts, old: Parts = {}): string {
-  const parts = partsText(name === undefined ? entry : { level, ...entry }, old)
-  return `${name === undefined ? `level ${String(level)}` : String(name)}${parts.length > 0 ? ` (${parts.join(', ')})` : ''}`
+  const isNamed = typeof name === 'string'
+  const parts = partsText(isNamed ? { level, ...entry } : entry, old)
+  return (isNamed ? name : `level ${level as number}`) + (parts.length > 0 ? ` (${parts.join(', ')})` : '')
 }
 
 /** Of what is new, the empty parts say nothing. */
