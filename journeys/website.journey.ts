@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { resourceCredits } from '#site/resources/resource-credits.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
+import { blank, phone, travel } from './travel.ts'
 
 test('every file that the credits name opens as one', async () => {
   const own = resourceCredits.flatMap(({ links }) => links.map(({ url }) => url)).filter((url) => url.startsWith('/'))
@@ -38,4 +38,35 @@ test('from page to page of the website nothing of the application loads, and Bac
   await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(500)
   const loaded = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
   expect(loaded.filter((name) => name.includes('campaign-providers'))).toEqual([])
+})
+
+test('whoever looks at one of many profiles comes back to its place in the list', async () => {
+  const { page } = await travel(blank, { viewport: phone })
+  const profile = (place: number) => ({
+    handle: `member-${place}`,
+    name: `Member ${place}`,
+    games: [],
+    member_since: 0,
+  })
+  await page.route('**/api/account/community/**', (route) => {
+    const { pathname, searchParams } = new URL(route.request().url())
+    const offset = Number(searchParams.get('offset'))
+    const profiles = Array.from({ length: 24 }, (_, index) => profile(offset + index))
+    const answer = pathname.endsWith('directory') ? { profiles, total: 72 } : { profile: profile(40), self: false }
+    return route.fulfill({ json: { ...answer, signedIn: false } })
+  })
+  await page.goto('/community')
+  await page.getByRole('button', { name: 'Show more' }).click()
+  const found = page.getByRole('link', { name: 'Member 40' })
+  await found.scrollIntoViewIfNeeded()
+  await page.evaluate(() => document.fonts.ready)
+  const place = () => page.evaluate(() => Math.round(window.scrollY))
+  for (const goBack of [() => page.goBack(), () => page.getByRole('link', { name: 'Back to the directory' }).click()]) {
+    const before = await place()
+    await found.click()
+    await page.getByRole('heading', { level: 1, name: 'Member 40' }).waitFor()
+    await goBack()
+    await found.waitFor()
+    await expect.poll(place).toBe(before)
+  }
 })

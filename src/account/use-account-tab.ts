@@ -2,6 +2,7 @@ import { useLocation, useRouter } from '@tanstack/react-router'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import { goOnFrom } from '#ui/use-addressed.ts'
+import { whileStill } from '#ui/while-still.ts'
 import { type AccountTab, accountTabFromHash, accountTabs, accountTabsForRole, anchorInHash } from './account-tabs.ts'
 
 const tabAnchors = new Set(Object.values(accountTabs).map(({ anchor }) => anchor))
@@ -64,14 +65,7 @@ export function useAccountTab(role: AccountRole | undefined) {
 
 /** What stands above a place may still be loading, and would push it away: it is held until somebody moves. */
 function holdInView(place: HTMLElement): void {
-  const show = () => place.scrollIntoView({ block: 'start' })
   goOnFrom(place.id)
-  const sizes = new ResizeObserver(show)
-  sizes.observe(document.body)
-  const moved = new AbortController()
-  const { signal } = moved
-  signal.addEventListener('abort', () => sizes.disconnect())
-  for (const kind of ['pointerdown', 'wheel', 'keydown'])
-    window.addEventListener(kind, () => moved.abort(), { signal, passive: true })
-  setTimeout(() => moved.abort(), 3000)
+  const { stop } = whileStill(() => place.scrollIntoView({ block: 'start' }))
+  setTimeout(stop, 3000)
 }

@@ -19,6 +19,7 @@ import { roomLink } from '#storage/state/room-link.ts'
 import { askAccountEarly } from './access/ask-account.ts'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
 import { CampaignProviders } from './root-document.tsx'
+import { returnToPlace } from './return-to-place.ts'
 import { createAppRouter } from './router.tsx'
 
 declare global {
@@ -48,6 +49,7 @@ const restored = restoreLostTexts().then((isAny) => {
 // The phone's app hears of its own Back button.
 if (!isPhoneApp()) closeOnBack(() => router.history.location.state)
 const router = createAppRouter()
+returnToPlace(router)
 // A notice that was pressed leads on in the page that is open.
 navigator.serviceWorker?.addEventListener('message', ({ data }) => navigateTo(router, data.open))
 /**

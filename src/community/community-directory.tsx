@@ -30,12 +30,14 @@ declare module '@tanstack/react-router' {
   interface HistoryState {
     /** With which search of the directory a profile was found. It is no part of the profile’s address, which people share. */
     directorySearch?: string
+    /** How many profiles the directory showed, for whoever comes back to it. */
+    directoryLength?: number
   }
 }
 
 /** The public list of members who look for players, or for a table. */
 export function CommunityDirectory() {
-  const { sought, search, filter, apply, answer, profiles, error, isLoading, listed } = useDirectory()
+  const { sought, search, filter, apply, showMore, answer, profiles, error, isLoading, listed } = useDirectory()
   const keepFocus = useKeptFocus(isLoading)
   const fault = error && (
     <div className="community-error">
@@ -90,7 +92,7 @@ export function CommunityDirectory() {
             disabled={isLoading}
             onClick={() => {
               keepFocus()
-              apply({ ...filter, offset: profiles.length })
+              showMore()
             }}
           >
             {isLoading ? 'Loading…' : 'Show more'}
@@ -140,7 +142,7 @@ function useDirectory() {
       if (isUnfilteredDirectoryQuery(filter)) setListed(found.total)
       setProfiles((shown) => (filter.offset ? [...shown, ...found.profiles] : found.profiles))
     }
-    fetchCommunityDirectory(filter)
+    readDirectory(filter, router.latestLocation.state.directoryLength)
       .then(
         (found) => isCurrent && show(found),
         (fault: unknown) => isCurrent && setError(failureText(fault, 'Could not load the directory.')),
@@ -149,7 +151,7 @@ function useDirectory() {
     return () => {
       isCurrent = false
     }
-  }, [filter])
+  }, [filter, router])
 
   const apply = (next: CommunityDirectoryFilter) => {
     setFilter(next)
@@ -166,7 +168,24 @@ function useDirectory() {
     if (query === communityDirectoryQuery(sought)) apply({ ...sought })
     else navigateTo(router, `/community${query}`, { resetScroll: false })
   }
-  return { sought, search, filter, apply, answer, profiles, error, isLoading, listed }
+  const showMore = () => {
+    const offset = profiles.length
+    apply({ ...filter, offset })
+    const state = { directoryLength: offset + 1 }
+    void router.navigate({ to: '.', search: true, state, replace: true, resetScroll: false })
+  }
+  return { sought, search, filter, apply, showMore, answer, profiles, error, isLoading, listed }
+}
+
+/** The next profiles, or from the first on as many pages as the reader has seen before. */
+async function readDirectory(filter: CommunityDirectoryFilter, seen = 0): Promise<CommunityDirectoryPage> {
+  const first = await fetchCommunityDirectory(filter)
+  const { profiles, total } = first
+  if (filter.offset || profiles.length === 0) return first
+  const pageCount = Math.ceil(Math.min(seen, total) / profiles.length)
+  const offsets = Array.from({ length: pageCount }, (_, page) => page * profiles.length).slice(1)
+  const others = await Promise.all(offsets.map((offset) => fetchCommunityDirectory({ ...filter, offset })))
+  return { ...first, profiles: [first, ...others].flatMap((page) => page.profiles) }
 }
 
 function countText({ total, signedIn }: CommunityDirectoryPage): string {

@@ -1,5 +1,5 @@
-import { useLocation } from '@tanstack/react-router'
-import { type FormEvent, type ReactNode, useEffect, useState } from 'react'
+import { useLocation, useRouter } from '@tanstack/react-router'
+import { type FormEvent, type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import type { CommunityProfileAnswer, PublicCommunityProfile } from '#contract/accounts/community-operations.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { failureText } from '#platform/failure-text.ts'
@@ -63,10 +63,16 @@ function LoadedProfile({ handle }: { handle: string }) {
   )
 }
 
-/** Leads back to what was searched for there. */
+/** Leads back to what was searched for there, and to the place where this profile was found. */
 function DirectoryLink(props: { className: string; children: ReactNode }) {
-  const search = useLocation({ select: ({ state }) => state.directorySearch ?? '' })
-  return <AppLink href={`/community${search}`} {...props} />
+  const { history } = useRouter()
+  const search = useLocation({ select: ({ state }) => state.directorySearch })
+  const goBack = (event: MouseEvent) => {
+    if (search === undefined || event.ctrlKey || event.metaKey || event.shiftKey) return
+    event.preventDefault()
+    history.back()
+  }
+  return <AppLink href={`/community${search ?? ''}`} onClick={goBack} {...props} />
 }
 
 function faultState(fault: unknown): PageState {

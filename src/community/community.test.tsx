@@ -168,6 +168,7 @@ test('the directory asks for the first profiles, and for the next page', async (
   // Back, and a page that is opened with a search, show what they say.
   act(() => router.history.back())
   await screen.findByText(/^3 profiles/)
+  expect(screen.getAllByRole('heading', { name: /Member/ })).toHaveLength(3)
   const game = () => screen.getByLabelText<HTMLInputElement>('Game').value
   expect(game()).toBe('')
   document.body.replaceChildren()
