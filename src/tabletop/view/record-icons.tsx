@@ -91,6 +91,9 @@ export function useCrowded(
   usePlace(mark)
 }
 
+/** The party comes in by doors, which have to lie above its sign. */
+const isPartyAlone = ({ icons }: RecordGroup) => icons.every(({ kind }) => kind === 'Party')
+
 /** The records that stand on exactly the same point, by kind; both in the order in which they come. */
 export function groupRecordsByPoint(
   records: readonly MapPlaceRecord[],
@@ -108,7 +111,7 @@ export function groupRecordsByPoint(
       groupBy(here, ({ kind }) => kind),
       ([kind, ofKind]) => ({ kind, records: ofKind }),
     ),
-  }))
+  })).toSorted((one, other) => Number(isPartyAlone(other)) - Number(isPartyAlone(one)))
 }
 
 /** Of the place that stands there, else of the one to which all of it belongs, unless that stands elsewhere on the map. */
