@@ -218,9 +218,10 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
               aria-label={side.name}
               className={side.place === shown ? undefined : 'barter-away'}
               // The browser points at the first field that is wrong, as soon as it can be seen.
-              onInvalidCapture={({ target, currentTarget }) => {
-                const first = currentTarget.parentElement?.querySelector('input:invalid')
-                if (target === first) flushSync(() => show(side.place))
+              onInvalidCapture={(event) => {
+                const first = event.currentTarget.parentElement?.querySelector('input:invalid')
+                if (event.target === first) flushSync(() => show(side.place))
+                else if (first) event.preventDefault()
               }}
             >
               <BarterParticipantCard
