@@ -151,7 +151,9 @@ export class RequestWatch {
       ...(blacksmith?.orders ?? []),
     ]
     for (const { id, purseId, status } of ordersOf(after)) {
-      const isStopped = ['paused', 'cancelled'].includes(status) && findById(ordersOf(before), id)?.status !== status
+      const known = findById(ordersOf(before), id)?.status
+      // A coach that is only asked for is told of with its journey.
+      const isStopped = ['paused', 'cancelled'].includes(status) && ![status, 'requested'].includes(known ?? status)
       if (isStopped && this.#players.some(({ purseIds }) => purseIds.includes(purseId)))
         expect(
           this.#answers(after, 'service'),
