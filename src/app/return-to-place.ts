@@ -18,9 +18,12 @@ export function returnToPlace(router: AnyRouter): void {
     const top = places.get(key)
     places.delete(key)
     if (!top) return
-    returning = whileStill(() => {
+    const { stop } = whileStill(() => {
       window.scrollTo({ top, behavior: 'instant' })
-      if (Math.abs(window.scrollY - top) < 1) returning?.stop()
+      if (Math.abs(window.scrollY - top) < 1) stop()
     })
+    // It may never be as long again.
+    setTimeout(stop, 30_000)
+    returning = { stop }
   })
 }
