@@ -59,11 +59,11 @@ describe.each(testDatabases)('leaving the table on %s', (database) => {
       const [{ revision } = {}] = (await read(server, dm)).table.journal?.quests?.quests ?? []
       await send(server, dm, [{ kind: 'quest-link-reward', questId: 'ledger', revision, link: { kind: 'ledger', id } }])
     }
-    const found = { kind: 'post', purseId: 'ana', copper: 5 }
+    const found = { kind: 'post', purseId: 'ana', copper: 5, summary: 'Found' }
     await send(
       server,
       dm,
-      ['early', 'late'].map((id) => ({ ...found, id, summary: `Found ${id}` })),
+      ['early', 'late'].map((id) => ({ ...found, id })),
     )
     await link('early')
     await server.call('closeCloudRoom', { ...dm, keepOnline: true })

@@ -19,11 +19,6 @@ export interface CommandTraits {
   batchable?: true
   /** One hears coins once it is done, or once such a command is. */
   ringsCoins?: true | ((command: object) => boolean)
-  /**
-   * What the table does as one, such as sharing a find: two who press for the same in the same moment mean it once. Nothing
-   * else in it would tell, as an item does that is gone.
-   */
-  countsOnce?: true
   /** The sentence that refuses it on a player's own device: the campaign there is a copy, and the DM's would differ. */
   playerLinkRefusal?: string
   /**

@@ -76,25 +76,6 @@ describe('one command', () => {
   })
 })
 
-describe('what two DMs press for in the same second', () => {
-  const fund = purse({ id: 'fund', kind: 'party', copper: 9000 })
-  const table = campaign({ purses: [purse(), purse({ id: 'ben' }), fund] })
-  const [purseIds, arrivedAt] = [['ana', 'ben'], 1e12]
-  const split = { kind: 'coin-split', sourceId: 'fund', copper: 31, recipientIds: purseIds }
-  test.each([
-    ['a find that is split', { ...split, remainder: { rule: 'rotate' }, expect: { share: 15, remainderTo: 'ana' } }],
-    ['experience', { kind: 'xp-award', unit: 'xp', rule: 'each', amount: 50, purseIds }],
-    ['a payment', { kind: 'post', purseId: 'ana', copper: 5, summary: 'Wages' }],
-  ])('counts once: %s', (_, act) => {
-    const press = (before: CampaignTable, id: string, seconds: number) =>
-      applyCommand(before, dm, unchecked({ ...act, id }), { arrivedAt: arrivedAt + seconds * 1000 })
-    const once = press(table, 'one', 0)
-    expect(once).not.toBe(table)
-    expect(press(once, 'other', 1)).toBe(once)
-    if (act.kind !== 'coin-split') expect(press(once, 'later', 9)).not.toBe(once)
-  })
-})
-
 describe('what had no connection when it was done', () => {
   const [began, friday, saturday, sunday] = [1, 2, 3, 4]
   const sessions = [{ id: 's', name: 'The cabin', startedAt: began }]

@@ -10,10 +10,8 @@ import { type CommandDefinition, type CommandTraits, nothingChanged } from '../c
 import { assertTerms } from '../commands/terms.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
-import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import { readJournal } from '../records/journal/journal.ts'
 import { gatherLikeLots } from '../rules/items/like-lots.ts'
-import { isStanding } from '../rules/ledger/voided-line.ts'
 import { seatOf } from '../view/seat-of.ts'
 import { closingSteps } from './steps/closing-steps.ts'
 import { withoutUnseenIds } from './unseen-ids.ts'
@@ -67,7 +65,6 @@ export function runCommand(
   if (outcome === nothingChanged) return before
   // After the command's own refusals, which say it better.
   if (!definition.forPlayers) context.assertDm()
-  if (definition.countsOnce && isJustDone(gathered, context)) return before
   const { terms } = definition
   if (typeof terms === 'string') assertTerms({ [terms]: [outcome, 'before' in command && command.before] })
   else assertTerms(terms?.(gathered, command, outcome as never, context) ?? {})
@@ -82,25 +79,6 @@ export function runCommand(
   after = inIdOrder(withReadJournal(after), before)
   assertCampaign(after, { relaxed: options.preview, before, groupsLater: options.emptiedGroups !== undefined })
   return after
-}
-
-/** As long as it takes until somebody at another screen has heard of what was done, and read it. */
-const untilRead = 3000
-
-/** What somebody reads of it, without what it came to: that is more each time. */
-const toldOf = ({ purseId, summary, copper }: Pick<ActivityEvent, 'purseId' | 'summary'> & { copper?: number }) =>
-  [purseId, copper, summary?.replaceAll(/ \(now [^)]*\)/g, '')].join('|')
-
-/** Whether the very same was done so shortly before that whoever does it now can't know of it. */
-function isJustDone({ ledger, journal: { events } }: CampaignTable, { draft, now }: CommandContext): boolean {
-  // Whose turn it is for the leftover of a split has moved on: its event tells only what was split.
-  const paid = draft.ledger.slice(ledger.length).filter(({ split }) => !split)
-  const written = (paid.length > 0 ? paid : draft.journal.events.slice(events.length)).map(toldOf)
-  const isUnread = ({ at }: { at: number }) => Math.abs(now - at) < untilRead
-  // Whoever took it back knows of it.
-  const standing = ledger.filter((line) => isUnread(line) && isStanding(ledger, line))
-  const latest = [...standing, ...events.filter(isUnread)].map(toldOf)
-  return written.length > 0 && written.every((line) => latest.includes(line))
 }
 
 /** When a command was done, and when it arrived. */

@@ -274,8 +274,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     }
     expectPlainWords(table, after, command)
     if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
-    const sales = after === table ? 0 : sold(command)
-    if (inside.has(kind) || sales > 0) expect(allGoods(after)).toBe(allGoods(table) - sales)
+    if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))
     if (actor.role === 'dm') {
       requests.expectAnswered(table, after, kind)
       requests.expectHeldUpTold(table, after, kind)

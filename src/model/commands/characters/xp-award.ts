@@ -9,7 +9,6 @@ import { writeXpAward } from './write-xp-award.ts'
 
 export const xpAward = defineCommand({
   kind: 'xp-award',
-  countsOnce: true,
   schema: z.strictObject({
     unit: z.enum(['xp', 'milestone']),
     rule: z.enum(['each', 'split']),

@@ -39,7 +39,6 @@ export const estateRent = defineEstateCommand({
 /** Somebody pays wages or upkeep that a property still owes. */
 export const estateArrears = defineEstateCommand({
   kind: 'estate-arrears',
-  countsOnce: true,
   forPlayers: true,
   ringsCoins: true,
   schema: z.object({ ruleId: id, copper: copper.min(1) }),

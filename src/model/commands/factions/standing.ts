@@ -31,7 +31,6 @@ type RenownChange = z.infer<z.ZodObject<typeof renownFields>>
 /** What characters are known for with a faction; whoever rises earns its favor. */
 export const factionRenown = defineCommand({
   kind: 'faction-renown',
-  countsOnce: true,
   schema: z.strictObject(renownFields),
   describe: ({ characters, factionId: key }) =>
     `Renown change for ${countOf(characters.length, 'character')} · faction ${key}`,
@@ -60,7 +59,6 @@ export function changeRenown(
 /** Favor that the DM gives or takes, whatever the renown. */
 export const factionFavorGrant = defineCommand({
   kind: 'faction-favor-grant',
-  countsOnce: true,
   schema: z.strictObject({ factionId, characters: changes(mostFavor), reason }),
   describe: ({ characters, factionId: key }) =>
     `Favor change for ${countOf(characters.length, 'character')} · faction ${key}`,

@@ -21,7 +21,6 @@ import { postFinanceMovement } from './post-finance-movement.ts'
 /** Money lent within the campaign or from outside, and kept track of from now on. */
 export const financeLoan = defineCommand({
   kind: 'finance-loan',
-  countsOnce: true,
   batchable: true,
   schema: z.object({ terms: loanTermsSchema, principal: copper.min(1), sourceLoanId: id.optional() }),
   describe: () => 'Record a loan',

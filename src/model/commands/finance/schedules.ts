@@ -83,7 +83,6 @@ export const financeRuleDelete = defineCommand({
 /** What fell due and couldn't be paid is paid by hand, from the account that owes it. */
 export const financeArrears = defineCommand({
   kind: 'finance-arrears',
-  countsOnce: true,
   batchable: true,
   schema: z.object({ ruleId: id, copper: copper.min(1) }),
   describe: ({ copper: amount }) => `Pay ${formatCopper(amount)} of what is owed`,

@@ -33,7 +33,6 @@ export const shipDamage = defineShipCommand({
 /** Somebody pays what a ship still owes for its maintenance. */
 export const shipArrears = defineShipCommand({
   kind: 'ship-arrears',
-  countsOnce: true,
   forPlayers: true,
   ringsCoins: true,
   schema: z.strictObject({ propertyId: id, payerId: id, copper: copper.min(1) }),

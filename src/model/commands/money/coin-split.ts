@@ -12,7 +12,6 @@ import { splitExpectation, splitRecipients, splitRemainder } from './split-field
 /** Shares an amount evenly; the form sends what it showed, so nobody is paid otherwise than announced. */
 export const coinSplit = defineCommand({
   kind: 'coin-split',
-  countsOnce: true,
   forPlayers: true,
   ringsCoins: true,
   playerLinkRefusal: "Splitting coins isn't available on a player link. Ask the DM to split, or use Give.",

@@ -12,7 +12,6 @@ const amount = 'Enter a valid amount in whole copper.'
 /** Money that comes from or goes to somebody outside the campaign. */
 export const post = defineCommand({
   kind: 'post',
-  countsOnce: true,
   ringsCoins: true,
   schema: z.strictObject({
     purseId: id,

@@ -18,7 +18,6 @@ import { splitExpectation, splitRecipients, splitRemainder } from './split-field
 /** Sells what the party found and shares what it fetched, in one go. */
 export const saleSplit = defineCommand({
   kind: 'sale-split',
-  countsOnce: true,
   forPlayers: true,
   ringsCoins: true,
   playerLinkRefusal: "Sell and split isn't available on a player link. Ask the DM, or sell one item at a shop.",

@@ -47,7 +47,7 @@ test('the leftover goes round, and whose turn it is is remembered', () => {
       remainder: { rule: 'rotate' },
       expect: { share: 1, remainderTo },
     }
-    current = applyCommand(current, dm, unchecked(round), { arrivedAt: 1e6 * turns.length })
+    current = applyCommand(current, dm, unchecked(round))
     turns.push(current.journal.coinSplit?.rotation?.lastPurseId)
   }
   expect(turns).toEqual(['ana', 'ben', 'ana'])
