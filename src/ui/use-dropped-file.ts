@@ -19,15 +19,15 @@ export function refuseStrayDrops(): void {
     })
 }
 
-/** Takes a file that is dropped anywhere on the page. */
-export function useDroppedFile(isOn: boolean, take: (file: File) => void): void {
+/** Takes what is dropped anywhere on the page. */
+export function useDroppedFile(isOn: boolean, take: (file: File, all: readonly File[]) => void): void {
   const hear = useEffectEvent((event: DragEvent) => {
     const { dataTransfer } = event
     if (!dataTransfer || !hasFiles(event)) return
     event.preventDefault()
     dataTransfer.dropEffect = 'copy'
-    const [file] = dataTransfer.files
-    if (event.type === 'drop' && file) take(file)
+    const files = [...dataTransfer.files]
+    if (event.type === 'drop' && files[0]) take(files[0], files)
   })
   useEffect(() => {
     if (!isOn) return undefined

@@ -1,6 +1,7 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { Bell, Lock, Plus, X } from 'lucide-react'
 import { Suspense, useEffect, useRef, useState } from 'react'
+import { compareNames } from '#platform/compare-names.ts'
 import { toast } from '#platform/toasts.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -260,7 +261,7 @@ type WrittenFieldsProps = {
 }
 
 function WrittenFields({ table, isNew, draft, change }: WrittenFieldsProps) {
-  const { npcs } = readWorld(table.journal.world)
+  const npcs = readWorld(table.journal.world).npcs.toSorted((a, b) => compareNames(a.name, b.name))
   return (
     <div className="quest-fields">
       <FormField label="Quest name">

@@ -3,13 +3,20 @@ import { Activity, type ComponentType, createContext, type ReactNode, Suspense, 
 import { createPortal } from 'react-dom'
 import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
+import { ButtonPlace } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Waits } from '#ui/messages/waits.tsx'
 import { AppShell } from '../frame/app-shell.tsx'
 import { FeatureHeader } from '../frame/feature-header.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { safeReturnPath } from '../links/app-paths.ts'
-import { type FeatureId, featureRegistry, featureTitle, isFeatureId } from '../links/feature-registry.ts'
+import {
+  type FeatureEntry,
+  type FeatureId,
+  featureRegistry,
+  featureTitle,
+  isFeatureId,
+} from '../links/feature-registry.ts'
 import { isOpenTo } from '../links/is-open-to.ts'
 import { pageTitle } from '../links/page-title.ts'
 
@@ -21,7 +28,7 @@ export interface FeatureProps {
 export type FeatureContents = Record<FeatureId, ComponentType<FeatureProps>>
 
 const HeaderContext = createContext<HTMLElement | null>(null)
-/** Undefined where a feature stands without its page: there is no head to put anything into. */
+/** Undefined where no place is kept: the registry gives the feature no `step`, or it stands without its page. */
 const ActionsContext = createContext<HTMLElement | null | undefined>(undefined)
 
 /** Stands on the line under the feature's title: how things are, in a few words. */
@@ -53,6 +60,8 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
   const [actions, setActions] = useState<HTMLElement | null>(null)
   const dm = role === 'dm'
   const id = isFeatureId(feature) ? feature : undefined
+  const { step }: Partial<FeatureEntry> = id ? featureRegistry[id] : {}
+  const hasStep = step === 'everyone' || (dm && step === 'dm')
   const Content = id && isOpenTo(`/features/${id}`, dm) ? contents[id] : undefined
   // Another campaign, seat or feature starts every screen on the page afresh. The DM's campaign stays the same in a room:
   // what is half written while another window or device puts it online, or takes it home, stays as well.
@@ -64,10 +73,16 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
         eyebrow={id && featureRegistry[id].section}
         title={id ? featureTitle(id, dm) : 'Feature unavailable'}
         primary={
-          id && (
+          id &&
+          (dm || hasStep) && (
             <>
               {dm && <Pin feature={id} />}
-              <span ref={setActions} className="contents" />
+              {hasStep && (
+                <>
+                  <span ref={setActions} className="contents" />
+                  <ButtonPlace />
+                </>
+              )}
             </>
           )
         }
@@ -79,7 +94,7 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
           <Suspense fallback={<Waits />}>
             {Content ? (
               <HeaderContext value={header}>
-                <ActionsContext value={actions}>
+                <ActionsContext value={hasStep ? actions : undefined}>
                   <Content dm={dm} />
                 </ActionsContext>
               </HeaderContext>

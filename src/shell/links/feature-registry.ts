@@ -14,6 +14,8 @@ export interface FeatureEntry {
   summary?: string
   /** What else people call it when they look for it, separated by commas. */
   called: string
+  /** Whose next step stands beside its title. It comes with the screen, and its place is kept until then. */
+  step?: 'everyone' | 'dm'
   /** For the DM alone: players have no links to it, and get a notice in its place. */
   dm?: true
 }
@@ -35,6 +37,7 @@ export const featureRegistry = {
     emblem: 'People',
     called: 'npc, people, villagers, innkeeper, shopkeeper, talk, conversation, villain',
     summary: 'Location encounters & NPC conversations',
+    step: 'dm',
   },
   trading: {
     title: 'Trading & Barter',
@@ -43,6 +46,7 @@ export const featureRegistry = {
     emblem: 'Barter',
     called: 'barter, trade, swap, exchange items, haggle, offer',
     summary: 'Reviewed offers & property deeds',
+    step: 'everyone',
   },
   time: {
     title: 'Session Time',
@@ -130,6 +134,7 @@ export const featureRegistry = {
     emblem: 'Factions',
     called: 'renown, favor, reputation, guild, standing',
     summary: 'Renown, Favor and faction prices',
+    step: 'dm',
   },
   shops: {
     title: 'Shop schedules',

@@ -1,5 +1,6 @@
 import { cutText } from '#model/base/text.ts'
 import { must, refuse } from '#model/base/refusal.ts'
+import { writePropertyNews } from '#model/commands/write-news.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { assertPropertyTransferable, removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { attunementError } from '#model/rules/items/attunement.ts'
@@ -57,12 +58,15 @@ export function removeHolding(holdingId: string): CampaignEdit {
     const stored = context.before.holdings.find(({ id }) => id === holdingId)
     if (!stored) return
     assertItemMovable(stored, true)
-    if (stored.kind === 'property') {
+    const { purseId, kind } = stored
+    const { name } = toldHolding(stored)
+    if (kind === 'property') {
       assertPropertyTransferable(context.before, holdingId)
       removePropertyRecords(context.draft, holdingId)
+      writePropertyNews(context, { propertyId: holdingId, ownerIds: [purseId] }, { text: `${name} is gone for good` })
     }
     context.remove('holdings', holdingId)
-    context.writeEvent({ summary: `Removed holding: ${toldHolding(stored).name}`, purseId: stored.purseId })
+    context.writeEvent({ summary: `Removed holding: ${name}`, purseId })
   }
 }
 

@@ -176,12 +176,13 @@ describe('holdings', () => {
     expect(() => applyEdit(table, dm, saveHolding({ ...loot, purseId: 'ana' }))).toThrow('held by a party fund')
   })
 
-  test('a removed property leaves the maps that showed it', () => {
+  test('a removed property leaves the maps that showed it, and its owner hears of it', () => {
     const house = holding({ id: 'house', kind: 'property' })
     const map = { id: 'm', name: 'House', image: '/art/map.webp', locationId: null, visible: true }
     const world = { ...emptyWorld(), maps: [{ ...map, anchors: [], markers: [], propertyId: 'house' }] }
     const { table: after } = applyEdit(campaign({ holdings: [house], journal: { world } }), dm, removeHolding('house'))
     expect([after.holdings, after.journal.world?.maps[0]?.propertyId]).toEqual([[], undefined])
+    expect(after.journal.news).toMatchObject([{ purseId: 'ana', text: expect.stringContaining('is gone') }])
   })
 
   test('removing what nobody has does nothing', () => {

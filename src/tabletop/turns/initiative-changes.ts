@@ -18,7 +18,8 @@ function combatantOf(token: MapToken): Combatant {
   const id = tokenCombatKey(token)
   const { table } = getSnapshot()
   const purse = token.kind === 'character' && table && findById(table.purses, id)
-  const other = { side: token.kind === 'creature' ? 'enemy' : 'ally', source: 'Map token' } as const
+  const isOurs = token.kind === 'character' || token.kind === 'ship'
+  const other = { side: isOurs ? 'ally' : 'enemy', source: 'Map token' } as const
   return {
     ...(purse ? characterCombatant(table, purse) : { ...newCustomEnemy(id), ...other }),
     name: token.label,

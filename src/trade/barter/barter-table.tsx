@@ -1,3 +1,4 @@
+import { Plus } from 'lucide-react'
 import { useContext, useLayoutEffect, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -47,8 +48,14 @@ export function BarterTable({ dm }: FeatureProps) {
   return (
     <>
       <FeatureActions>
-        <Button variant={asked.length > 0 ? 'secondary' : 'primary'} hidden={isWriting} onClick={() => write()}>
-          New barter offer
+        <Button
+          variant={asked.length > 0 ? 'secondary' : 'primary'}
+          className="as-icon"
+          hidden={isWriting}
+          onClick={() => write()}
+        >
+          <Plus className="ico" aria-hidden />
+          <span>New barter offer</span>
         </Button>
       </FeatureActions>
       {editing && (

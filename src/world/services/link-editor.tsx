@@ -9,6 +9,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { BankLoanTerms, HireRole, ServiceLink, ServiceProvider } from '#model/records/places/service-provider.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { compareNames } from '#platform/compare-names.ts'
 import { shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
 import { fenceShopPreset } from '#model/rules/services/presets/apply-preset.ts'
 import { freeKey } from '#model/rules/services/presets/new-offer.ts'
@@ -140,7 +141,9 @@ interface HireRolesProps {
 }
 
 function HireRoles({ table, roles, onChange }: HireRolesProps) {
-  const people = readWorld(table.journal.world).npcs.map(({ id, name }) => ({ value: id, label: name }))
+  const people = readWorld(table.journal.world)
+    .npcs.map(({ id, name }) => ({ value: id, label: name }))
+    .toSorted((a, b) => compareNames(a.label, b.label))
   const change = (role: HireRole, changes: Partial<HireRole>) =>
     onChange(roles.map((each) => (each === role ? { ...each, ...changes } : each)))
   return (
