@@ -10,11 +10,12 @@ import { isInRoom, loadRoomClient } from '#rooms/resume-room.ts'
 import { subscribeRoomState } from '#rooms/room-state-store.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
+import { getSeat } from '#storage/device/seat.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { CampaignEdit } from '#storage/rules/apply-edit.ts'
 import { type Engine, loadEngine } from './engine.ts'
 import { assertDmTurn, assertTurn } from './guards.ts'
-import { publishTable } from './snapshot.ts'
+import { getWholeTable, publishTable } from './snapshot.ts'
 
 /*
  * The ways an action takes: to this device's campaign, or to the room that it is played in. What this window committed
@@ -47,13 +48,17 @@ export function runCommand(command: DeviceCommand): Promise<CommandOutcome> {
 /** The same for what is meant to be pressed fast, such as hit points: each press counts. */
 export const sendCommand = (command: DeviceCommand): Promise<CommandOutcome> => noteSave(carryOut(command))
 
-async function carryOut(command: DeviceCommand): Promise<CommandOutcome> {
+async function carryOut(input: DeviceCommand): Promise<CommandOutcome> {
   const begun = captureSeatContext()
+  const seen = getSeat().role === 'dm' ? getWholeTable() : undefined
   const { commandDefinition, runDeviceCommand } = await loadEngine()
+  const definition = commandDefinition(input)
+  const command =
+    definition?.alike && seen ? { ...input, seenAlike: definition.alike(seen, input as never)?.id ?? null } : input
   const outcome = await inRoom((room) => room.queueRoomCommand(command, begun))
   if (!outcome) publishTable(await runDeviceCommand(command))
   const { status } = outcome ?? committed
-  const { ringsCoins } = commandDefinition(command) ?? {}
+  const { ringsCoins } = definition ?? {}
   const isHeard = typeof ringsCoins === 'function' ? ringsCoins(command) : ringsCoins
   if (status === 'committed' && isHeard) void playSound('coins')
   return outcome ?? committed

@@ -11,6 +11,12 @@ import type { TermsOf } from './terms.ts'
 /** What a handler returns when the campaign already is as the command wants it: the table comes back as it was. */
 export const nothingChanged = Symbol('nothing changed')
 
+/** What is left of a command: an event or a line of the ledger. */
+export interface Done {
+  id: string
+  at: number
+}
+
 /** What the rest of the program has to know of some commands. Most need none of it. */
 export interface CommandTraits {
   /** Players may send it, too; `run` says who of them. Without it, they are refused whatever `run` lets them. */
@@ -75,6 +81,8 @@ export interface CommandDefinition<
   yielding?(command: z.output<Fields>, fault: string): Yielding<z.output<Fields>> | undefined
   /** The goods of which it takes some: of a lot and those like it, as `like-lots.ts` says. */
   takes?(command: z.output<Fields>, table: CampaignTable): readonly TakenLot[]
+  /** The latest that was done just like it, by others: what the DM's window shows of that goes along as `seenAlike`. */
+  alike?(table: CampaignTable, command: z.output<Fields>): Done | undefined
   /** What its user saw and decided on: `terms.ts`. */
   terms?: TermsOf<z.output<Fields>, never>
   /** Changes the draft in the context, or refuses with a sentence and leaves no trace. What it came to is for `terms`. */
@@ -115,6 +123,7 @@ export function defineCommand<
       fault: string,
     ): Yielding<Sent<Kind, Shape, Config>> | undefined
     takes?(command: NoInfer<Sent<Kind, Shape, Config>>, table: CampaignTable): readonly TakenLot[]
+    alike?(table: CampaignTable, command: NoInfer<Sent<Kind, Shape, Config>>): Done | undefined
     run(context: CommandContext, command: Sent<Kind, Shape, Config>): Outcome | typeof nothingChanged
     terms?: TermsOf<NoInfer<Sent<Kind, Shape, Config>>, NoInfer<Outcome>>
   },

@@ -3,7 +3,9 @@ import { formatCopper } from '../base/money/money-text.ts'
 import { refuse } from '../base/refusal.ts'
 import type { z } from '../base/schema.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { id } from '../records/fields.ts'
 import type { CommandContext } from './command-context.ts'
+import type { Done } from './define-command.ts'
 
 /*
  * What its user saw is a part of a command's definition: `terms` names what they decided on, as it is now and as they saw
@@ -50,6 +52,23 @@ export function inCoins(now: number, seen: number | undefined, goodsNow?: unknow
   const isTold = seen !== undefined && seen !== now
   const told = isTold ? { told: `It is ${formatCopper(now)} by now, not ${formatCopper(seen)}.` } : {}
   return [[now, goodsNow], [seen, goodsSeen], told]
+}
+
+/** The latest of the same that the user's window showed, for commands with `alike`; null where there was none. */
+export const seenAlike = id.nullable().optional()
+
+/** Devices hold at least what was done since. */
+const recently = 3_600_000
+
+/**
+ * Two DMs who press for the same at once mean it once: whoever comes second decided on a table where it wasn't done yet.
+ * Who has seen it means it again. The engine asserts this, before the command's own terms.
+ */
+export function assertNotDone(latest: Done | undefined, command: object, now: number): void {
+  const seen = 'seenAlike' in command ? command.seenAlike : undefined
+  if (seen === undefined || !latest || now - latest.at > recently) return
+  const told = 'Somebody else has just done the same. Look at it, and press again if it is meant twice.'
+  assertTerms({ [told]: [latest.id, seen] })
 }
 
 /** What was seen of a quote, as JSON tells it. Whoever sends something else agreed to nothing. */

@@ -5,11 +5,11 @@ import { z } from '../base/schema.ts'
 import { defineCommand } from '../commands/define-command.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { buildReviewQueue } from '../rules/review/review-queue.ts'
-import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../testing/campaign.ts'
+import { campaign, dm, faction, holding, money, player, purse, shop, stockLine } from '../testing/campaign.ts'
 import { playerView } from '../view/player-view.ts'
 import { applyCommand, runCommand } from './apply-command.ts'
 import { applyCommands } from './apply-commands.ts'
-import type { CommandInput } from './vocabulary.ts'
+import { commandDefinition, type CommandInput } from './vocabulary.ts'
 import { unchecked } from '../testing/unchecked.ts'
 
 const buyLantern = { id: 'c1', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 2 } satisfies CommandInput
@@ -73,6 +73,34 @@ describe('one command', () => {
     const after = applyCommand(table, dm, buyLantern)
     expect(after.holdings).toEqual([])
     expect(after.ledger[0]?.purchase?.holding).toBeNull()
+  })
+})
+
+describe('what two DMs press for in the same second', () => {
+  const fund = purse({ id: 'fund', kind: 'party', copper: 9000 })
+  const table = campaign({ purses: [purse(), purse({ id: 'ben' }), fund], journal: { factions: [faction()] } })
+  const purseIds = ['ana', 'ben']
+  const expected = { remainder: { rule: 'source' }, expect: { share: 15, remainderTo: null } }
+  test.each([
+    { kind: 'coin-split', sourceId: 'fund', copper: 30, recipientIds: purseIds, ...expected },
+    { kind: 'xp-award', unit: 'xp', rule: 'each', amount: 50, purseIds },
+    { kind: 'post', purseId: 'ana', copper: 5, summary: 'Wages' },
+    { kind: 'faction-renown', factionId: 'guild', characters: [{ characterId: 'ana', delta: 3 }], reason: 'A deed' },
+    {
+      kind: 'finance-loan',
+      terms: { name: 'Horse', purseId: 'ana', lenderId: '', rateBps: 0, periodDays: 7, compound: false, payment: 0 },
+      principal: 5,
+    },
+  ])('counts once, and twice for whoever has seen it: $kind', (act) => {
+    const press = (before: CampaignTable, id: string, shown: CampaignTable) => {
+      const command = unchecked({ ...act, id })
+      const seenAlike = commandDefinition(command)?.alike?.(shown, command)?.id ?? null
+      return applyCommand(before, dm, unchecked({ ...act, id, seenAlike }))
+    }
+    const once = press(table, 'one', table)
+    expect(() => press(once, 'other', table)).toThrow('Somebody else has just done the same.')
+    const twice = press(once, 'other', once)
+    expect(press(twice, 'third', twice)).not.toBe(twice)
   })
 })
 

@@ -7,7 +7,7 @@ import type { ApplyOptions } from '../commands/apply-options.ts'
 import { CommandContext } from '../commands/command-context.ts'
 import type { CommandRun } from '../commands/command-run.ts'
 import { type CommandDefinition, type CommandTraits, nothingChanged } from '../commands/define-command.ts'
-import { assertTerms } from '../commands/terms.ts'
+import { assertNotDone, assertTerms } from '../commands/terms.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
@@ -65,6 +65,7 @@ export function runCommand(
   if (outcome === nothingChanged) return before
   // After the command's own refusals, which say it better.
   if (!definition.forPlayers) context.assertDm()
+  assertNotDone(definition.alike?.(gathered, command), command, run.now)
   const { terms } = definition
   if (typeof terms === 'string') assertTerms({ [terms]: [outcome, 'before' in command && command.before] })
   else assertTerms(terms?.(gathered, command, outcome as never, context) ?? {})

@@ -2,6 +2,7 @@ import { clamp } from '../../base/clamp.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { type Faction, factionId, maxRenown, minRenown } from '../../records/factions/faction.ts'
 import { mostFavor } from '../../records/factions/favor-market.ts'
@@ -9,6 +10,7 @@ import { allDistinct, id, trimmed } from '../../records/fields.ts'
 import { factionStanding, factionTierFor, renownText, signedChangeText } from '../../rules/factions/party-standing.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { seenAlike } from '../terms.ts'
 import { writeNews } from '../write-news.ts'
 import { expectFaction, playerCharacter, setStanding, tellOfFaction } from './draft-faction.ts'
 import { assertMayChange } from './save-faction.ts'
@@ -28,10 +30,25 @@ const renownFields = { factionId, characters: changes(maxRenown - minRenown), re
 
 type RenownChange = z.infer<z.ZodObject<typeof renownFields>>
 
+/** When one of these characters was last judged for the same reason. */
+function lastJudgement(
+  { journal }: CampaignTable,
+  { id: commandId, factionId: key, characters, reason: why }: RenownChange & { id: string },
+) {
+  return journal.events.findLast(
+    (event) =>
+      event.factionId === key &&
+      characters.some(({ characterId }) => characterId === event.purseId) &&
+      event.summary.endsWith(` · ${why}`) &&
+      !event.id.startsWith(commandId),
+  )
+}
+
 /** What characters are known for with a faction; whoever rises earns its favor. */
 export const factionRenown = defineCommand({
   kind: 'faction-renown',
-  schema: z.strictObject(renownFields),
+  schema: z.strictObject({ ...renownFields, seenAlike }),
+  alike: lastJudgement,
   describe: ({ characters, factionId: key }) =>
     `Renown change for ${countOf(characters.length, 'character')} · faction ${key}`,
   run: changeRenown,
@@ -59,7 +76,8 @@ export function changeRenown(
 /** Favor that the DM gives or takes, whatever the renown. */
 export const factionFavorGrant = defineCommand({
   kind: 'faction-favor-grant',
-  schema: z.strictObject({ factionId, characters: changes(mostFavor), reason }),
+  schema: z.strictObject({ factionId, characters: changes(mostFavor), reason, seenAlike }),
+  alike: lastJudgement,
   describe: ({ characters, factionId: key }) =>
     `Favor change for ${countOf(characters.length, 'character')} · faction ${key}`,
   run(context, { factionId: factionKey, characters, reason: why }) {

@@ -14,7 +14,7 @@ import { carriedOver, payDebt } from '../../rules/finance/settle-loan.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { financeForEdit } from '../finance-for-edit.ts'
-import type { Terms } from '../terms.ts'
+import { seenAlike, type Terms } from '../terms.ts'
 import { tellOwners, writeNews } from '../write-news.ts'
 import { postFinanceMovement } from './post-finance-movement.ts'
 
@@ -22,7 +22,15 @@ import { postFinanceMovement } from './post-finance-movement.ts'
 export const financeLoan = defineCommand({
   kind: 'finance-loan',
   batchable: true,
-  schema: z.object({ terms: loanTermsSchema, principal: copper.min(1), sourceLoanId: id.optional() }),
+  schema: z.object({ terms: loanTermsSchema, principal: copper.min(1), sourceLoanId: id.optional(), seenAlike }),
+  alike: ({ ledger }, { id: loanId, terms: { purseId, name }, principal }) =>
+    ledger.findLast(
+      (line) =>
+        line.purseId === purseId &&
+        line.copper === principal &&
+        line.summary.includes(`${name}: loan`) &&
+        line.id !== derivedId(loanId, '-borrower'),
+    ),
   describe: () => 'Record a loan',
   run(context, { id: loanId, terms, principal, sourceLoanId }) {
     const finance = financeForEdit(context)

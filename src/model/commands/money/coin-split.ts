@@ -5,6 +5,7 @@ import { partyFunds } from '../../rules/party/party-funds.ts'
 import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
 import { planCoinSplit } from '../../rules/splits/plan-coin-split.ts'
 import { defineCommand } from '../define-command.ts'
+import { seenAlike } from '../terms.ts'
 import { tellOfMoves } from '../write-news.ts'
 import { keepRotation, splitRecord, writeSplitNote } from './record-split.ts'
 import { splitExpectation, splitRecipients, splitRemainder } from './split-fields.ts'
@@ -22,9 +23,14 @@ export const coinSplit = defineCommand({
     remainder: splitRemainder,
     expect: splitExpectation,
     makeDefault: z.boolean().optional(),
+    seenAlike,
   }),
   describe: ({ copper: amount, recipientIds, sourceId }) =>
     `Split ${formatCopper(amount)} among ${recipientIds.length} · from ${sourceId}`,
+  alike: ({ journal }, { id: commandId, sourceId, copper: amount }) =>
+    journal.events.findLast(
+      ({ split }) => split && split.id !== commandId && split.sourceId === sourceId && split.copper === amount,
+    ),
   run(context, { id: commandId, sourceId, copper: amount, recipientIds, remainder, makeDefault }) {
     const source = context.ownPurse(sourceId)
     if (makeDefault) context.assertDm()

@@ -5,6 +5,7 @@ import { refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { defineCommand } from '../define-command.ts'
+import { seenAlike } from '../terms.ts'
 import { tellOfMoves } from '../write-news.ts'
 
 const amount = 'Enter a valid amount in whole copper.'
@@ -21,8 +22,14 @@ export const post = defineCommand({
       .max(maxCopper, amount)
       .refine((copper) => copper !== 0, amount),
     summary: z.string().trim().min(1, 'Write what the money was for.').max(500),
+    seenAlike,
   }),
   describe: ({ copper, purseId }) => `DM ledger posting ${formatCopper(copper)} · account ${purseId}`,
+  alike: ({ ledger }, { id: commandId, purseId, copper, summary }) =>
+    ledger.findLast(
+      (line) =>
+        line.id !== commandId && line.purseId === purseId && line.copper === copper && line.summary === summary.trim(),
+    ),
   run(context, { purseId, copper, summary }) {
     context.assertDm()
     const purse = context.find('purses', purseId) ?? refuse('This account no longer exists.')
