@@ -1,6 +1,6 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById, indexOfId } from '../../base/index-of-id.ts'
-import { mergeUnlessClashing } from '../../base/merge-changes.ts'
+import { mergeChanges, mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { allDistinct, id } from '../../records/fields.ts'
@@ -11,6 +11,7 @@ import { isGridSeen } from '../../records/world/player-grid-form.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { tokenWithoutTabletopFields } from '../../rules/maps/earlier-forms.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
+import { moveTokenTo } from '../../rules/maps/token-squares.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { carryCrews } from '../tabletop/move-tokens.ts'
@@ -62,7 +63,10 @@ export const mapToken = defineCommand({
 const placing = z.strictObject({ tokenId: id, before: mapTokenSchema.nullable(), token: mapTokenSchema })
 const removing = z.strictObject({ mapId: id, grid: mapGridSchema, tokenId: id, before: mapTokenSchema })
 
-/** The DM puts several tokens on a map, and takes them off others. */
+/**
+ * The DM puts several tokens on a map, and takes them off others. Players go on moving meanwhile, also before the DM takes
+ * it back: what counts is where the DM has them stand.
+ */
 export const mapTokensPlace = defineCommand({
   kind: 'map-tokens-place',
   batchable: true,
@@ -84,7 +88,7 @@ export const mapTokensPlace = defineCommand({
       const map = mapWithGrid(context, there, "A map's combat grid changed. Reload before moving tokens.")
       const tokens = lists.get(map.id) ?? map.tokens
       const stored = findById(tokens, tokenId)
-      must(stored && sameRecord(stored, seen), changed)
+      must(stored && isSameEntity(stored, seen), changed)
       lists.set(
         map.id,
         tokens.filter((token) => token !== stored),
@@ -95,12 +99,12 @@ export const mapTokensPlace = defineCommand({
       must(token.id === tokenId, newIdentity)
       const place = indexOfId(tokens, tokenId)
       const stored = tokens[place]
-      must(sameRecord(stored, seen), changed)
+      must(Boolean(stored) === Boolean(seen), changed)
       must(!stored || isSameEntity(stored, token), newIdentity)
       // Players place themselves while the DM places the party.
       const isThere = !stored && token.entityId !== undefined && tokens.some((other) => isSameEntity(other, token))
       must(!isThere, `${token.label} already has a token on this map.`)
-      if (stored) tokens[place] = token
+      if (stored && seen) tokens[place] = moveTokenTo(mergeChanges(seen, token, stored, (own) => own), token)
       else tokens.push(token)
     }
     for (const [id, list] of lists.set(mapId, tokens)) draftMap(context, id).tokens = list

@@ -79,6 +79,17 @@ test('whoever goes from map to map is neither lost nor doubled, and comes back e
     ids += 1
     now = applyCommand(now, dm, unchecked({ id: `c${ids}`, ...command }))
   }
+  /** Somebody who came along goes on before the DM takes it back. */
+  const stepAside = (commands: ReturnType<typeof partyMoveCommands>) => {
+    for (const command of commands) {
+      const hero = command.kind === 'map-tokens-place' && command.place.find(({ token }) => token.kind === 'character')
+      if (!hero) continue
+      const { column, row } = hero.token
+      const after = { column: column === 0 ? 1 : column - 1, row }
+      const moves = [{ tokenId: hero.tokenId, before: { column, row }, after }]
+      run({ kind: 'map-token-move', mapId: command.mapId, moves })
+    }
+  }
   for (let step = 0; step < 300; step += 1) {
     const maps = mapsOf(now)
     const source = chance.pick(maps) as MapRecord
@@ -90,6 +101,7 @@ test('whoever goes from map to map is neither lost nor doubled, and comes back e
       for (const command of commands) run(command)
       sent += 1
       if (chance.below(2) === 0) {
+        stepAside(commands)
         for (const command of takeBackTokens(commands)) run(command)
         expect(places(now)).toEqual(places(before))
       }
@@ -99,6 +111,7 @@ test('whoever goes from map to map is neither lost nor doubled, and comes back e
       const commands = partyMoveCommands(now, source, target, options, newId)
       for (const command of commands) run(command)
       if (chance.below(3) === 0) {
+        stepAside(commands)
         for (const command of partyMoveBack(before, commands, newId)) run(command)
         expect(places(now)).toEqual(places(before))
         expect(groupPlace(now, mainGroupId)).toEqual(groupPlace(before, mainGroupId))
