@@ -46,6 +46,7 @@ export function PlayerQuestLog({ table, questId, open }: QuestLogProps) {
   }
 
   const groups = groupQuests(table)
+  const isBetween = tab === 'play' && quests.length > 0
   const followed = state.follow === undefined ? undefined : findById(quests, state.follow)
   const names = purseIds.flatMap((id) => {
     const purse = findById(table.purses, id)
@@ -81,7 +82,9 @@ export function PlayerQuestLog({ table, questId, open }: QuestLogProps) {
               />
             ))}
           </ul>
-          {groups[tab].length === 0 && <p className="hint py-3">{lists.find(([id]) => id === tab)?.[2]}</p>}
+          {groups[tab].length === 0 && (
+            <p className="hint py-3">{isBetween ? 'No active quests.' : lists.find(([id]) => id === tab)?.[2]}</p>
+          )}
         </div>
       </div>
     </div>

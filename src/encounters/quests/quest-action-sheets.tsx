@@ -96,6 +96,12 @@ export function QuestCloseSheet({ quest, close }: SheetProps) {
             Favor the gains earn.
           </p>
         )}
+        {!isClosing && renownAppliedAt !== undefined && renownRewards.length > 0 && (
+          <p className="small">
+            The renown and Favor that it brought stay. Change them on{' '}
+            <AppLink href="/features/factions">Factions</AppLink>.
+          </p>
+        )}
       </div>
       <DialogFoot>
         <DraftNotice of={edit} />

@@ -321,9 +321,9 @@ function Keep({ open, part, onSaved, onStart, onConclude }: KeepProps) {
       <QuietButton variant="secondary" isOff={isBusy || !isDirty} onClick={() => void run(open.save)}>
         Save encounter
       </QuietButton>
-      {saved?.status === 'draft' && (
+      {saved?.status !== 'active' && (
         <QuietButton variant="ghost" isOff={isBusy || isDirty} onClick={() => void run(start)}>
-          Start encounter
+          {saved?.status === 'review' ? 'Go on fighting' : 'Start encounter'}
         </QuietButton>
       )}
       {saved?.status !== 'review' && (

@@ -5,6 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import type { EncounterLoot } from '#model/records/encounters/encounter-loot.ts'
 import { type Encounter, encounterSchema } from '#model/records/encounters/encounter.ts'
+import { withoutTableLoot } from '#model/rules/encounters/change-encounter.ts'
 import { fileNameText } from '#platform/file-names.ts'
 
 /** What an encounter is exported as. Status and award are for the reader; no import takes them over. */
@@ -85,9 +86,4 @@ export function encounterCopy(encounter: Encounter, name: string): Encounter {
     activeId: '',
     combatants: encounter.combatants.map(rested),
   }
-}
-
-/** An encounter that is still to be concluded, or once more: only then its tables give their loot. */
-export function withoutTableLoot(encounter: Encounter): Encounter {
-  return { ...encounter, loot: encounter.loot.filter(({ sourceTableId }) => !sourceTableId) }
 }

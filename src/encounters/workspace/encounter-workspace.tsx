@@ -11,6 +11,7 @@ import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
+import { withoutTableLoot } from '#model/rules/encounters/change-encounter.ts'
 import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { onePress } from '#platform/one-press.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
@@ -30,7 +31,6 @@ import {
   encounterFromFile,
   notAnEncounter,
   withoutGone,
-  withoutTableLoot,
 } from './encounter-file.ts'
 import { SavedEncounters } from './saved-encounters.tsx'
 import { useBroughtIn, useEncounterList } from './use-encounter-list.ts'

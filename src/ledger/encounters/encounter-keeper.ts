@@ -229,8 +229,12 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     save: () => act(sendChanges),
     start: () =>
       act(async () => {
-        await withNewest((revision) => ask('encounters/start', { id, revision }))
-        return done('Encounter saved. The fight has begun.')
+        const seen = kept.saved?.status
+        await withNewest((revision) => {
+          must(kept.saved?.status === seen, encounterChangedElsewhere)
+          return ask('encounters/start', { id, revision })
+        })
+        return done(seen === 'review' ? 'The fight goes on.' : 'Encounter saved. The fight has begun.')
       }),
     conclude: () =>
       act(async () => {

@@ -262,7 +262,9 @@ async function send(id: string, { key, path, request }: EncounterStep, isAgain =
     return
   }
   const { revision, status } = await ask('encounters/detail', { id })
-  if (path === 'encounters/start' ? status !== 'draft' : status === 'review' || status === 'awarded') return
+  // A concluded fight begins again only for whoever saw that it was: to all others, it has begun long ago.
+  const isBegun = status !== 'draft' && !(status === 'review' && revision === request.revision)
+  if (path === 'encounters/start' ? isBegun : status === 'review' || status === 'awarded') return
   try {
     await ask(path, { id, revision })
   } catch (error) {

@@ -104,7 +104,11 @@ export const mapTokensPlace = defineCommand({
       // Players place themselves while the DM places the party.
       const isThere = !stored && token.entityId !== undefined && tokens.some((other) => isSameEntity(other, token))
       must(!isThere, `${token.label} already has a token on this map.`)
-      if (stored && seen) tokens[place] = moveTokenTo(mergeChanges(seen, token, stored, (own) => own), token)
+      if (stored && seen)
+        tokens[place] = moveTokenTo(
+          mergeChanges(seen, token, stored, (own) => own),
+          token,
+        )
       else tokens.push(token)
     }
     for (const [id, list] of lists.set(mapId, tokens)) draftMap(context, id).tokens = list

@@ -47,9 +47,18 @@ export function saveEncounter(
   return { body, status: kept.status }
 }
 
-/** From now on, its characters have what their sheets say at this moment. */
+/** An encounter that is still to be concluded, or once more: only then its tables give their loot. */
+export function withoutTableLoot(encounter: Encounter): Encounter {
+  return { ...encounter, loot: encounter.loot.filter(({ sourceTableId }) => !sourceTableId) }
+}
+
+/**
+ * From now on, its characters have what their sheets say at this moment. A fight that was concluded too early goes on as it
+ * stands.
+ */
 export function startEncounter(kept: Kept, revision: number, characters: Characters | undefined): Changed {
   assertChangeable(kept, revision)
+  if (kept.status === 'review') return { body: withoutTableLoot(kept.body), status: 'active' }
   must(kept.status === 'draft', 'Only a draft encounter can be started.')
   return { body: encounterOfToday(kept, characters), status: 'active' }
 }

@@ -115,6 +115,10 @@ test('an encounter is concluded once each table has its result, which joins the 
   expect(() => save({ ...concluded.body, tables: [table] })).toThrow('Loot tables are resolved.')
   expect(save({ ...concluded.body, loot: [] }).body.loot).toEqual([])
   expect(() => saveEncounter({ ...later, status: 'awarded' }, { revision: 3, encounter: fight() })).toThrow('read-only')
+  // It was too early: the fight goes on as it stood, and the tables give their loot at its end.
+  const again = startEncounter(later, 3, undefined)
+  expect(again).toEqual({ body: kept(2).body, status: 'active' })
+  expect(concludeEncounter({ ...later, ...again }, 3, undefined)).toEqual(concluded)
 })
 
 test.each<[string, (was: Encounter) => Encounter, (was: Encounter) => Encounter, Partial<Encounter> | undefined]>([

@@ -80,7 +80,7 @@ test('whoever goes from map to map is neither lost nor doubled, and comes back e
     now = applyCommand(now, dm, unchecked({ id: `c${ids}`, ...command }))
   }
   /** Somebody who came along goes on before the DM takes it back. */
-  const stepAside = (commands: ReturnType<typeof partyMoveCommands>) => {
+  const stepAside = (commands: readonly ReturnType<typeof partyMoveCommands>[number][]) => {
     for (const command of commands) {
       const hero = command.kind === 'map-tokens-place' && command.place.find(({ token }) => token.kind === 'character')
       if (!hero) continue
