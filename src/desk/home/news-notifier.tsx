@@ -71,14 +71,16 @@ export function NewsNotifier() {
       return
     }
     shown.current = [...shown.current, ...fresh.map(keyOf)]
-    for (const entry of fresh)
+    for (const entry of fresh) {
+      // Whoever is where it leads sees it there, and goes on pressing what it lies over.
+      const isThere = !isOnMap && here.startsWith(entry.href)
       toast(entry.text, {
         id: keyOf(entry),
         ...(entry.lines && { description: cutText(entry.lines.join(' · '), 140) }),
         // Whether the party let somebody go is there to be read.
-        duration: entry.kind === 'zone' ? Infinity : 20_000,
-        action: view(entry.href),
+        ...(!isThere && { duration: entry.kind === 'zone' ? Infinity : 20_000, action: view(entry.href) }),
       })
+    }
   }, [table, purseIds, scope, isHome, isOnMap, here, router])
   return null
 }

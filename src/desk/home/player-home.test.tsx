@@ -116,7 +116,7 @@ test('treasure is told as it comes into the pool, in one message, for as long as
 })
 
 test('an offer is news for as long as it stands, and told once, whatever others do meanwhile', async () => {
-  const { tell } = await listen()
+  const { tell, history } = await listen()
   const offer = { revision: 0, left: side('ben'), right: side('ana'), awaitingId: 'ana', status: 'pending' } as const
   const offered = (...ids: string[]) =>
     campaign({ journal: { world: { ...emptyWorld(), trades: ids.map((id) => ({ ...offer, id, note: '', at: 1 })) } } })
@@ -125,6 +125,12 @@ test('an offer is news for as long as it stands, and told once, whatever others 
   expect(await tell(offered('lamp'))).toBe(1)
   toast.dismiss()
   expect(await tell(offered('lamp', 'harp'))).toBe(1)
+  expect(toast.getToasts()).toMatchObject([{ action: { label: 'View' } }])
+  expect(await tell(campaign())).toBe(0)
+  // At the trading table, where it lies, it is only a hint.
+  await act(async () => history.push('/features/trading?from=%2Fmarket'))
+  expect(await tell(offered('bell'))).toBe(1)
+  expect(toast.getToasts()).not.toMatchObject([{ action: expect.anything() }])
   expect(await tell(campaign())).toBe(0)
 })
 

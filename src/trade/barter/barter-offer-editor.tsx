@@ -101,9 +101,10 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
   const { newId, leftId, rightId, note } = edit.draft
   const [left, right] = [trayOfKept(edit.draft.left), trayOfKept(edit.draft.right)]
   const others = othersThan(leftId)
+  const isRightAnswering = offer?.awaitingId === rightId
   /** A phone shows one side at a time: first the one where somebody has to be chosen, or whoever answers. */
   const [shown, show] = useState<Side['place']>(
-    (offer ? offer.awaitingId === rightId : leftId !== '' && rightId === '') ? 'right' : 'left',
+    isRightAnswering || (!offer && leftId !== '' && rightId === '') ? 'right' : 'left',
   )
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
   const heading = useRef<HTMLHeadingElement>(null)
@@ -116,7 +117,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
     {
       place: 'left',
       name: participantName(table, leftId),
-      direction: 'offer',
+      direction: isRightAnswering ? 'request' : 'offer',
       purseId: leftId,
       lots: barterLots(table, seat, leftId, offer?.left),
       tray: left,
@@ -134,7 +135,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
     {
       place: 'right',
       name: participantName(table, rightId),
-      direction: 'request',
+      direction: isRightAnswering ? 'offer' : 'request',
       purseId: rightId,
       lots: rightLots,
       tray: right,
