@@ -2,6 +2,7 @@ import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverFunctionPath } from '#contract/call-server.ts'
+import { runCommand } from '#ledger/run.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { setChatDraft } from '#rooms/chat/chat-outbox.ts'
@@ -30,7 +31,7 @@ async function openChat(answer: (body: string) => Response | Promise<Response>) 
     pending: [],
     batchId: 'batch',
   })
-  await changeCampaign(() => campaign({ purses: [purse(), ben] }))
+  await changeCampaign(() => campaign({ purses: [purse({ copper: 100 }), ben] }))
   onTestFinished(followCampaign())
   render(<ChatPanel onOpenRoom={() => {}} />)
   await screen.findByRole('radio', { name: 'Ben' })
@@ -78,6 +79,14 @@ test('who writes on while a message is on its way sends the next one after it', 
   await waitFor(() => expect(ways).toHaveLength(2))
   expect(told.map((body) => /The \w+/.exec(body)?.[0])).toEqual(['The first', 'The second'])
   ways[1]?.()
+})
+
+test('a gift is told as waiting until the room has it', async () => {
+  await openChat(() => Promise.reject(new TypeError('Failed to fetch')))
+  const gift = { kind: 'give', fromId: 'ana', toId: 'ben', copper: 1, holdingId: null, quantity: 1 } as const
+  await act(() => runCommand(gift))
+  await screen.findByText(/· Waiting$/)
+  expect(screen.queryByText(/· Sent$/)).toBeNull()
 })
 
 test('what comes between sessions is tried again by itself', async () => {
