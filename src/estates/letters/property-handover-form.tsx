@@ -28,7 +28,7 @@ export function PropertyHandoverForm({ holding }: { holding: Holding }) {
         onRecorded={() => setOwner('')}
       >
         <PurseField label="New campaign owner" value={toId} purses={others} set={setOwner} />
-        <FormField label="Handover terms / DM reason">
+        <FormField label="Handover terms / DM reason" hint="Players read it.">
           <TextArea
             required
             rows={2}

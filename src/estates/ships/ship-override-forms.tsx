@@ -48,7 +48,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
           set={choosePart}
         />
         <NumberField label="Incoming damage" min={1} max={1_000_000_000} value={damage} set={setDamage} />
-        <FormField label="Damage reason">
+        <FormField label="Damage reason" hint="Players read it.">
           <TextInput
             maxLength={longestReason}
             value={reason}
@@ -89,7 +89,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
           ]}
           set={setFacilityId}
         />
-        <FormField label="Teleport reason (optional)">
+        <FormField label="Teleport reason (optional)" hint="Players read it.">
           <TextArea
             rows={2}
             maxLength={longestReason}

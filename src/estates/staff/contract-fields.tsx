@@ -85,7 +85,7 @@ export function ContractFields({ terms, change, labels, showsAll = false, childr
           </div>
         </>
       )}
-      <FormField label={labels.notes}>
+      <FormField label={labels.notes} hint="Players read them.">
         <TextArea
           rows={2}
           maxLength={2000}

@@ -34,7 +34,7 @@ export function WithdrawalDecisionForm({ request, status }: WithdrawalDecisionFo
         reason: edit.text,
       })}
     >
-      <FormField label="Withdrawal decision reason">
+      <FormField label="Withdrawal decision reason" hint="Players read it.">
         <TextInput
           maxLength={1000}
           value={edit.text}

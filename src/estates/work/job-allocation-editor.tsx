@@ -57,7 +57,7 @@ function AllocationForm({ job }: { job: PropertyJob }) {
         checked={approvedChecks}
         set={(isApproved) => form.change({ approvedChecks: isApproved })}
       />
-      <FormField label="Work / roll notes">
+      <FormField label="Work / roll notes" hint="Players read them.">
         <TextArea
           rows={2}
           maxLength={2000}

@@ -71,7 +71,7 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
           set={(laborDays) => change({ laborDays })}
         />
       </div>
-      <FormField label="Reason for correction">
+      <FormField label="Reason for correction" hint="Players read it.">
         <TextArea
           required
           rows={2}

@@ -61,7 +61,7 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
           onChange={({ currentTarget }) => change({ category: currentTarget.value })}
         />
       </FormField>
-      <FormField label="Notes & source">
+      <FormField label="Notes & source" hint="Players read them, unless the item is unidentified.">
         <TextArea
           rows={3}
           value={form.notes}

@@ -127,7 +127,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
 
   return (
     <form id={formId} className="grid gap-4" onSubmit={submit}>
-      <FormField label="Name of the next session">
+      <FormField label="Name of the next session" hint="Players read it as play begins.">
         <TextInput
           required
           maxLength={100}

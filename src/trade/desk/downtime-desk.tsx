@@ -110,7 +110,7 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
         )
       }}
     >
-      <FormField label="Downtime description">
+      <FormField label="Downtime description" hint="Players read it in their ledger.">
         <TextInput
           required
           maxLength={100}

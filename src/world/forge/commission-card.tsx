@@ -99,7 +99,7 @@ function CommissionControl({ order }: { order: SmithOrder }) {
       variant="secondary"
     >
       <OfferedSelect label="Commission control" value={chosen} options={offered} onChange={choose} />
-      <FormField label="Reason for commission control">
+      <FormField label="Reason for commission control" hint="Players read it.">
         <TextArea
           required
           rows={2}

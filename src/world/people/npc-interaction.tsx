@@ -227,7 +227,7 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
             onChange={(copper) => change({ copper })}
             max={maxCopper}
           />
-          <FormField label="Item notes">
+          <FormField label="Item notes" hint="Players read them, unless the item is unidentified.">
             <TextArea
               rows={2}
               maxLength={4000}

@@ -166,7 +166,7 @@ function CommissionControls({ order, form }: { order: ServiceOrder; form: Comman
       </FormField>
       <FormField
         label="Reason for commission control"
-        hint="A reason must be given. A cancel never refunds automatically."
+        hint="A reason must be given, and its player reads it. A cancel never refunds automatically."
       >
         <TextArea
           rows={1}

@@ -115,7 +115,7 @@ export function TrainingAnswerFields({
   const { npcName, trainerName, lessonOrderId, feeCopper = 0 } = request
   return (
     <>
-      <FormField label="Training review note">
+      <FormField label="Training review note" hint="Players read it.">
         <TextArea
           rows={2}
           maxLength={4000}

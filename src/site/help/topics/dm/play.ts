@@ -63,7 +63,7 @@ export const play: HelpGroup = {
       paragraphs: [
         'The Library searches your own campaign: people, places, shops, items. The “Catalog” has the goods that shops stock, and “Open5e” looks up spells, creatures and items in the open rules. That needs a connection.',
         'Under “Books” you can add PDFs that you own, with “Import PDF”. They stay in this browser on this device and don’t travel with online campaigns.',
-        'Players can’t open your books. To share one entry, open it and switch on “Handout”: they find it under “Handouts”.',
+        'Players can’t open your books. To share one entry, open it and press “Share with players”: they find it under “Handouts”.',
         '“Player reference lookup”, further down in the Library, decides which open rules players may search, and whether they may during a fight.',
       ],
       links: [
