@@ -45,11 +45,11 @@ function followSheet(id: string) {
     refresh,
     savedText: 'Character saved to your account.',
     isOfCampaign: false,
-    isLocked(changes) {
+    isLocked(change) {
       const { campaign, body: sheet } = read.detail ?? {}
       if (!read.detail || !campaign || !sheet) return false
       const purse = purseOf(read.detail, campaign)
-      return isLockedFor({ role: campaign.role, purseIds: [purse.id] }, { purse, sheet }, changes)
+      return isLockedFor({ role: campaign.role, purseIds: [purse.id] }, { purse, sheet }, change)
     },
     save: async (save) => {
       const answer = await SheetRouter('sheets/save', { id, revision: read.detail?.revision ?? 0, ...save }).catch(

@@ -6,7 +6,7 @@ import { isClash } from '#model/rules/characters/merge-sheet.ts'
 import { sheetLockFault } from '#model/rules/characters/sheet-locks.ts'
 import { writtenInSheet } from '#model/rules/characters/written-in-sheet.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import { hasEdits, parted, withDraft } from './sheet-draft.ts'
+import { hasEdits, type IsLocked, parted, withDraft } from './sheet-draft.ts'
 import type { keepSheet, KeptSheet } from './sheet-keeper.ts'
 import type { OpenSheet } from './sheet-requests.ts'
 
@@ -59,9 +59,11 @@ export function isEditableFor(
 export function isLockedFor(
   seat: Pick<Seat, 'role' | 'purseIds'>,
   { purse, sheet }: { purse: Purse; sheet: CharacterSheet },
-  changes: Partial<CharacterSheet>,
+  { from, to }: Parameters<IsLocked>[0],
 ): boolean {
-  return !isEditableFor(seat, purse) || sheetLockFault(purse, seat, sheet, { ...sheet, ...changes }) !== undefined
+  return (
+    !isEditableFor(seat, purse) || sheetLockFault(purse, seat, { ...sheet, ...from }, { ...sheet, ...to }) !== undefined
+  )
 }
 
 export function maySeatChange(

@@ -29,12 +29,13 @@ export function isEmpty(draft: SheetDraft): boolean {
   return draft.taps.length === 0 && !hasEdits(draft)
 }
 
+/** Whether the DM has locked what such a change is of. What others changed meanwhile is no part of it. */
+export type IsLocked = (change: Pick<SheetDraft, 'from' | 'to'>) => boolean
+
 /** Takes the fields apart that the DM has locked since: they wait until they are open again, and nothing waits for them. */
-export function parted(
-  { from, to, taps }: SheetDraft,
-  isLocked: (changes: SheetPart) => boolean,
-): Record<'open' | 'locked', SheetDraft> {
-  const locked = Object.fromEntries(Object.entries(to).filter(([field, value]) => isLocked({ [field]: value })))
+export function parted({ from, to, taps }: SheetDraft, isLocked: IsLocked): Record<'open' | 'locked', SheetDraft> {
+  const isLockedField = ([field, value]: [string, unknown]) => isLocked({ from, to: { ...from, [field]: value } })
+  const locked = Object.fromEntries(Object.entries(to).filter(isLockedField))
   const open = Object.fromEntries(Object.entries(to).filter(([field]) => !(field in locked)))
   return {
     open: { from: pick(from, open), to: open, taps },

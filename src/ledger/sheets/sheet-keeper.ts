@@ -20,6 +20,7 @@ import {
   emptyDraft,
   hasEdits,
   isEmpty,
+  type IsLocked,
   parted,
   rejoined,
   resumed,
@@ -61,8 +62,7 @@ interface SheetSource {
   isOfCampaign: boolean
   /** The character whose sheet it is in the campaign. */
   purseId?: string
-  /** Whether the DM has locked what these changes are of. */
-  isLocked?: (changes: Partial<CharacterSheet>) => boolean
+  isLocked?: IsLocked
 }
 
 /** Keeps what a screen changed in one sheet, and saves it. */

@@ -6,7 +6,7 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { roomBehind } from '#rooms/testing/room-behind.ts'
@@ -114,6 +114,40 @@ test('what the DM locks meanwhile waits apart; hits and all else go their way', 
   expect(shown.current).toMatchObject({ isDirty: true, lockedOut: '', sheet: { species: 'Elf' } })
   await act(() => shown.current?.save() ?? Promise.resolve())
   expect(await saved()).toMatchObject({ sheet: { species: 'Elf' } })
+})
+
+test('what a player uses of a locked sheet counts, whatever others add to it and take from it', async () => {
+  const spell = (name: string, prepared = false) => {
+    return { name, prepared, level: 1, description: '', formula: '', source: '' }
+  }
+  const things = ['shield', 'potions'].map((id) => holding({ id, name: id, purseId: 'ana', quantity: 3 }))
+  const give = (fields: Partial<CharacterSheet>, holdings = things) =>
+    act(async () => {
+      await changeCampaign((table) => {
+        return { ...table, purses: [purse({ sheet: { ...sheet, ...fields } })], holdings }
+      })
+      await showNewest()
+    })
+  await give({ slots: [{ level: 1, max: 1, used: 0 }], spells: [spell('Light')] })
+  onTestFinished(() => setSeat(defaultSeat))
+  act(() => setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] }))
+  const equipment = shown.current?.sheet.equipment.map((line) =>
+    line.id === 'shield' ? { ...line, equipped: true } : { ...line, quantity: 2 },
+  )
+  act(() => shown.current?.change({ slots: [{ level: 1, max: 1, used: 1 }], spells: [spell('Light', true)] }))
+  act(() => shown.current?.change({ equipment: equipment ?? [] }))
+  await give(
+    { slots: [{ level: 1, max: 2, used: 0 }], spells: [spell('Light'), spell('Web')] },
+    things.slice(1).map((potions) => ({ ...potions, quantity: 5 })),
+  )
+  expect(shown.current).toMatchObject({ isDirty: true, lockedOut: '' })
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(shown.current).toMatchObject({ isDirty: false, error: '' })
+  expect(shown.current?.sheet).toMatchObject({
+    slots: [{ level: 1, max: 2, used: 1 }],
+    spells: [spell('Light', true), spell('Web')],
+    equipment: [{ id: 'potions', quantity: 4 }],
+  })
 })
 
 test('what is refused keeps back no hit, and a rest saved later undoes none', async () => {

@@ -61,9 +61,9 @@ export function keepPartySheet(purseId: string) {
     id,
     purseId,
     read: () => read()?.sheet,
-    isLocked(changes) {
+    isLocked(change) {
       const stored = read()
-      return stored !== undefined && isLockedFor(getSeat(), stored, changes)
+      return stored !== undefined && isLockedFor(getSeat(), stored, change)
     },
     refresh: showNewest,
     save: ({ before, sheet }) => SheetRouter('sheets/save', { id, before, sheet }),

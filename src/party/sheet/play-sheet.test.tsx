@@ -62,7 +62,8 @@ test('a printer gets the whole sheet, and the screen has it back afterwards', as
 })
 
 test('a locked sheet keeps what happens in play open, and nothing else', async () => {
-  await openSheet('player')
+  const light = { name: 'Light', level: 0, prepared: false, description: '', formula: '', source: '' }
+  await openSheet('player', { sheet: { ...hero, spells: [light] } })
   expect(screen.getByRole('button', { name: /^Character editing is locked/ })).toBeDefined()
   await press('Edit sheet')
   expect(['Current HP', 'Temporary HP', 'Conditions', 'Rage remaining'].filter((name) => field(name).disabled)).toEqual(
@@ -72,6 +73,11 @@ test('a locked sheet keeps what happens in play open, and nothing else', async (
     ['Maximum HP', 'Armor class', 'Attack 1 name', 'Rage maximum'].filter((name) => !field(name).disabled),
   ).toEqual([])
   for (const name of ['Long rest', 'Add attack', 'Remove resource']) expect(screen.queryByText(name)).toBeNull()
+  await turnTo('Spells')
+  await userEvent.click(screen.getByText('Light'))
+  await userEvent.click(screen.getByRole('checkbox', { name: 'Prepare Light' }))
+  expect(field('Spell 1 name').disabled).toBe(true)
+  await turnTo('Combat')
 
   await type('Conditions', 'Prone')
   await turnTo('Inventory & currency')
@@ -86,6 +92,7 @@ test('a locked sheet keeps what happens in play open, and nothing else', async (
   await press('Save character')
   await screen.findByText('Character saved to this campaign.')
   expect((await readCampaign()).holdings.find(({ purseId }) => purseId === 'ana')?.quantity).toBe(2)
+  expect((await stored())?.spells).toMatchObject([{ name: 'Light', prepared: true }])
 })
 
 test('damage, a spell slot and a spent resource wait together until they are saved', async () => {

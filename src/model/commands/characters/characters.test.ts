@@ -201,6 +201,12 @@ describe('two people who loaded the same sheet', () => {
       equipment({ ...torchLine, quantity: 4 }),
     ],
     [
+      'what one of them wears and the other sells',
+      equipment(torchLine),
+      equipment({ ...ropeLine, equipped: true }, torchLine),
+      equipment(torchLine),
+    ],
+    [
       'their coins by as much',
       { coins: { ...before.coins, gp: 95 } },
       { coins: { ...before.coins, gp: 95 } },

@@ -230,8 +230,10 @@ function mergeEquipment(
   const held = byId(current)
   for (const [id, line] of known) {
     const [next, now] = [sent.get(id), held.get(id)]
+    // Of what was sold meanwhile, nobody needs to hear that it was put on.
+    const { equipped } = line
     if (next && now) held.set(id, mergeLine([line, next, now], isMine))
-    else if (!isLeftAlone(line.name, [line, next, now], isMine)) held.delete(id)
+    else if (!isLeftAlone(line.name, [line, next && { ...next, equipped }, now], isMine)) held.delete(id)
   }
   const added = sheet.equipment.flatMap((line, index) =>
     line.id === undefined ? [{ ...line, ...(changeId !== undefined && { id: newItemId(changeId, index) }) }] : [],

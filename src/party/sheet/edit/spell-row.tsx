@@ -20,12 +20,15 @@ interface SpellRowProps {
   spell: SheetSpell
   index: number
   disabled: boolean
+  /** Whoever plays the character prepares spells, whatever the DM has locked. */
+  canPrepare: boolean
   onChange: (index: number, changes: Partial<SheetSpell>) => void
   onRemove: (index: number) => void
 }
 
 /** A character may know two hundred spells: the fields are there only while the row is open. */
-export const SpellRow = memo(function SpellRow({ spell, index, disabled, onChange, onRemove }: SpellRowProps) {
+export const SpellRow = memo(function SpellRow(props: SpellRowProps) {
+  const { spell, index, disabled, canPrepare, onChange, onRemove } = props
   const { name, level, prepared, formula, description, source } = spell
   // Whoever has just added it goes on in its name.
   const [isNew] = useState(name === newSpell.name)
@@ -76,7 +79,7 @@ export const SpellRow = memo(function SpellRow({ spell, index, disabled, onChang
           <CheckboxRow
             label={`Prepare ${name}`}
             checked={prepared}
-            disabled={disabled}
+            disabled={!canPrepare}
             onChange={(isPrepared) => change({ prepared: isPrepared })}
           />
           <LongTextField

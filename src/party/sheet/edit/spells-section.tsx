@@ -137,6 +137,7 @@ function Spells({ open }: { open: OpenSheet }) {
             spell={spell}
             index={index}
             disabled={disabled}
+            canPrepare={open.isEditable}
             onChange={rows.change}
             onRemove={rows.remove}
           />
