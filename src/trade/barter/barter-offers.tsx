@@ -9,6 +9,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { offerSummary } from '#world/talk/lines.ts'
 import { BarterReadout } from './barter-readout.tsx'
 import { participantName } from './participant-card.tsx'
 import './barter.css'
@@ -66,7 +67,12 @@ export function PendingOffers({ table, offers, onCounter, decidedId, onDecide, c
             key={offer.id}
             look="line"
             title={<Names table={table} offer={offer} />}
-            hint={awaitedText(table, offer)}
+            hint={
+              <>
+                <span>{awaitedText(table, offer)}</span>
+                <span className="block">{dealText(offer)}</span>
+              </>
+            }
           >
             {card(offer)}
           </FoldSection>
@@ -112,6 +118,9 @@ function Names({ table, offer: { left, right } }: OfferProps) {
     </span>
   )
 }
+
+/** Tells apart what the same two offer each other. */
+const dealText = ({ left, right }: BarterTrade) => `${offerSummary(left)} for ${offerSummary(right)}`
 
 function awaitedText(table: CampaignTable, { awaitingId, revision }: BarterTrade): string {
   // The first offer is no revision of another.
@@ -180,6 +189,7 @@ function DecidedOffer({ table, offer }: OfferProps) {
         summary={
           <>
             <Names table={table} offer={offer} /> · {offer.status}
+            <span className="small hint block">{dealText(offer)}</span>
           </>
         }
       >
