@@ -16,6 +16,7 @@ export function useActiveCampaign(): ActiveCampaign {
 export function useCampaignName(): string {
   const { id, name: deviceName } = useActiveCampaign()
   const { joined, role, code, campaignName } = useRoomState()
-  const libraryName = id.startsWith('account-') ? deviceName : undefined
+  // A player's window has some campaign of the device behind the room, which may be another room's.
+  const libraryName = id.endsWith(`-${code}`) ? deviceName : undefined
   return campaignTitle({ deviceName, joined, role, code, roomName: campaignName, libraryName })
 }

@@ -1,6 +1,9 @@
 import type { LibraryMember } from '#contract/accounts/account-operations.ts'
 import { createStore } from '#platform/store.ts'
+import { roomOfCopy } from '#storage/db/room-copy.ts'
+import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { untilVerified } from '#storage/device/whose.ts'
+import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { accountRequest } from './account-service/account-request.ts'
 import { loadRoomTools } from './resume-room.ts'
 
@@ -32,4 +35,12 @@ export async function resumeMember(member: OpenMember | LibraryMember): Promise<
     opening.write(undefined)
     throw error
   }
+}
+
+/** The DM's room that the open campaign has left while it is still there: what is done on this device doesn't reach it. */
+export async function findLeftRoom(): Promise<LibraryMember | undefined> {
+  const left = readRoomSeat() ? undefined : await roomOfCopy(getActiveCampaign().db)
+  if (left === undefined) return undefined
+  const { members } = await accountRequest('library?brief=1')
+  return members.find(({ code, role, closed, archived }) => code === left && role === 'dm' && !closed && !archived)
 }

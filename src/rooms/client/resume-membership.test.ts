@@ -46,9 +46,13 @@ async function resume(window: TestWindow, code: string): Promise<void> {
 test('a DM who left the room online comes back to it, and plays on', async () => {
   const dm = await openRoom('live')
   const { code } = state(dm)
+  const left = () => dm.run(({ findLeftRoom }) => findLeftRoom())
+  expect(await left()).toBeUndefined()
   await dm.run(({ endSession, leaveRoomOnline }) => endSession().then(leaveRoomOnline))
   expect(state(dm).joined).toBe(false)
+  expect(await left()).toMatchObject({ code })
   await resume(dm, code)
+  expect(await left()).toBeUndefined()
   expect(state(dm)).toMatchObject({ joined: true, code, role: 'dm', viewOnly: true })
   const names = dm.run(({ getCampaignRegistry }) => getCampaignRegistry().campaigns.map(({ name }) => name))
   expect(names).toEqual(['Party overview'])
@@ -123,6 +127,7 @@ test('what a closed room never took stays on the device when the room opens agai
   await dm.run(({ refreshRoom }) => refreshRoom())
   expect(state(dm).joined).toBe(false)
   dm.line = 'up'
+  expect(await dm.run(({ findLeftRoom }) => findLeftRoom())).toBeUndefined()
   await dm.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
     const { members } = await accountRequest('library')
     const seat = await accountRequest('resume', { code, reopen: true, revision: members[0]?.room_revision ?? 0 })

@@ -1,4 +1,7 @@
 import { Suspense, useSyncExternalStore } from 'react'
+import { preloadEngine } from '#ledger/engine.ts'
+import { useActiveCampaign } from '#ledger/use-campaign-name.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { getLargeLoadState, subscribeLargeLoad } from '#platform/large-load.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
@@ -11,6 +14,11 @@ import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 const RoomPill = lazyPart(async () => (await import('./room-pill.tsx')).RoomPill, Nothing)
 const SyncNotice = lazyPart(async () => (await import('./sync-status-banner.tsx')).SyncNotice, Nothing)
 const ScreenTurnNotice = lazyPart(async () => (await import('./turn-notice.tsx')).ScreenTurnNotice, Nothing)
+/** It comes after all that the first screen needs. */
+const LeftRoomNotice = lazyPart(async () => {
+  await preloadEngine().catch(() => {})
+  return (await import('./left-room-notice.tsx')).LeftRoomNotice
+}, Nothing)
 const CampaignLoadingPill = lazyPart(
   async () => (await import('#ui/loading/campaign-loading-pill.tsx')).CampaignLoadingPill,
   Nothing,
@@ -25,6 +33,13 @@ export function SyncNoticeSlot() {
   const { joined, recoveries, unverifiedRecoveries } = useRoomState()
   const hasNews = joined || recoveries.length > 0 || unverifiedRecoveries > 0
   return <Suspense>{hasNews && <SyncNotice />}</Suspense>
+}
+
+export function LeftRoomSlot() {
+  const { joined } = useRoomState()
+  const { db, isRemoved } = useActiveCampaign()
+  const isDm = useSeat().role === 'dm'
+  return <Suspense>{!joined && isDm && !isRemoved && <LeftRoomNotice key={db} />}</Suspense>
 }
 
 export function TurnNoticeSlot() {

@@ -33,9 +33,16 @@ export function noteUnsentChange(): Promise<void> {
 }
 
 async function noteChange(meta: IDBObjectStore): Promise<void> {
-  const copy = await idbRequest<RoomCopy | undefined>(meta.get(id))
+  const copy = await readCopy(meta)
   if (copy && !copy.isChanged) meta.put({ ...copy, isChanged: true })
 }
+
+/** The room that a campaign came from, or has left. */
+export function roomOfCopy(database: string): Promise<string | undefined> {
+  return withDatabase(database, async (db) => (await readCopy(db.transaction('meta').objectStore('meta')))?.code)
+}
+
+const readCopy = (meta: IDBObjectStore) => idbRequest<RoomCopy | undefined>(meta.get(id))
 
 /** Whether a campaign left that room, and was changed since. `isCopy`: it can only be that room's. */
 export function stateSinceRoom(
@@ -45,7 +52,7 @@ export function stateSinceRoom(
 ): Promise<'changed' | 'same' | undefined> {
   return withDatabase(database, async (db) => {
     const transaction = db.transaction(['meta', 'purses'])
-    const copy = await idbRequest<RoomCopy | undefined>(transaction.objectStore('meta').get(id))
+    const copy = await readCopy(transaction.objectStore('meta'))
     if (copy) return copy.code !== code ? undefined : copy.isChanged ? 'changed' : 'same'
     // Earlier versions noted nothing: whatever is there may have been changed.
     return isCopy && (await idbRequest(transaction.objectStore('purses').count())) > 0 ? 'changed' : undefined

@@ -135,7 +135,8 @@ function follow(): void {
   if (sameValue(next, registry)) return
   show(next)
   const { name } = next.active
-  if (apartMark.test(name) && !apartMark.test(known))
+  // A player's window shows a room instead.
+  if (apartMark.test(name) && !apartMark.test(known) && !isGuestSession())
     toast.info(`Another window went back to the room. This one shows what you changed on this device: “${name}”.`, {
       duration: Infinity,
     })
