@@ -52,7 +52,8 @@ export const mapTokenMove = defineCommand({
     for (const { tokenId, before: from, after: to } of moves) {
       const token = findById(map.tokens ?? [], tokenId)
       must(token && canPlayerMoveToken(before, map, token, actor), 'You cannot move one of these tokens.')
-      must(isAt(token, from), 'A selected token moved or changed. Refresh before moving it.')
+      // A whole group that the DM moves isn't held up by one of them who took a step.
+      must(actor.role === 'dm' || isAt(token, from), 'A selected token moved or changed. Refresh before moving it.')
       const next = moveTokenTo(token, to)
       assertMayStand(map, grid, next)
       const [start, end] = [tokenImagePoint(grid, token), tokenImagePoint(grid, next)]

@@ -162,7 +162,10 @@ describe('moving tokens', () => {
   test('is refused when a token went elsewhere or is moved twice', () => {
     const step = { tokenId: 'ana-token', before: { column: 0, row: 0 }, after: { column: 1, row: 0 } }
     expect(() => send(table(), 'map-token-move', { moves: [step, step] })).toThrow('Select each token only once.')
-    expect(() => send(move(table(), { ana: 2 }), 'map-token-move', { moves: [step] })).toThrow('moved or changed')
+    const gone = move(table(), { ana: 2 })
+    expect(() => send(gone, 'map-token-move', { moves: [step] }, ana)).toThrow('moved or changed')
+    // The DM says where they stand.
+    expect(tokenIn(send(gone, 'map-token-move', { moves: [step] }), 'ana')?.column).toBe(1)
     const half = { ...step, after: { column: 1, row: 0, offsetX: 0.2 } }
     expect(() => send(table(), 'map-token-move', { moves: [half] })).toThrow('requires movement snapped to the grid')
   })

@@ -48,7 +48,7 @@ export const play: HelpGroup = {
         '“New encounter” begins one. “Builder & generator” finds monsters by name, kind or difficulty and estimates how hard the fight is for your party.',
         'Characters fight as their sheets say when the fight begins, so you can prepare it before the players have filled them in. What you type yourself stays.',
         'Save it and choose “Start encounter”. The “Battle tracker” keeps initiative, hit points and conditions: enter what everybody rolled, press “Next turn”, and the highest begins.',
-        'After the fight, “Conclude & review loot” prepares the treasure. Say who gets what, then press “Transfer loot once”. Nobody receives anything before, and nobody receives it twice.',
+        'After the fight, “Conclude & review loot” prepares the treasure. Say who gets what, then press “Transfer loot once”. Nobody receives anything before, and nobody receives it twice. Until then, “Go on fighting” takes up a fight that was concluded too early.',
         'Encounters belong to this campaign. You can also draft them in your account and bring one over with “Export draft” and “Import encounter JSON”.',
       ],
       links: [
