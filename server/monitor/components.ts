@@ -1,5 +1,6 @@
+import { existsSync } from 'node:fs'
 import { readFile, statfs } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Kysely } from 'kysely'
 import type { MonitorSeverity, ServiceTotals } from '#contract/accounts/monitor-snapshot.ts'
 import type { Database } from '../database/connect.ts'
@@ -176,8 +177,11 @@ export async function countTotals(db: Kysely<Schema>, now: number): Promise<Serv
 
 const gigabyte = 1_000_000_000
 
+/** Servers that are given their secret and a PostgreSQL database keep nothing in a folder of their own, and have none. */
+const nearestFolder = (folder: string): string => (existsSync(folder) ? folder : nearestFolder(dirname(folder)))
+
 async function checkDisk(folder: string): Promise<Fault | undefined> {
-  const { bavail, blocks, bsize } = await statfs(folder)
+  const { bavail, blocks, bsize } = await statfs(nearestFolder(folder))
   const free = bavail * bsize
   const share = bavail / blocks
   if (free >= gigabyte && share >= 0.1) return undefined

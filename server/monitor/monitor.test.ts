@@ -80,7 +80,8 @@ describe.each(testDatabases)('the monitor on %s', (kind) => {
   test('names what fails within twelve seconds, and recovers by itself', async () => {
     const { database, folder, open } = await openWorld(kind)
     const website = join(folder, 'website')
-    const monitor = new Monitor(database, { dataFolder: folder, website })
+    // Servers with a common database and secret have no data folder.
+    const monitor = new Monitor(database, { dataFolder: join(folder, 'data'), website })
     const other = await open()
     const release = Promise.withResolvers<void>()
     const locked = Promise.withResolvers<void>()
@@ -108,6 +109,8 @@ describe.each(testDatabases)('the monitor on %s', (kind) => {
     const well = await monitor.snapshot(owner)
     expect(well.health).toMatchObject({ status: 'healthy', stats: { accounts: 0, sharedCampaigns: 0 } })
     expect(well.diagnostics?.slice(0, 2).map(({ color }) => color)).toEqual(['green', 'green'])
+    const unread = vi.mocked(console.error).mock.calls.filter(([text]) => String(text).includes('Disk'))
+    expect(unread).toEqual([])
     expect(well.snapshotId).toBeGreaterThan(failing.snapshotId)
   })
 
