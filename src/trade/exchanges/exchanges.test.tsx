@@ -61,9 +61,13 @@ test('a half-filled order outlives a look around, and ends with the terms that i
   await userEvent.clear(screen.getByLabelText('Search commodities'))
   await userEvent.click(screen.getByRole('button', { name: /^View Ale/ }))
   expect(quantity().value).toBe('15')
+  const direction = () => screen.getByRole<HTMLSelectElement>('combobox', { name: 'Trade direction' })
+  await userEvent.selectOptions(direction(), 'Sell')
   await changeCampaign(() => manyGoods(31))
   await act(showNewest)
   await waitFor(() => expect(quantity().value).toBe('1'))
+  // Whoever presses again at once must not buy what they came to sell.
+  expect(direction().value).toBe('sell')
 })
 
 test.each([

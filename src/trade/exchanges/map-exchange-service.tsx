@@ -1,4 +1,3 @@
-import { tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { CommodityBoard } from './commodity-board.tsx'
 import { TradeOrderForm } from './trade-order-form.tsx'
 import { useTradeView } from './use-trade-view.ts'
@@ -16,10 +15,7 @@ export function MapExchangeService({ exchangeId }: { exchangeId: string }) {
       initialExchange={exchangeId}
       renderTrade={({ commodity }) =>
         economy.settings.enabled && exchange.open && commodity.active ? (
-          <TradeOrderForm
-            key={tradeQuoteFingerprint(economy, exchange, commodity)}
-            {...{ economy, exchange, commodity }}
-          />
+          <TradeOrderForm {...{ economy, exchange, commodity }} />
         ) : (
           <p className="quote-closed">Trading is currently unavailable.</p>
         )

@@ -12,7 +12,6 @@ import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
 import { normalizeRealm, seasonName } from '#model/rules/prices/realm-conditions.ts'
 import type { CommodityQuoteRow } from '#model/rules/trade/commodity-quote-rows.ts'
-import { tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -119,15 +118,7 @@ function TradeArea({ economy, row: { exchange, commodity }, dm }: TradeAreaProps
       : !commodity.active && 'This commodity is inactive.'
   return (
     <>
-      {closed ? (
-        <p className="quote-closed">{closed}</p>
-      ) : (
-        <TradeOrderForm
-          // Other terms: what was filled in was meant for the old ones.
-          key={tradeQuoteFingerprint(economy, exchange, commodity)}
-          {...{ economy, exchange, commodity }}
-        />
-      )}
+      {closed ? <p className="quote-closed">{closed}</p> : <TradeOrderForm {...{ economy, exchange, commodity }} />}
       <p className="small quote-treasury">
         {dm ? (
           <Treasury purseId={exchange.purseId} />

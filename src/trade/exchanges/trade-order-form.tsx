@@ -46,17 +46,27 @@ interface TradeOrderFormProps {
 /** Buys or sells a good on the season's terms. */
 export function TradeOrderForm(props: TradeOrderFormProps) {
   const table = useLedgerValue((whole) => whole)
+  // It stays when the terms change: whoever was told so and presses again must not buy what they came to sell.
+  const [direction, setDirection] = useState<TradeDirection>('buy')
   if (useIsPlayerCopy()) return <p className="quote-closed">{noTradeOnPlayerLink}</p>
-  return table && <OrderForm {...props} table={table} />
+  const { economy, exchange, commodity } = props
+  // Other terms: what was filled in was meant for the old ones.
+  const key = tradeQuoteFingerprint(economy, exchange, commodity)
+  return table && <OrderForm key={key} {...props} {...{ table, direction, setDirection }} />
 }
 
 const newOrder = { quantity: 1, holdingId: '', propertyId: '' }
 
-function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps & { table: CampaignTable }) {
+interface OrderFormProps extends TradeOrderFormProps {
+  table: CampaignTable
+  direction: TradeDirection
+  setDirection: (direction: TradeDirection) => void
+}
+
+function OrderForm({ table, economy, exchange, commodity, direction, setDirection }: OrderFormProps) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const accounts = table.purses.filter(({ id, nonParty }) => !nonParty && (isDm || seat.purseIds.includes(id)))
-  const [direction, setDirection] = useState<TradeDirection>('buy')
   const [chosenId, setAccount] = useState('')
   const edit = useDraft({ form: undefined, subject: 'trade order', blank: () => newOrder })
   const { change } = edit
