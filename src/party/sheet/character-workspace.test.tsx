@@ -119,6 +119,13 @@ test('the own sheet comes first, and stays open with what its player writes, wha
   screen.getByText('Ana isn’t here any more. Choose another character to go on.')
 })
 
+test('the sheet’s tools lead to the other characters, far below it', async () => {
+  await visit('/characters')
+  await userEvent.click(screen.getByRole('button', { name: 'Sheet tools' }))
+  await userEvent.click(screen.getByRole('button', { name: /^My characters/ }))
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText('Choose character')))
+})
+
 test('whoever has lost the own character in a room is led to its free ones, and not to another sheet', async () => {
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['dead'] })
   await changeCampaign((table) => ({

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
@@ -22,6 +23,11 @@ interface SheetToolsProps {
 
 export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: SheetToolsProps) {
   const { sheet, holdings, isEditable, isLocked, isDirty, isSaving, mayChange, change, discard } = open
+  const [isChoosing, setChoosing] = useState(false)
+  const close = (next?: 'choose') => {
+    setChoosing(next === 'choose')
+    onShow(false)
+  }
   const download = () => {
     const file = sheetToTakeAlong(sheet, holdings ?? getSnapshot().table?.holdings ?? [])
     return downloadJson(`${fileNameText(sheet.name, '_')}-character.json`, file)
@@ -31,11 +37,17 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
       const title = 'Discard unsaved changes and reload this character?'
       if (!(await askConfirm({ title, tone: 'discard' }))) return
     }
-    onShow(false)
+    close()
     discard()
   }
   return (
-    <ThemedDialog open={isShown} onOpenChange={onShow} title="Sheet tools">
+    <ThemedDialog
+      open={isShown}
+      onOpenChange={() => close()}
+      title="Sheet tools"
+      // With the focus, the page would go back to the top of the sheet, far from the choice.
+      {...(isChoosing && { returnFocus: '.character-library select' })}
+    >
       <p className="small hint">
         Export includes your current draft, with unidentified items as players know them. Reload replaces unsaved edits
         only after confirmation.
@@ -57,7 +69,7 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
           disabled={!isEditable || isLocked || isDirty || isSaving}
           onImport={(imported, supplied) => {
             change(mergeImportedSheet(sheet, imported, supplied, mayChange))
-            onShow(false)
+            close()
             onImported()
           }}
         />
@@ -65,7 +77,7 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
           <Button
             variant="secondary"
             onClick={() => {
-              onShow(false)
+              close('choose')
               onLibrary()
             }}
           >
