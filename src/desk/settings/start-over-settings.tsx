@@ -1,7 +1,9 @@
+import { failureText } from '#platform/failure-text.ts'
 import { toast } from '#platform/toasts.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
+import { assertOutsideRoom } from '#storage/state/room-link.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { askToLoseCampaign } from '../campaigns/ask-to-lose-campaign.ts'
 import { ResetPriceModifiers } from './economy/reset-price-modifiers.tsx'
@@ -15,13 +17,14 @@ export function StartOverSettings() {
       body: "This campaign's shops, accounts, ledger, catalog, names, and imported PDFs are deleted. Other campaigns are not changed. Display settings and this campaign's price modifiers return to their defaults.",
       confirmLabel: 'Reset everything',
     }
-    if (!(await askToLoseCampaign(getActiveCampaign(), question))) return
     try {
+      assertOutsideRoom()
+      if (!(await askToLoseCampaign(getActiveCampaign(), question))) return
       await resetAll()
       resetPrefs()
       toast.success('This campaign was reset to the starter data.')
-    } catch {
-      toast.error('This campaign could not be reset.')
+    } catch (error) {
+      toast.error(failureText(error, 'This campaign could not be reset.'))
     }
   }
   return (

@@ -58,6 +58,9 @@ export const EditStock = memo(function EditStock({ shop, isDirty, onAdding }: Ed
         <p className="small hint">{countOf(lines.length, 'item type')}</p>
         <StockDialogs shop={shop} isDirty={isDirty} />
       </div>
+      {shop.closed && !shop.blackMarket && (
+        <p className="small hint">While it’s closed, players nearby can already look at its goods and prices.</p>
+      )}
       {(lines.length > 8 || query) && (
         <div className="toolbar">
           <SearchField
