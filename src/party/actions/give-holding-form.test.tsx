@@ -1,12 +1,13 @@
-import { render, screen, waitFor } from '@testing-library/react'
+import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, onTestFinished, test } from 'vitest'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { deepFreeze } from '#model/base/frozen.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { campaign, holding, money, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
-import { changeCampaign } from '#storage/db/change-table.ts'
+import { toast } from '#platform/toasts.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { writeTransaction } from '#storage/db/write-transaction.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -36,16 +37,35 @@ test.each([
   expect(Array.from(recipients.children, ({ textContent }) => textContent)).toEqual(names)
 })
 
-test('money goes to nobody before somebody is chosen', async () => {
+/** On the DM's device. */
+async function open(table: CampaignTable) {
   await emptyDevice()
   setSeat(defaultSeat)
-  const chest = purse({ id: 'chest', name: 'An exchange’s chest', kind: 'party' })
   onTestFinished(followCampaign())
   await waitFor(() => expect(getSnapshot().ready).toBe(true))
-  const table = campaign({ purses: [chest, purse(), purse({ id: 'ben', name: 'Ben' })] })
-  publishTable(await changeCampaign(() => deepFreeze(table)))
+  publishTable(await changeCampaign(() => table))
   const Form = () => <GiveHoldingForm purses={useLedgerValue(({ purses }) => purses) ?? []} onDone={() => {}} />
   render(<Form />, { wrapper: PreferencesProvider })
+}
+
+test('coins stay where what was to go with them is gone', async () => {
+  const purses = [ana, purse({ id: 'ben', name: 'Ben' })]
+  await open(campaign({ purses, holdings: [holding()] }))
+  await userEvent.selectOptions(await screen.findByLabelText('Give from'), 'Ana')
+  await userEvent.selectOptions(screen.getByLabelText('Give to'), 'Ben')
+  await userEvent.type(screen.getByLabelText('Coins to give'), '1')
+  await userEvent.selectOptions(screen.getByLabelText('Holding to give'), 'Rope · × 1')
+  const traded = await changeCampaign(() => campaign({ purses }))
+  act(() => publishTable(traded))
+  screen.getByText('Rope · × 1 · not available')
+  await userEvent.click(screen.getByRole('button', { name: 'Give' }))
+  await waitFor(() => expect(toast.getToasts()).toMatchObject([{ title: 'Not enough items to transfer.' }]))
+  expect(money(await readCampaign(), 'ben')).toBe(money(traded, 'ben'))
+})
+
+test('money goes to nobody before somebody is chosen', async () => {
+  const chest = purse({ id: 'chest', name: 'An exchange’s chest', kind: 'party' })
+  await open(campaign({ purses: [chest, purse(), purse({ id: 'ben', name: 'Ben' })] }))
 
   await userEvent.type(await screen.findByLabelText('Coins to give'), '1')
   screen.getByText('= 1 gp')

@@ -41,7 +41,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   )
   const offered = joinLikeLots(movable, (id) => id === chosenItem)
   const item = offered.find((holding) => holding.id === chosenItem)
-  const inputs = [from?.id, to?.id, coins.trim(), item?.id, quantity].join('|')
+  const inputs = [from?.id, to?.id, coins.trim(), chosenItem, quantity].join('|')
   const { commandId, renew } = useCommandId(inputs)
   const copper = coins.trim() === '' ? 0 : readMoney(coins, 'gp').copper
 
@@ -49,8 +49,9 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
     event.preventDefault()
     if (isBusy || copper === undefined || !from || !to) return
     setBusy(true)
-    const units = item ? quantity : 0
-    const fields = { fromId: from.id, toId: to.id, copper, holdingId: item?.id ?? null, quantity: units }
+    // What somebody else took meanwhile is refused: the coins were to go with it.
+    const units = chosenItem ? quantity : 0
+    const fields = { fromId: from.id, toId: to.id, copper, holdingId: chosenItem || null, quantity: units }
     if (await give(fields, { commandId })) {
       renew()
       setCoins('')
@@ -122,7 +123,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
                   value: holding.id,
                   label: `${holding.name} · × ${holding.quantity}`,
                 }))}
-                value={item?.id}
+                value={chosenItem}
                 onChange={setItem}
               />
             </FormField>
