@@ -135,7 +135,7 @@ function Spells({ sheet }: { sheet: CharacterSheet }) {
     <List
       title="Spells"
       lines={[
-        `Spell attack ${signedNumber(bonus + spellAttackExtra)} · Spell save DC ${8 + bonus + spellDcExtra}`,
+        `Spell attack ${signedNumber(bonus + spellAttackExtra)} · Spell save DC ${8 + bonus + spellDcExtra} · ${spellAbility.toUpperCase()}`,
         ...spells.toSorted((a, b) => a.level - b.level).map(line),
       ]}
     />

@@ -6,6 +6,7 @@ import {
   abilityScore,
   boundedIntegerText,
   lastingHitPoints,
+  legacySpellAbility,
   levelFromClasses,
   temporaryHitPoints,
 } from './sheet-from-legacy.ts'
@@ -38,6 +39,7 @@ export function legacySheetFields(reading: SheetReading): string[] {
     attacks: attacks.length > 0,
     equipment: equipment.length > 0,
     spells: spells.length > 0,
+    spellAbility: legacySpellAbility(reading) !== undefined,
     resources: resources.length > 0,
     description: hasText('traits', 'ideals', 'bonds', 'flaws', 'alignment', 'experience'),
     notes: hasText('attacks', 'equipment', 'spells', 'proficiencies', 'other'),

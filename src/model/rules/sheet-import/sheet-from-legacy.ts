@@ -1,5 +1,11 @@
 import { clamp } from '../../base/clamp.ts'
-import { abilityKeys, abilityModifier, isSkillName, skillAbilities } from '../../records/characters/abilities.ts'
+import {
+  abilityKeys,
+  type AbilityKey,
+  abilityModifier,
+  isSkillName,
+  skillAbilities,
+} from '../../records/characters/abilities.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { type CharacterSheet, longSheetText, shortSheetText } from '../../records/characters/character-sheet.ts'
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
@@ -40,6 +46,14 @@ export function lastingHitPoints(text: string): { hp: number; maxHp: number } | 
   return hp === undefined
     ? undefined
     : { hp: hitPointCount(hp), maxHp: Math.max(hitPointCount(hp), hitPointCount(most)) }
+}
+
+const spellAbility = /(?:spellcasting ?ability\b[^:\n]*:\s*|spell save dc \d+ · )([a-z]{3})/i
+
+/** What the spells go by, where a form or a printed sheet names it. */
+export function legacySpellAbility({ other, spells }: SheetReading): AbilityKey | undefined {
+  const [, named = ''] = spellAbility.exec(`${other}\n${spells}`) ?? []
+  return abilityKeys.find((ability) => ability === named.toLowerCase())
 }
 
 /** What the texts add to a sheet's notes, in full; the sheet keeps as much as it can hold. */
@@ -89,6 +103,7 @@ export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): C
     scores,
     saves,
     skills,
+    spellAbility: legacySpellAbility(reading) ?? blank.spellAbility,
     initiative: initiative === undefined ? blank.initiative : withinBonus(initiative - modifier('dex')),
     ...lastingHitPoints(reading.hitPoints),
     tempHp: hitPointCount(temporary),

@@ -62,6 +62,14 @@ test.each([
   expect(sheetFromFormFields({ Name: 'Ana', STR: '8', ...fields })).toMatchObject({ hitDice }),
 )
 
+test.each([
+  [{ 'SpellcastingAbility 2': 'Wisdom' }, 'wis'],
+  [{ 'Spellcasting Ability': 'CHA', 'SpellSaveDC  2': '14' }, 'cha'],
+  [{ 'Spellcasting Ability': 'none' }, 'int'],
+])('a form’s spells in %j go by %s', (fields, spellAbility) =>
+  expect(sheetFromLegacy(sheetFromFormFields({ Name: 'Ana', STR: '8', ...fields }))).toMatchObject({ spellAbility }),
+)
+
 test('temporary hit points are no maximum', () => {
   const reading = sheetFromFormFields({ Name: 'Ana', STR: '8', HPCurrent: '12', HPTemp: '20' })
   expect(sheetFromLegacy(reading)).toMatchObject({ hp: 12, maxHp: 12, tempHp: 20 })
@@ -96,6 +104,7 @@ test('a sheet that was printed here is read back, with the page’s margins arou
       'Attacks',
       'Shortbow · +7 to hit · 1d6+4 piercing',
       'Spells',
+      'Spell attack +7 · Spell save DC 15 · DEX',
       'Mage Hand · Cantrip',
       'Shield · Level 1 · Prepared',
     ],
@@ -118,6 +127,7 @@ test('a sheet that was printed here is read back, with the page’s margins arou
     initiative: 1,
     hitDice: '5d8',
     attacks: [{ name: 'Shortbow', bonus: 7 }],
+    spellAbility: 'dex',
     spells: [
       { name: 'Mage Hand', level: 0 },
       { name: 'Shield', level: 1 },
