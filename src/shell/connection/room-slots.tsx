@@ -37,9 +37,9 @@ export function SyncNoticeSlot() {
 
 export function LeftRoomSlot() {
   const { joined } = useRoomState()
-  const { db, isRemoved } = useActiveCampaign()
+  const { db, name, isRemoved } = useActiveCampaign()
   const isDm = useSeat().role === 'dm'
-  return <Suspense>{!joined && isDm && !isRemoved && <LeftRoomNotice key={db} />}</Suspense>
+  return <Suspense>{!joined && isDm && !isRemoved && <LeftRoomNotice key={`${db} ${name}`} />}</Suspense>
 }
 
 export function TurnNoticeSlot() {
