@@ -73,7 +73,7 @@ test('through two servers with one database, a campaign is played on several dev
 
   await dm.getByText('Joined participants (2)').waitFor()
   await dm.getByRole('button', { name: 'Allow character editing' }).click()
-  await dm.getByText('Character editing is allowed for Kaito.').waitFor()
+  await dm.getByText(/^Character editing is allowed for .*Kaito/).waitFor()
   await dm.getByRole('button', { name: 'Room settings' }).click()
   await dm.getByRole('checkbox', { name: 'Allow party fund' }).check()
   await goToShop(jo)

@@ -43,6 +43,8 @@ const QuestUpdateNotifier = lazyPart(
 
 const NewsNotifier = lazyPart(async () => (await import('#desk/home/news-notifier.tsx')).NewsNotifier, Nothing)
 
+const TurnNotifier = lazyPart(async () => (await import('#tabletop/turns/turn-notifier.tsx')).TurnNotifier, Nothing)
+
 const VoteNotifier = lazyPart(async () => (await import('#tabletop/zones/vote-notifier.tsx')).VoteNotifier, Nothing)
 
 const ChatCourier = lazyPart(async () => (await import('#share/chat/stored-outboxes.ts')).ChatCourier, Nothing)
@@ -114,12 +116,14 @@ function PlayerNotices() {
   const isVoting = useLedgerValue(({ journal }) => journal.world?.zoneRequests !== undefined) === true
   const [hasVoted, setVoted] = useState(isVoting)
   if (isVoting && !hasVoted) setVoted(true)
+  const isFighting = useLedgerValue(({ journal }) => journal.world?.tabletop?.presentation !== undefined) === true
   return (
     isPlayer && (
       <Suspense>
         <QuestUpdateNotifier />
         <NewsNotifier />
         {hasVoted && <VoteNotifier />}
+        {isFighting && <TurnNotifier />}
       </Suspense>
     )
   )

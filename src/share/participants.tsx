@@ -9,6 +9,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
+import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { PreviewAsPlayerDialog } from '#shell/preview/preview-as-player-dialog.tsx'
 import type { SeatEntry } from '#storage/state/room-state.ts'
@@ -28,17 +29,22 @@ export function seatsCalled(who: string, seats: readonly SeatEntry[]): SeatEntry
   return seats.filter(({ name }) => seatInSentence(name) === who)
 }
 
-/** Whose players have an empty sheet, and may write nothing into it. */
-function shutOutCharacters(table: CampaignTable, seats: readonly SeatEntry[]): Purse[] {
-  return table.purses.filter((purse) => {
-    if (seats.every(({ purseId }) => purseId !== purse.id) || mayEditSheetField(purse, 'classes')) return false
-    return !characterSheetView(purse, [], importedSheetOf(table, purse.id)).classes
-  })
+/** Characters with an empty sheet, into which their players may write nothing. */
+function shutOutCharacters(table: CampaignTable): Purse[] {
+  return table.purses.filter(
+    (purse) =>
+      isPlayerCharacter(table, purse) &&
+      !mayEditSheetField(purse, 'classes') &&
+      !characterSheetView(purse, [], importedSheetOf(table, purse.id)).classes,
+  )
 }
 
-function ShutOutPlayers({ characters }: { characters: readonly Purse[] }) {
+/** Opens the sheets of those who haven't joined yet, too: on a first evening, players come one after the other. */
+function ShutOutPlayers({ table, seats }: { table: CampaignTable; seats: readonly SeatEntry[] }) {
+  const characters = shutOutCharacters(table)
+  const isAnybodyHere = seats.some(({ purseId }) => purseId && findById(characters, purseId))
   const { isLocked, runRoomAction } = useRoomActions()
-  const keepFocus = useKeptFocus(characters.length > 0)
+  const keepFocus = useKeptFocus(isAnybodyHere)
   const letEdit = () => {
     keepFocus()
     return runRoomAction(async () => {
@@ -49,7 +55,7 @@ function ShutOutPlayers({ characters }: { characters: readonly Purse[] }) {
         tellOutcome(outcome, `Character editing is allowed for ${joinNames(characters.map(({ name }) => name))}.`)
     })
   }
-  if (characters.length === 0) return null
+  if (!isAnybodyHere) return null
   return (
     <p>
       Some players have an empty sheet that they can’t fill in yet.{' '}
@@ -110,7 +116,7 @@ export function Participants() {
           )
         })}
       </ul>
-      {role === 'dm' && table && <ShutOutPlayers characters={shutOutCharacters(table, seats)} />}
+      {role === 'dm' && table && <ShutOutPlayers table={table} seats={seats} />}
       <p className="small hint">Joined participants may be offline. Your connection status appears above.</p>
     </section>
   )

@@ -103,7 +103,7 @@ async function playAna(window: TestWindow, chance: Chance) {
     // Few amounts, so that two people often type the same.
     const by = 1 + chance.below(2)
     const field = chance.pick(['hp', 'copper', 'arrows'])
-    if (field === 'hp') kept.changeHitPoints(-by, true)
+    if (field === 'hp') kept.changeHitPoints(-by)
     if (field === 'copper') kept.change({ coins: copperToCoins(before.copper + by) })
     if (field === 'arrows')
       kept.change({

@@ -256,10 +256,10 @@ export function keepSheet(source: SheetSource) {
     /** Lets what is written wait until the same person is back. Hits aren't kept. */
     wait: () => kept.draft.taps.length === 0 && drafts?.wait?.() === true,
     change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
-    /** Counts a hit or healing; `waits` is for those that are saved with the rest. */
-    changeHitPoints: (by: number, waits = false): void => {
+    /** Counts a hit or healing. */
+    changeHitPoints: (by: number): void => {
       change((draft, sheet) => tapped(draft, sheet, by))
-      if (!waits && isTappedOnly()) void saveSoon()
+      if (isTappedOnly()) void saveSoon()
     },
     /** Where somebody else changed the same, says whose counts. */
     decide: (prefer: 'mine' | 'theirs'): void => {

@@ -85,8 +85,8 @@ export interface OpenSheet {
   /** It was refused for what somebody else changed, too. The user may `decide` whose counts, and save again. */
   isClashing: boolean
   change: (changes: Partial<CharacterSheet>) => void
-  /** Counts a hit or healing, and saves it at once when nothing else waits; one that `waits` is saved with the rest. */
-  changeHitPoints: (by: number, waits?: boolean) => void
+  /** Counts a hit or healing, and saves it at once when nothing else waits. */
+  changeHitPoints: (by: number) => void
   save: () => Promise<void>
   decide: (prefer: 'mine' | 'theirs') => void
   /** Drops what isn't saved. */

@@ -116,6 +116,18 @@ test('damage, a spell slot and a spent resource wait together until they are sav
   })
 })
 
+test('damage is saved by itself when nothing else waits, and whoever is down by it rolls death saves', async () => {
+  await openSheet('player')
+  await press('Edit sheet')
+  await type('Damage / healing amount', '13')
+  await press('Apply damage')
+  await waitFor(async () => expect(await stored()).toMatchObject({ hp: 0, tempHp: 0 }))
+  await press('Play sheet')
+  await screen.findByRole('button', { name: 'Roll death saving throw' })
+  await turnTo('Skills')
+  screen.getByRole('button', { name: 'DEX save +0' })
+})
+
 test('a long rest is asked about, and saved like any change', async () => {
   await openSheet('dm')
   await press('Edit sheet')

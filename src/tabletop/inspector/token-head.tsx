@@ -1,6 +1,7 @@
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { isOpenTo } from '#shell/links/is-open-to.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -32,9 +33,16 @@ export function TokenHead({ token, table, seat }: { token: MapToken; table: Camp
   )
 }
 
-function useTokenHref({ kind, entityId, encounterId }: MapToken, table: CampaignTable, seat: Seat): string | undefined {
+function useTokenHref(
+  { kind, entityId = '', encounterId }: MapToken,
+  table: CampaignTable,
+  seat: Seat,
+): string | undefined {
+  // Players roll from their sheet.
+  if (kind === 'character' && seat.role === 'player' && seat.purseIds.includes(entityId))
+    return characterSheetHref(entityId)
   if (kind === 'character' || kind === 'ship') {
-    return recordHref(table, { reference: { kind: kind === 'ship' ? 'property' : kind, id: entityId ?? '' } }, seat)
+    return recordHref(table, { reference: { kind: kind === 'ship' ? 'property' : kind, id: entityId } }, seat)
   }
   const href = `/encounters?encounter=${encodeURIComponent(encounterId ?? '')}`
   return encounterId !== undefined && isOpenTo(href, seat.role === 'dm') ? href : undefined

@@ -7,6 +7,7 @@ import type { MoveRequest } from '#model/records/world/move-request.ts'
 import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { tokenBox } from '#model/rules/maps/tokens.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import type { Size } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
@@ -164,7 +165,11 @@ function NotYourTurnNotice({ map, token, turn, camera }: NotYourTurnProps) {
   return (
     <p ref={element} role="status" className="map-turn-notice" data-tone="paper">
       <strong>{turn.myTurn ? `Not ${token.label}’s turn.` : 'Not your turn.'}</strong> {actingPhrase(turn, tokens)}. You
-      can move {token.label} on their turn. Pings, measuring and your sheet still work.
+      can move {token.label} on their turn. Pings, measuring and{' '}
+      <AppLink href="/characters" className="link">
+        your sheet
+      </AppLink>{' '}
+      still work.
     </p>
   )
 }

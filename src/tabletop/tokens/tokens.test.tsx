@@ -1,3 +1,4 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
@@ -23,7 +24,7 @@ const mira = token({ kind: 'character', entityId: 'mira' })
 const guard = token({ id: 'guard', label: 'Guard', column: 3, row: 4, style: { labels: 'selected' } })
 const spy = token({ id: 'spy', label: 'Spy', column: 8, visibility: 'dm' })
 
-function open(tokens: MapToken[], { grid = true, turn }: { grid?: boolean; turn?: TurnStatus } = {}) {
+async function open(tokens: MapToken[], { grid = true, turn }: { grid?: boolean; turn?: TurnStatus } = {}) {
   const map = mapRecordSchema.parse({
     id: 'bridge',
     name: 'Bridge',
@@ -43,7 +44,7 @@ function open(tokens: MapToken[], { grid = true, turn }: { grid?: boolean; turn?
     group: { placing, plan: createStore(undefined) },
   }
   const camera = createMapCamera()
-  return render(
+  const component = () => (
     <StandingLayer camera={camera}>
       <TokenLayer
         {...{ map, tokens, tools, turn, camera }}
@@ -52,12 +53,15 @@ function open(tokens: MapToken[], { grid = true, turn }: { grid?: boolean; turn?
         speedFeet={30}
         onActivate={() => {}}
       />
-    </StandingLayer>,
+    </StandingLayer>
   )
+  const router = createRouter({ routeTree: createRootRoute({ component }), history: createMemoryHistory() })
+  await router.load()
+  render(<RouterProvider router={router as never} />)
 }
 
-test('the DM sees what is hidden, and where a dragged token would stand', () => {
-  open([mira, guard, spy])
+test('the DM sees what is hidden, and where a dragged token would stand', async () => {
+  await open([mira, guard, spy])
   expect(screen.getAllByRole('button').map((button) => button.getAttribute('aria-label'))).toEqual([
     'Mira',
     'Guard',
@@ -75,9 +79,9 @@ test.each<[string, TurnStatus | undefined, string, string?]>([
   ['outside a fight', undefined, 'Mira (you)'],
   ['in a fight', { ...guardActs, myTurn: false }, 'You', 'Not your turn.'],
   ['while another one of theirs acts', { ...guardActs, myTurn: true }, 'You', 'Not Mira’s turn.'],
-])('a player finds the own token %s', (_, turn, name, refusal) => {
+])('a player finds the own token %s', async (_, turn, name, refusal) => {
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['mira'] })
-  open([mira, guard], { ...(turn && { turn }) })
+  await open([mira, guard], { ...(turn && { turn }) })
   screen.getByText(name)
   screen.getByText('Release to move')
   expect(screen.queryByText(/You can move Mira on their turn/)?.textContent).toBe(
@@ -86,8 +90,8 @@ test.each<[string, TurnStatus | undefined, string, string?]>([
   )
 })
 
-test('without a grid there are no tokens', () => {
-  open([mira, guard], { grid: false })
+test('without a grid there are no tokens', async () => {
+  await open([mira, guard], { grid: false })
   expect(screen.queryAllByRole('button')).toEqual([])
 })
 

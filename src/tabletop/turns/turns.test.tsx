@@ -25,6 +25,7 @@ import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { MapCombatStatus, TurnStrip } from './combat-status.tsx'
 import { addTokensToInitiative, removeTokensFromCombat } from './initiative-changes.ts'
 import { InitiativePanel } from './initiative-panel.tsx'
+import { TurnNotifier } from './turn-notifier.tsx'
 import { useMapFight } from './use-map-fight.ts'
 
 beforeEach(emptyDevice)
@@ -102,6 +103,7 @@ async function openBridge(encounterId: string) {
           openControls={() => {}}
           onClose={() => {}}
         />
+        <TurnNotifier />
       </>
     )
   }
@@ -207,8 +209,11 @@ test('players keep the order that they know while the room can’t be reached', 
   document.dispatchEvent(new Event('visibilitychange'))
   await screen.findByText('Your turn: Ana')
   screen.getByText('Speed 30 ft (from your sheet, shown as a guide)')
+  // It isn't the map's address: another screen would tell it, too.
+  await told('Your turn: Ana')
   answer = () => Response.json(null)
   document.dispatchEvent(new Event('visibilitychange'))
   await screen.findByText('The DM is not showing combat on this map.')
   expect(screen.queryByText('Your turn: Ana')).toBeNull()
+  await waitFor(() => expect(toast.getToasts()).toEqual([]))
 })

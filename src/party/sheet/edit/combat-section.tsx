@@ -109,7 +109,7 @@ type DamageHealControlProps = Pick<OpenSheet, 'sheet' | 'changeHitPoints'> & { d
 function DamageHealControl({ sheet, changeHitPoints, disabled }: DamageHealControlProps) {
   const [amount, setAmount] = useState(1)
   const part = useRef<HTMLDivElement>(null)
-  const apply = (sign: 1 | -1) => reportFault(part.current) || changeHitPoints(sign * amount, true)
+  const apply = (sign: 1 | -1) => reportFault(part.current) || changeHitPoints(sign * amount)
   return (
     <div ref={part} className="edit-harm">
       <NumberField label="Damage / healing amount" value={amount} disabled={disabled} onChange={setAmount} />

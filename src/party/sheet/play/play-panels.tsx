@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { signedNumber, skillAbilities, skillNames } from '#model/records/characters/abilities.ts'
+import { abilityKeys, signedNumber, skillAbilities, skillNames } from '#model/records/characters/abilities.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { trainedBonus } from '#model/rules/characters/trained-bonus.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -13,11 +13,14 @@ interface ListPanelProps {
 
 interface ActionsPanelProps extends ListPanelProps, Pick<CharacterSheet, 'attacks'> {
   initiative: number
+  /** At no hit points, death saves are all that is left to do. */
+  isDown: boolean
 }
 
-export const ActionsPanel = memo(function ActionsPanel({ attacks, initiative, mayAdd }: ActionsPanelProps) {
+export const ActionsPanel = memo(function ActionsPanel({ attacks, initiative, isDown, mayAdd }: ActionsPanelProps) {
   return (
     <>
+      {isDown && <SheetRoll kind="death" label="Roll death saving throw" />}
       <SheetRoll isLine kind="initiative" label={`Initiative ${signedNumber(initiative)}`} />
       {attacks.length === 0 && (
         <p className="small hint mt-3">
@@ -93,14 +96,27 @@ export const SpellsPanel = memo(function SpellsPanel({
   )
 })
 
-export const SkillsPanel = memo(function SkillsPanel(sheet: Pick<CharacterSheet, 'scores' | 'proficiency' | 'skills'>) {
+type SkillsPanelProps = Pick<CharacterSheet, 'scores' | 'proficiency' | 'saves' | 'skills'>
+
+/** Saving throws come first: the DM asks for them in the middle of a fight. */
+export const SkillsPanel = memo(function SkillsPanel(sheet: SkillsPanelProps) {
   return (
-    <div className="play-skills">
-      {skillNames.map((skill) => {
-        const training = sheet.skills[skill] ?? { rank: 0, extra: 0 }
-        const bonus = trainedBonus(sheet, training, skillAbilities[skill])
-        return <SheetRoll key={skill} isLine kind="skill" of={skill} label={`${skill} ${signedNumber(bonus)}`} />
-      })}
-    </div>
+    <>
+      <div className="play-saves">
+        {abilityKeys.map((ability) => {
+          const bonus = signedNumber(trainedBonus(sheet, sheet.saves[ability], ability))
+          return (
+            <SheetRoll key={ability} isLine kind="save" of={ability} label={`${ability.toUpperCase()} save ${bonus}`} />
+          )
+        })}
+      </div>
+      <div className="play-skills">
+        {skillNames.map((skill) => {
+          const training = sheet.skills[skill] ?? { rank: 0, extra: 0 }
+          const bonus = trainedBonus(sheet, training, skillAbilities[skill])
+          return <SheetRoll key={skill} isLine kind="skill" of={skill} label={`${skill} ${signedNumber(bonus)}`} />
+        })}
+      </div>
+    </>
   )
 })

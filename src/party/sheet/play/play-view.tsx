@@ -96,12 +96,13 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTra
               <ActionsPanel
                 attacks={sheet.attacks}
                 initiative={abilityModifier(scores.dex) + sheet.initiative}
+                isDown={sheet.hp === 0 && sheet.maxHp > 0}
                 mayAdd={open.mayChange('attacks')}
               />
             )}
             {section === 'spells' && <SpellsPanel spells={sheet.spells} mayAdd={open.mayChange('spells')} />}
             {section === 'skills' && (
-              <SkillsPanel scores={scores} proficiency={sheet.proficiency} skills={sheet.skills} />
+              <SkillsPanel scores={scores} proficiency={sheet.proficiency} saves={sheet.saves} skills={sheet.skills} />
             )}
           </div>
         </section>

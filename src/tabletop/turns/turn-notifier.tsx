@@ -1,0 +1,51 @@
+import { useLocation, useRouter } from '@tanstack/react-router'
+import { type RefObject, useEffect, useRef } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { toast } from '#platform/toasts.ts'
+import { navigateTo } from '#shell/links/navigate-to.ts'
+import { useMapFight } from './use-map-fight.ts'
+
+const wholeTable = (table: CampaignTable) => table
+
+/** Tells players of their turn in a fight while they look at something else than the map, such as the sheet they roll from. */
+export function TurnNotifier() {
+  const table = useLedgerValue(wholeTable)
+  const isAtMaps = useLocation({ select: ({ pathname }) => pathname === '/maps' })
+  /** The map has told whose turn it is. */
+  const isRead = useRef(false)
+  useEffect(() => {
+    if (isAtMaps) isRead.current = true
+  }, [isAtMaps])
+  const { maps, tabletop } = readWorld(table?.journal.world)
+  const map = findById(maps, tabletop?.presentation?.mapId ?? '')
+  return !isAtMaps && table && map && <Turns table={table} map={map} isRead={isRead} />
+}
+
+interface TurnsProps {
+  table: CampaignTable
+  map: MapRecord
+  isRead: RefObject<boolean>
+}
+
+function Turns({ table, map, isRead }: TurnsProps) {
+  const router = useRouter()
+  const { order, movement } = useMapFight(map, table, useSeat())
+  const isKnown = order !== undefined
+  const own = movement.combat && movement.myTurn ? movement.acting?.label : undefined
+  useEffect(() => {
+    if (!isKnown) return undefined
+    const wasRead = isRead.current
+    isRead.current = false
+    if (own === undefined || wasRead) return undefined
+    const message = toast(`Your turn: ${own}`, {
+      duration: 20_000,
+      action: { label: 'View', onClick: () => navigateTo(router, '/maps') },
+    })
+    return () => void toast.dismiss(message)
+  }, [isKnown, own, isRead, router])
+  return null
+}
