@@ -8,6 +8,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
 import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
+import { otherHitPoints } from '#model/rules/encounters/party-combatants.ts'
 import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
 import { onePress } from '#platform/one-press.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
@@ -147,6 +148,7 @@ export function BattleTracker(props: BattleTrackerProps) {
               elementId={placeOf(combatant.id)}
               combatant={combatant}
               portrait={findById(purses, combatant.id)?.portrait}
+              sheetHp={otherHitPoints(purses, combatant)}
               isActing={combatant === active}
               isOpen={cards.isOpen(combatant.id)}
               onPress={cards.press}

@@ -10,6 +10,8 @@ interface CombatantRowProps {
   combatant: Combatant
   /** Of a character of the campaign. */
   portrait: string | undefined
+  /** What the sheet says, where that is another number. */
+  sheetHp: number | undefined
   isActing: boolean
   isOpen: boolean
   onPress: (id: string) => void
@@ -17,7 +19,7 @@ interface CombatantRowProps {
 
 /** One line of the roster: the place in the order, who it is, what is left of them. Their card may lie under it. */
 export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps) {
-  const { elementId, combatant, portrait, isActing, isOpen, onPress } = props
+  const { elementId, combatant, portrait, sheetHp, isActing, isOpen, onPress } = props
   const { id, name, side, initiative, hp, maxHp, ac, conditions } = combatant
   const isAlly = side === 'ally'
   return (
@@ -46,7 +48,10 @@ export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps)
         {isAlly ? <Person name={name} portrait={portrait} /> : <CreatureFace creature={combatant} />}
         <span className="combatant-called">
           <span className="name">{name}</span>
-          <span className="meta">{hp === 0 ? 'Defeated' : conditions || `AC ${ac}`}</span>
+          <span className="meta">
+            {hp === 0 ? 'Defeated' : conditions || `AC ${ac}`}
+            {sheetHp !== undefined && ` · sheet: ${sheetHp} HP`}
+          </span>
         </span>
         <span className="combatant-hits figure">
           <strong>{hp}</strong> / {maxHp}

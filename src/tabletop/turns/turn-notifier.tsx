@@ -1,5 +1,5 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
-import { type RefObject, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -20,32 +20,36 @@ export function TurnNotifier() {
   useEffect(() => {
     if (isAtMaps) isRead.current = true
   }, [isAtMaps])
+  const takeRead = useCallback(() => {
+    const was = isRead.current
+    isRead.current = false
+    return was
+  }, [])
   const { maps, tabletop } = readWorld(table?.journal.world)
   const map = findById(maps, tabletop?.presentation?.mapId ?? '')
-  return !isAtMaps && table && map && <Turns table={table} map={map} isRead={isRead} />
+  return !isAtMaps && table && map && <Turns table={table} map={map} takeRead={takeRead} />
 }
 
 interface TurnsProps {
   table: CampaignTable
   map: MapRecord
-  isRead: RefObject<boolean>
+  /** Whether the player comes from the map, and knows; asked once. */
+  takeRead: () => boolean
 }
 
-function Turns({ table, map, isRead }: TurnsProps) {
+function Turns({ table, map, takeRead }: TurnsProps) {
   const router = useRouter()
   const { order, movement } = useMapFight(map, table, useSeat())
   const isKnown = order !== undefined
   const own = movement.combat && movement.myTurn ? movement.acting?.label : undefined
   useEffect(() => {
     if (!isKnown) return undefined
-    const wasRead = isRead.current
-    isRead.current = false
-    if (own === undefined || wasRead) return undefined
+    if (takeRead() || own === undefined) return undefined
     const message = toast(`Your turn: ${own}`, {
       duration: 20_000,
       action: { label: 'View', onClick: () => navigateTo(router, '/maps') },
     })
     return () => void toast.dismiss(message)
-  }, [isKnown, own, isRead, router])
+  }, [isKnown, own, takeRead, router])
   return null
 }

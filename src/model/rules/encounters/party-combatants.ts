@@ -1,4 +1,5 @@
 import { clamp } from '../../base/clamp.ts'
+import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { type Combatant, newCustomEnemy } from '../../records/encounters/combatant.ts'
@@ -35,6 +36,12 @@ export function characterCombatant(table: Pick<CampaignTable, 'sheets'>, purse: 
     sheetAc: ac,
     sheetInitiative: initiativeBonus,
   } satisfies Combatant
+}
+
+/** What the sheet says where the fight counts otherwise: many a player takes hits there, and the fight keeps its own count. */
+export function otherHitPoints(purses: readonly Purse[], { id, hp }: Pick<Combatant, 'id' | 'hp'>): number | undefined {
+  const { sheet } = findById(purses, id) ?? {}
+  return sheet && sheet.maxHp > 0 && sheet.hp !== hp ? sheet.hp : undefined
 }
 
 /** Those who travel with the party and don't fight yet, without the sample's people. */
