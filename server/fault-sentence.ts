@@ -11,7 +11,14 @@ const advice: readonly (readonly [RegExp, string])[] = [
     /^(?:ECONN\w+|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|28000|28P01|3D000|57P0\d)$/,
     'See that the database runs, and that DATABASE_URL is right.',
   ],
-  [/^42501$/, 'Make the user in DATABASE_URL the owner of its database.'],
+  [
+    /^42501$/,
+    'Make the user in DATABASE_URL the owner of its database and of every table in it. A backup is restored as that user, with pg_restore --no-owner.',
+  ],
+  [
+    /^(?:\w*SELF_SIGNED_CERT\w*|UNABLE_TO_(?:GET_ISSUER|VERIFY)_\w+)$/,
+    'To trust the certificate of your database, add sslrootcert= to DATABASE_URL, with the file of the authority that signed it.',
+  ],
   [/^(?:ENOSPC|SQLITE_FULL|53100)$/, 'Make room on its disk.'],
   [/^SQLITE_(?:CORRUPT|NOTADB).*$/, 'Restore a backup.'],
 ]
