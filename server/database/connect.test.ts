@@ -1,5 +1,7 @@
 import { execFile as execFileBack } from 'node:child_process'
+import { once } from 'node:events'
 import { copyFile, mkdtemp, rm } from 'node:fs/promises'
+import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate, setTimeout as pause } from 'node:timers/promises'
@@ -7,7 +9,7 @@ import { promisify } from 'node:util'
 import { sql } from 'kysely'
 import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
-import { connectDatabase } from './connect.ts'
+import { awaitDatabase, connectDatabase } from './connect.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
 const execFile = promisify(execFileBack)
@@ -128,6 +130,25 @@ test('a change for which there is no room is gone, and the next one works', asyn
   expect(await notes()).toEqual(['next'])
   await db.destroy()
   await rm(folder, { recursive: true })
+})
+
+test('a server that starts before its PostgreSQL waits for it, and says so once', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  onTestFinished(() => log.mockRestore())
+  const closing = createServer((socket) => socket.destroy()).listen(0, '127.0.0.1')
+  await once(closing, 'listening')
+  const { port } = closing.address() as AddressInfo
+  await once(closing.close(), 'close')
+  const { db } = await connectDatabase(`postgres://ann@127.0.0.1:${port}/club`)
+  const waiting = awaitDatabase(db)
+  await expect.poll(() => log.mock.calls.length).toBe(1)
+  expect(log.mock.calls.join()).toMatch(/ECONNREFUSED.*See that the database runs.*this server waits/)
+  // What then answers there is no database: that is no reason to wait.
+  closing.listen(port, '127.0.0.1')
+  await expect(waiting).rejects.toThrow('Connection terminated')
+  expect(log).toHaveBeenCalledOnce()
+  closing.close()
+  await db.destroy()
 })
 
 describe.runIf(testDatabases.includes('postgres'))('when PostgreSQL closes connections', () => {

@@ -1,4 +1,6 @@
-import { Kysely, PostgresDialect } from 'kysely'
+import { setTimeout } from 'node:timers/promises'
+import { Kysely, PostgresDialect, sql } from 'kysely'
+import { faultSentence } from '../fault-sentence.ts'
 import { reportFault } from '../report-fault.ts'
 import { SettingFault } from '../settings.ts'
 import type { Schema } from './schema.ts'
@@ -25,6 +27,26 @@ export async function connectDatabase(url: string): Promise<Database> {
   }
   const { openEmbedded } = await import('./embedded.ts')
   return { db: openEmbedded(url.replace(/^file:/, '')), type: 'sqlite' }
+}
+
+/** Nobody listens there yet, or who does is still starting. */
+const isNotReady = (error: unknown) =>
+  error instanceof Error && 'code' in error && ['ECONNREFUSED', '57P03'].includes(String(error.code))
+
+/**
+ * Waits for a database that isn't up yet: a machine starts all its servers at once, and nobody is there to start this one
+ * again.
+ */
+export async function awaitDatabase<S>(db: Kysely<S>): Promise<void> {
+  for (let isTold = false; ; isTold = true)
+    try {
+      await sql`select 1`.execute(db)
+      return
+    } catch (error) {
+      if (!isNotReady(error)) throw error
+      if (!isTold) console.error(`${faultSentence(error)} Until then, this server waits.`)
+      await setTimeout(1000)
+    }
 }
 
 /** What follows a # would be left out in silence, and the driver's own error has the password in it. */
