@@ -9,6 +9,8 @@ const forPrograms = /\d\.\d{4,}|(?:operation recorded|Blacksmith service|Hourly 
 
 /** What nobody should read in a text of the random campaign, if there is anything: an id, one counted as many, or what only programs read. */
 export function wordFault(text: string): string | undefined {
-  const [found] = id.exec(text) ?? oneAsMany.exec(text) ?? forPrograms.exec(text) ?? []
+  // A smith's work is marked with its number, wherever it is sold later.
+  const said = text.replace(/Commission record: \S+\./, '')
+  const [found] = id.exec(said) ?? oneAsMany.exec(said) ?? forPrograms.exec(said) ?? []
   return found && `"${found}" in: ${text}`
 }
