@@ -9,15 +9,11 @@ import { goTo, goToShop, onPhone, ropeIn, travel } from './travel.ts'
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 const email = 'two-devices@example.org'
 
-/** Signs in on a phone that the account never used. */
-async function arrive(): Promise<Page> {
-  const { page } = await travel('/account', { before: skipOpening, ...onPhone })
-  await page.getByRole('button', { name: 'Sign in' }).click()
+async function signIn(page: Page): Promise<void> {
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Password').fill('correct horse battery')
   await page.locator('form').getByRole('button', { name: 'Sign in' }).click()
   await page.getByRole('link', { name: 'Continue on this device' }).click()
-  return page
 }
 
 test('a DM begins a turn at the table, ends it on the sofa, and both screens roll the dice', async () => {
@@ -30,7 +26,10 @@ test('a DM begins a turn at the table, ends it on the sofa, and both screens rol
   await ropeIn(laptop).getByRole('button', { name: 'Buy' }).click()
   await laptop.getByText('Turn saved to room.').waitFor()
 
-  const tablet = await arrive()
+  // One that the account never used.
+  const { page: tablet } = await travel('/account', { before: skipOpening, ...onPhone })
+  await tablet.getByRole('button', { name: 'Sign in' }).click()
+  await signIn(tablet)
   await tablet.getByRole('heading', { name: 'Choose your campaign' }).waitFor()
   expect(await findBarriers(tablet)).toEqual([])
   await tablet.getByRole('button', { name: /^Resume/ }).tap()
@@ -53,4 +52,12 @@ test('a DM begins a turn at the table, ends it on the sofa, and both screens rol
   await dice(tablet).waitFor({ state: 'attached' })
   await dice(laptop).waitFor({ state: 'attached' })
   expect(await dice(laptop).textContent()).toBe(await dice(tablet).textContent())
+
+  // Whoever signs out takes a copy home, which looks like the room's campaign.
+  await goTo(tablet, '/account')
+  await tablet.getByRole('button', { name: 'Sign out' }).tap()
+  await signIn(tablet)
+  await tablet.getByText('what you change here doesn’t reach your room').waitFor()
+  await tablet.getByRole('button', { name: 'Open the room' }).tap()
+  await tablet.getByRole('link', { name: /Room online/ }).waitFor()
 })
