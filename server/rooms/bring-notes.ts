@@ -1,5 +1,6 @@
 import type { Transaction } from 'kysely'
 import { deepFreeze } from '#model/base/frozen.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import type { Schema } from '../database/schema.ts'
 import type { Room, Seat } from './room.ts'
@@ -52,4 +53,15 @@ export async function withOwnNotes(
   if (entries.size === size) return room
   const inOrder = [...entries.values()].toSorted((one, other) => one.at - other.at)
   return { ...room, table: deepFreeze({ ...room.table, journal: { ...journal, entries: inOrder } }) }
+}
+
+/** Whoever's character the DM has removed takes what they wrote for themselves along to the next one. */
+export function withNotesOfRemoved(room: Room, { id: seatId, purseId }: Seat, { isOwn }: SeatProof): Room {
+  const { purses, journal } = room.table
+  const own = new Set(room.seats.filter(isOwn).map(({ id }) => id))
+  const isLeft = ({ visibility, purseId: writer, authorId, seatId: owner = authorId }: JournalEntry) =>
+    visibility === 'player' && own.has(owner) && !findById(purses, writer)
+  if (!journal.entries?.some(isLeft)) return room
+  const entries = journal.entries.map((entry) => (isLeft(entry) ? { ...entry, purseId, seatId } : entry))
+  return { ...room, table: deepFreeze({ ...room.table, journal: { ...journal, entries } }) }
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { inTalkOrder } from '#model/records/notes/chat-note.ts'
+import { purse } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { host, join, read, readWhole, send, signUp, type TestSeat } from '../testing/play.ts'
@@ -21,8 +22,8 @@ const say = (seat: TestSeat, text: string, to: object = { to: 'dm', purseId: 'an
   send(running.server, seat, [{ kind: 'message', id: randomUUID(), text, ...to }])
 
 /** Writes into the character's own journal. */
-const note = (seat: TestSeat, text: string) => {
-  const own = { title: 'Ana’s', text, visibility: 'player', purseId: 'ana' }
+const note = (seat: TestSeat, text: string, purseId = 'ana') => {
+  const own = { title: 'Mine', text, visibility: 'player', purseId }
   return send(running.server, seat, [{ kind: 'journal-note', id: randomUUID(), ...own }])
 }
 
@@ -175,3 +176,25 @@ test.each([
   for (const character of ['ana', 'ben']) expect(await privately(await join(server, dmAgain, character))).toEqual([])
   expect(await privately(dmAgain)).toHaveLength(2)
 })
+
+test.each([true, false])(
+  'whose character is removed has their own notes, also as the next one: an account %s',
+  async (isMember) => {
+    const { server } = running
+    const table = randomCampaign()
+    const dora = purse({ id: 'dora', name: 'Dora' })
+    const dm = await host(server, { ...table, purses: [...table.purses, dora] })
+    const token = isMember ? await signUp(server) : undefined
+    const player = await join(server, dm, 'dora', {}, token)
+    await note(player, 'Half a year.', 'dora')
+    const before = (await readWhole(server, dm)).purses.find(({ id }) => id === 'dora')
+    const changes = [{ store: 'purses', id: 'dora', before, after: null }]
+    await send(server, dm, [{ kind: 'patch', id: randomUUID(), changes }])
+    expect(await privately(player)).toEqual(['Half a year.'])
+
+    await leave(dm, player)
+    expect(await privately(await join(server, dm, 'ben'))).toEqual([])
+    const next = await join(server, dm, 'ana', isMember ? {} : { earlier: player.token }, token)
+    expect(await privately(next)).toEqual(['Half a year.'])
+  },
+)

@@ -48,7 +48,7 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
   return withRoomWriteLock(async () => {
     await prepareToLeave(codeInput)
     const room = readInvitation(codeInput, sessionId)
-    const earlier = earlierSeatTokens(purseId, name).slice(0, 40).join(' ')
+    const earlier = earlierSeatTokens(purseId, name, room.code).slice(0, 40).join(' ')
     const joined = await guardedRoomJoin({ ...room, purseId, name, invitation, earlier })
     await sendWaiting(room.code)
     await sitDown(holdSeat(newSeat({ ...joined, code: room.code })), name)

@@ -1,7 +1,7 @@
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
 import { visibleJournalEntries } from '../../rules/journal/journal-entries.ts'
 import { toldQuestIds } from '../quests/told-quests.ts'
-import { ownPurses, seat } from '../setting.ts'
+import { ownPurses } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 
 /** What the DM reads of the journal: a character's private entries are its player's alone. */
@@ -10,9 +10,12 @@ export const dmEntries = viewPart(
   (entries) => entries?.filter(({ visibility }) => visibility !== 'player'),
 )
 
-/** The party's entries and the viewer's own; they don't tell of quests that the viewer doesn't know. */
+/**
+ * The party's entries and the viewer's own, also of a character that the DM has hidden or removed. They don't tell of
+ * quests that the viewer doesn't know.
+ */
 export const shownEntries = viewPart(
-  (viewing) => [viewing.table.journal.entries, seat(viewing), toldQuestIds(viewing)],
+  (viewing) => [viewing.table.journal.entries, viewing.actor, toldQuestIds(viewing)],
   (entries, reader, questIds) =>
     entries &&
     visibleJournalEntries(entries, reader).map((shown): JournalEntry => {

@@ -129,10 +129,13 @@ export function earlierSeats(code: string, player: string): SeatId[] {
 
 /**
  * The secrets of seats that a guest of that name had as the character, first those given up: in a room that is made anew,
- * they prove whose the private notes of earlier ones are.
+ * they prove whose the private notes of earlier ones are. In the same room, those of characters that are gone do, too.
  */
-export function earlierSeatTokens(character: string, player: string): string[] {
-  const keys = valueKeys(earlierStart).filter((key) => key.endsWith(`.${character}.${player}`))
+export function earlierSeatTokens(character: string, player: string, code = ''): string[] {
+  const isSameRoom = (key: string) => code !== '' && key.startsWith(`${earlierStart}${code}.`)
+  const keys = valueKeys(earlierStart).filter(
+    (key) => key.endsWith(`.${character}.${player}`) || (isSameRoom(key) && key.endsWith(`.${player}`)),
+  )
   const kept = allLastSeats().filter((seat) => !seat.userId && seat.player === player && seat.purseIds[0] === character)
   return [...keys.flatMap((key) => readValue(key) ?? []), ...kept.map(({ token }) => token)]
 }
