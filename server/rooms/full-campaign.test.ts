@@ -126,7 +126,7 @@ describe.each(testDatabases)('a full campaign on %s', (database) => {
     ])
   })
 
-  test('loses what a removed character wrote for itself and still asked for', async () => {
+  test('loses what a removed character still asked for, and what it wrote for itself once the DM makes room', async () => {
     const { server } = running
     const { dm, ana } = await sit()
     await send(server, ana, [privateNote, wish, { ...privateNote, visibility: 'party' }])
@@ -141,8 +141,13 @@ describe.each(testDatabases)('a full campaign on %s', (database) => {
       sheets: without(before.sheets),
     }
     await send(server, dm, [diffToPatch(before, after)])
-    const { shares } = await server.call('readCloudRoomSize', dm)
-    expect(shares.filter(({ purseId }) => purseId === 'ana').map(({ part }) => part)).toEqual(['shared'])
+    const left = async () => {
+      const { shares } = await server.call('readCloudRoomSize', dm)
+      return shares.filter(({ purseId }) => purseId === 'ana').map(({ part }) => part)
+    }
+    expect(await left()).toEqual(['private', 'shared'])
+    await send(server, dm, [{ kind: 'share-clear', purseId: 'ana', part: 'private' }])
+    expect(await left()).toEqual(['shared'])
   })
 
   test('keeps a picture only as long as something shows it, wherever it is remembered', async () => {
