@@ -6,6 +6,7 @@ import { getPreviewSeat } from '../device/seat.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
 import { starterCatalogItems } from '../rules/starter-catalog.ts'
 import { listCatalog, listLexicon } from './catalog.ts'
+import { seedStarterCatalog } from './seed-campaign.ts'
 
 /** The open campaign as this device has it; while the DM previews as a player, what that player would see of it. */
 export async function readDeviceTable(): Promise<CampaignTable> {
@@ -24,6 +25,8 @@ export async function readDeviceGoods(): Promise<DeviceGoods> {
   // The DM's own goods and names would tell a player what is to come.
   if (getPreviewSeat())
     return { catalog: starterCatalogItems().toSorted((a, b) => a.name.localeCompare(b.name)), lexicon: [] }
+  // On a new device, a screen may ask for them before they are there.
+  await seedStarterCatalog().catch(() => {})
   const [catalog, lexicon] = await Promise.all([listCatalog(), listLexicon()])
   return { catalog, lexicon }
 }
