@@ -178,9 +178,9 @@ describe.runIf(testDatabases.includes('postgres'))('when PostgreSQL closes conne
     vi.restoreAllMocks()
   })
 
-  test('an idle one is replaced', async () => {
-    const closed = await close("state = 'idle'")
-    await expect.poll(() => log.mock.calls.length).toBe(closed)
+  test('idle ones are replaced, and told of once', async () => {
+    expect(await close("state = 'idle'")).toBeGreaterThan(0)
+    await expect.poll(() => log.mock.calls.length).toBe(1)
     // The driver's error holds the connection with its password.
     expect(log.mock.calls.join('\n')).toMatch(/^The database closed a connection\. error: terminating connection/)
     expect(await server.ask('activity', { token })).toMatchObject({ status: 200 })
