@@ -46,7 +46,8 @@ beforeEach(async () => {
 
 const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label)
 const attunement = () => screen.getByRole('switch', { name: /Requires attunement/ })
-const add = () => user.click(screen.getByRole('button', { name: 'Add loot' }))
+/** The last one may still be on its way. */
+const add = async () => user.click(await screen.findByRole('button', { name: 'Add loot' }))
 const added = () => getSnapshot().table?.holdings ?? []
 
 async function describeWand(value = '80 gp') {
