@@ -1,9 +1,10 @@
 import { Suspense, useSyncExternalStore } from 'react'
 import { preloadEngine } from '#ledger/engine.ts'
 import { useActiveCampaign } from '#ledger/use-campaign-name.ts'
-import { useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { getLargeLoadState, subscribeLargeLoad } from '#platform/large-load.ts'
+import { painted } from '#platform/painted.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 
@@ -16,6 +17,7 @@ const SyncNotice = lazyPart(async () => (await import('./sync-status-banner.tsx'
 const ScreenTurnNotice = lazyPart(async () => (await import('./turn-notice.tsx')).ScreenTurnNotice, Nothing)
 /** It comes after all that the first screen needs. */
 const LeftRoomNotice = lazyPart(async () => {
+  await painted()
   await preloadEngine().catch(() => {})
   return (await import('./left-room-notice.tsx')).LeftRoomNotice
 }, Nothing)
@@ -38,8 +40,9 @@ export function SyncNoticeSlot() {
 export function LeftRoomSlot() {
   const { joined } = useRoomState()
   const { db, name, isRemoved } = useActiveCampaign()
+  const { ready } = useLedgerState()
   const isDm = useSeat().role === 'dm'
-  return <Suspense>{!joined && isDm && !isRemoved && <LeftRoomNotice key={`${db} ${name}`} />}</Suspense>
+  return <Suspense>{ready && !joined && isDm && !isRemoved && <LeftRoomNotice key={`${db} ${name}`} />}</Suspense>
 }
 
 export function TurnNoticeSlot() {
