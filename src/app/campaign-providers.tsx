@@ -11,7 +11,7 @@ import {
 } from 'react'
 import { countShownCampaigns, followCampaign, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
-import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
@@ -35,17 +35,7 @@ import { PlayerDisplayHost } from './player-display-host.tsx'
 import { shellSlots } from './shell-slots.ts'
 import { wayOutForDm, wayOutForPlayers } from './way-out-of-refusal.ts'
 
-/** Only players are told what changes in their quests, and what the DM answers. */
-const QuestUpdateNotifier = lazyPart(
-  async () => (await import('#encounters/quests/quest-update-notifier.tsx')).QuestUpdateNotifier,
-  Nothing,
-)
-
-const NewsNotifier = lazyPart(async () => (await import('#desk/home/news-notifier.tsx')).NewsNotifier, Nothing)
-
-const TurnNotifier = lazyPart(async () => (await import('#tabletop/turns/turn-notifier.tsx')).TurnNotifier, Nothing)
-
-const VoteNotifier = lazyPart(async () => (await import('#tabletop/zones/vote-notifier.tsx')).VoteNotifier, Nothing)
+const PlayerNotices = lazyPart(async () => (await import('./player-notices.tsx')).PlayerNotices, Nothing)
 
 const ChatCourier = lazyPart(async () => (await import('#share/chat/stored-outboxes.ts')).ChatCourier, Nothing)
 
@@ -106,29 +96,6 @@ function OwnMusic() {
   return <Suspense>{isDm && isOwner && <MusicController />}</Suspense>
 }
 
-/**
- * What tells players of news on whatever screen. Each remembers what it knows, and tells what comes to that: with another
- * campaign, they begin anew.
- */
-function PlayerNotices() {
-  const isPlayer = useSeat().role === 'player'
-  // A vote that is over is no longer in the campaign's copy, and still news.
-  const isVoting = useLedgerValue(({ journal }) => journal.world?.zoneRequests !== undefined) === true
-  const [hasVoted, setVoted] = useState(isVoting)
-  if (isVoting && !hasVoted) setVoted(true)
-  const isFighting = useLedgerValue(({ journal }) => journal.world?.tabletop?.presentation !== undefined) === true
-  return (
-    isPlayer && (
-      <Suspense>
-        <QuestUpdateNotifier />
-        <NewsNotifier />
-        {hasVoted && <VoteNotifier />}
-        {isFighting && <TurnNotifier />}
-      </Suspense>
-    )
-  )
-}
-
 const loadToaster = () => import('#ui/messages/route-toaster.tsx')
 
 /** The first message needs what draws it, if the first screen hasn't brought it yet. Without a connection, it comes later. */
@@ -180,7 +147,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
       <WayOutContext value={wayOut}>
         <Messages isDrawn={isDrawn} />
         <RoomLoadingSlot />
-        {ready && <PlayerNotices key={shown} />}
+        <Suspense>{ready && role === 'player' && <PlayerNotices key={shown} />}</Suspense>
         {ready && <RoomMail />}
         {ready && <ImportNotices />}
         <ShellSlotsContext value={shellSlots}>
