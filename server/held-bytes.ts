@@ -11,7 +11,7 @@ const mostInAll = 256_000_000
 const leastOfRequest = 50_000
 
 /** Whoever sends no more than that for so long has lost the line, or wants to keep others from theirs. */
-const longestPause = 3000
+export const longestPause = 3000
 
 /** So much is here at a time of a file, and of whatever else is sent while it is read. */
 const mostInPieces = 3_000_000

@@ -9,6 +9,7 @@ import { countOf } from '#model/base/text.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { longestPause } from '../../held-bytes.ts'
 import { host, send, signUp } from '../play.ts'
 import type { Attack, Target } from './besieged-server.ts'
 import { sendBody } from './large-bodies.ts'
@@ -43,7 +44,10 @@ async function uploadAcross(target: Target, networkAt: (at: number) => string): 
   }
   const portrait = `data:image/png;base64,${'A'.repeat(900_000)}`
   const purses = Array.from({ length: 5 }, (_, at) => purse({ id: `hero-${at}`, name: `Hero ${at}`, portrait }))
-  ok((await host(server, campaign({ purses }), { token })).code)
+  const share = () => host(server, campaign({ purses }), { token })
+  // Where the machine is busy, the server may not have noticed yet that the others stand still.
+  const shareAgain = () => setTimeout(longestPause).then(share)
+  ok((await share().catch(shareAgain)).code)
   close(lines)
 }
 
