@@ -23,6 +23,8 @@ export async function withOwnNotes(
   proof: SeatProof,
 ): Promise<Room> {
   if (room.testSetup || room.seats.some(({ id }) => id === seatId)) return room
+  // A guest who comes for the first time has nothing to bring, and there may be many of them.
+  if (userId === null && !proof.shown.some(Boolean)) return room
   const seats = await transaction
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')
