@@ -292,7 +292,7 @@ test('whoever uses the keyboard stays in the encounter when a button goes with w
   await focusOn('article', 'Mill (copy)')
 })
 
-test('who passes a turn hears that the map shows the last one, until it is saved', async () => {
+test('players who see the fight on a map hear of each turn that passes, and the DM where they don’t', async () => {
   const combatants = ['Osk', 'Ulf'].map((name) => ({ ...newCustomEnemy(name), name }))
   await open([{ combatants, activeId: 'Osk' }])
   await press('Start encounter')
@@ -311,13 +311,19 @@ test('who passes a turn hears that the map shows the last one, until it is saved
   })
   const { journal } = campaign({ journal: { world: { ...emptyWorld(), combat } } })
   await act(async () => publishTable(await changeCampaign((table) => ({ ...table, journal }))))
+  const savedTurn = async () => {
+    const { body } = await encounterRequest('encounters/detail', { id: row?.id ?? '' })
+    return [body.activeId, body.round]
+  }
   await press(/^Next turn/)
-  await screen.findByText('On the map it’s still Osk’s turn.')
+  await waitFor(async () => expect(await savedTurn()).toEqual(['Ulf', 1]))
+  expect(screen.queryByText(/^On the map/)).toBeNull()
+  await userEvent.type(screen.getByLabelText('Round'), '2')
+  await screen.findByText('On the map it’s still Ulf’s turn.')
   await press('Save the turn')
   await waitFor(() => expect(screen.queryByText(/^On the map/)).toBeNull())
   expect(document.activeElement?.textContent).toContain('Next turn')
-  const { body } = await encounterRequest('encounters/detail', { id: row?.id ?? '' })
-  expect(body.activeId).toBe('Ulf')
+  expect(await savedTurn()).toEqual(['Ulf', 2])
 })
 
 test('the party joins the fight as its sheets tell, each once', async () => {

@@ -32,6 +32,7 @@ interface BattleTrackerProps {
   code: string
   encounter: Encounter
   change: OpenEncounter['change']
+  passTurn: OpenEncounter['passTurn']
   isLocked: boolean
   /** A combatant that was just added, to be named first. */
   newId: string | undefined
@@ -46,7 +47,7 @@ interface BattleTrackerProps {
 
 /** The fight: whose turn it is, and what is left of everybody. */
 export function BattleTracker(props: BattleTrackerProps) {
-  const { id, code, encounter, change, isLocked, newId, soughtId, onAdd, onBuild, shownTurn } = props
+  const { id, code, encounter, change, passTurn, isLocked, newId, soughtId, onAdd, onBuild, shownTurn } = props
   const { activeId, round, combatants } = encounter
   const purses = useCampaignPurses(code)
   const active = findById(combatants, activeId)
@@ -91,7 +92,7 @@ export function BattleTracker(props: BattleTrackerProps) {
   }
   // The same turn may pass in another window at this moment.
   const isStill = (now: Encounter) => now.activeId === activeId && now.round === round
-  const pass = (turn: typeof nextTurn) => void onePress(async () => change((now) => (isStill(now) ? turn(now) : now)))
+  const pass = (turn: typeof nextTurn) => void onePress(async () => passTurn((now) => (isStill(now) ? turn(now) : now)))
   const joining = (
     <>
       <Button
@@ -173,6 +174,7 @@ export function BattleTracker(props: BattleTrackerProps) {
                   isLocked={isLocked}
                   nameFieldId={`${prefix}name-${combatant.id}`}
                   change={change}
+                  passTurn={passTurn}
                 />
               </Placed>
             ))}

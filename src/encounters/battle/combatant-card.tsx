@@ -30,11 +30,12 @@ interface CombatantCardProps {
   isLocked: boolean
   nameFieldId: string
   change: OpenEncounter['change']
+  passTurn: OpenEncounter['passTurn']
 }
 
 /** Everything about one combatant, with what a fight needs most on top. */
 export const CombatantCard = memo(function CombatantCard(props: CombatantCardProps) {
-  const { combatant, isActing, isLocked, nameFieldId, change } = props
+  const { combatant, isActing, isLocked, nameFieldId, change, passTurn } = props
   const { id, name, side, hp, maxHp, ac, initiative, conditions } = combatant
   const full = useFullTotal()
   const edit: Edit = (next) =>
@@ -112,7 +113,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
           type="button"
           className="combatant-turn"
           aria-pressed={isActing}
-          onClick={() => change((now) => giveTurn(now, id))}
+          onClick={() => passTurn((now) => giveTurn(now, id))}
         >
           {isActing && <Check className="ico" aria-hidden />}
           {isActing ? 'Current turn' : 'Set active'}

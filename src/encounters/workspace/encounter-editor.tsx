@@ -185,12 +185,13 @@ function LoadedEncounter(props: LoadedEncounterProps) {
             code={saved.code}
             encounter={encounter}
             change={change}
+            passTurn={open.passTurn}
             isLocked={isLocked}
             newId={newId}
             soughtId={soughtId}
             onAdd={setNewId}
             onBuild={() => showTab('build')}
-            shownTurn={isOnMap && status === 'active' ? saved.body : undefined}
+            shownTurn={isOnMap && status === 'active' && !open.isBusy ? saved.body : undefined}
             save={() => void open.save().then((isSaved) => isSaved && onSaved())}
           />
         )}

@@ -2,6 +2,7 @@ import { attempt, must } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { settled } from '#model/base/settled.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { changeOfToday } from '#model/rules/encounters/encounter-of-today.ts'
 import { encounterChangedElsewhere, mergeEncounter } from '#model/rules/encounters/merge-encounter.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -64,6 +65,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
   let keeping: ReturnType<typeof setTimeout> | undefined
   let keptAt = 0
   let lastKept = Promise.resolve()
+  let lastTurn: Promise<unknown> = Promise.resolve()
 
   function show(next: Partial<KeptEncounter>): void {
     kept = { ...kept, ...next }
@@ -218,6 +220,11 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     if (kept.changed !== changed) show({ error: '', notice: '' })
   }
 
+  /** Players who see the fight on a map go by what is saved. */
+  function isFollowed({ status, code }: EncounterDetail): boolean {
+    return status === 'active' && readWorld(campaignOfEncounter({ code })?.journal.world).combat?.encounterId === id
+  }
+
   const rolls = keepRolls({ id, ask, current: () => kept, show, change, withNewest })
 
   return {
@@ -226,6 +233,12 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     ...encounterAwards({ id, campaignId, ask, act, done }),
     current: () => kept,
     change,
+    /** Changes whose turn it is. While players follow the fight, that saves it: each time, however fast turns pass. */
+    passTurn(turn: (encounter: Encounter) => Encounter): void {
+      change(turn)
+      if (!kept.saved || !isFollowed(kept.saved)) return
+      lastTurn = lastTurn.then(() => carryOut(sendChanges))
+    },
     save: () => act(sendChanges),
     start: () =>
       act(async () => {
