@@ -57,10 +57,8 @@ function isEntryList(value: unknown): value is readonly Entry[] {
   return Array.isArray(value) && value.every((entry) => isRecord(entry) && typeof entry['id'] === 'string')
 }
 
-/** Whether what both lists hold stands in another order. */
+/** Whether it isn’t just the same order with new entries at its end. */
 function isReordered(was: readonly Entry[], own: readonly Entry[]): boolean {
-  const ids = new Set(own.map(({ id }) => id))
-  const kept = was.filter(({ id }) => ids.has(id))
-  const known = new Set(kept.map(({ id }) => id))
-  return own.filter(({ id }) => known.has(id)).some(({ id }, index) => kept[index]?.id !== id)
+  const kept = was.filter(({ id }) => findById(own, id))
+  return kept.some(({ id }, index) => own[index]?.id !== id)
 }

@@ -180,6 +180,8 @@ test('sorting here keeps the order, and whoever joined elsewhere', () => {
   const joined = { ...was, combatants: [...three, enemy('d')] }
   expect(mergeEncounter(was, sorted, joined).combatants.map(({ id }) => id)).toEqual(['c', 'b', 'a', 'd'])
   expect(mergeEncounter(was, joined, sorted).combatants.map(({ id }) => id)).toEqual(['c', 'b', 'a', 'd'])
+  const sortedIn = { ...was, combatants: [enemy('d'), ...three] }
+  expect(mergeEncounter(was, sortedIn, wounded(7)(was)).combatants.map(({ id }) => id)).toEqual(['d', 'a', 'b', 'c'])
 })
 
 const filters: EncounterBuilderFilters = {
