@@ -1,14 +1,13 @@
 import { ArrowRight } from 'lucide-react'
-import { type ComponentProps, type FormEvent, Suspense, useRef, useState } from 'react'
+import { type FormEvent, Suspense, useRef, useState } from 'react'
 import { askConfirm } from '#platform/dialogs.ts'
 import { AccountError, accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { deviceProofs, hadAccount, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
 import { listGuestSeats, saveGuestSeat } from '#rooms/resume-room.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { HumanCheck, type HumanCheckHandle } from './human-check.tsx'
@@ -119,17 +118,35 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
       </h2>
       <form onSubmit={submit}>
         {mode === 'signup' && (
-          <Field label="Display name" value={name} onText={setName} maxLength={60} autoComplete="nickname" />
+          <TextField
+            required
+            label="Display name"
+            value={name}
+            onChange={setName}
+            maxLength={60}
+            autoComplete="nickname"
+          />
         )}
-        <Field label="Email" type="email" value={email} onText={onEmail} maxLength={254} autoComplete="email" />
-        {mode === 'recover' && <Field label="Recovery key" value={typedKey} onText={setTypedKey} autoComplete="off" />}
-        <Field
+        <TextField
+          required
+          label="Email"
+          type="email"
+          value={email}
+          onChange={onEmail}
+          maxLength={254}
+          autoComplete="email"
+        />
+        {mode === 'recover' && (
+          <TextField required label="Recovery key" value={typedKey} onChange={setTypedKey} autoComplete="off" />
+        )}
+        <TextField
+          required
           label={mode === 'recover' ? 'New password' : 'Password'}
           type="password"
           value={password}
           // oxlint-disable-next-line jsx-a11y/no-autofocus -- what had the focus has just made room for this
           autoFocus={returning !== undefined}
-          onText={setPassword}
+          onChange={setPassword}
           minLength={mode === 'signin' ? 1 : 12}
           maxLength={128}
           autoComplete={mode === 'signin' ? 'current-password' : 'new-password'}
@@ -182,17 +199,4 @@ async function takeSeatAlong(): Promise<void> {
     })
     if (isOwn) return saveGuestSeat(seat)
   }
-}
-
-interface FieldProps extends ComponentProps<typeof TextInput> {
-  label: string
-  onText: (text: string) => void
-}
-
-function Field({ label, onText, ...rest }: FieldProps) {
-  return (
-    <FormField label={label}>
-      <TextInput required onChange={(event) => onText(event.target.value)} {...rest} />
-    </FormField>
-  )
 }

@@ -12,7 +12,7 @@ import { SmallCaps } from '#site/site-marks.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { CommunityInvite, ownProfileHref } from './community-invite.tsx'
@@ -233,14 +233,13 @@ function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
             />
           </FormField>
         </div>
-        <FormField label="Game">
-          <TextInput
-            list={gamesId}
-            maxLength={30}
-            value={draft.game ?? ''}
-            onChange={({ currentTarget }) => change({ game: currentTarget.value })}
-          />
-        </FormField>
+        <TextField
+          label="Game"
+          list={gamesId}
+          maxLength={30}
+          value={draft.game ?? ''}
+          onChange={(game) => change({ game })}
+        />
         <GameSuggestions id={gamesId} />
         <FormField label="Time zone">
           <Select
@@ -250,13 +249,7 @@ function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
             onChange={(tz) => change({ tz })}
           />
         </FormField>
-        <FormField label="Name">
-          <TextInput
-            maxLength={60}
-            value={draft.q ?? ''}
-            onChange={({ currentTarget }) => change({ q: currentTarget.value })}
-          />
-        </FormField>
+        <TextField label="Name" maxLength={60} value={draft.q ?? ''} onChange={(q) => change({ q })} />
       </div>
       <Button type="submit">
         <Search className="ico" aria-hidden />

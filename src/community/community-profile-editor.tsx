@@ -16,8 +16,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -188,24 +187,21 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
           ))}
         </fieldset>
         <div className="account-part-wide">
-          <FormField
+          <TextField
             label={
               <>
                 Handle (your profile address: {parseUrl(appOrigins.website)?.host}/community/
                 <b>{draft.handle || 'your-handle'}</b>)
               </>
             }
-          >
-            <TextInput
-              value={draft.handle}
-              required={draft.visibility !== 'off'}
-              pattern="[A-Za-z0-9][A-Za-z0-9_\-]{1,28}[A-Za-z0-9]"
-              title="3 to 30 letters, digits, hyphens and underscores, with a letter or digit at both ends"
-              minLength={3}
-              maxLength={30}
-              onChange={({ currentTarget }) => edit({ handle: currentTarget.value })}
-            />
-          </FormField>
+            value={draft.handle}
+            required={draft.visibility !== 'off'}
+            pattern="[A-Za-z0-9][A-Za-z0-9_\-]{1,28}[A-Za-z0-9]"
+            title="3 to 30 letters, digits, hyphens and underscores, with a letter or digit at both ends"
+            minLength={3}
+            maxLength={30}
+            onChange={(handle) => edit({ handle })}
+          />
         </div>
         <FormField label="I play as">
           <Select
@@ -224,25 +220,23 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
           />
         </FormField>
         <div className="account-part-wide">
-          <FormField label="Looking-for-group note">
-            <TextArea
-              rows={2}
-              maxLength={280}
-              placeholder="Two seats open for a weekly 5e game, Fridays 7–10 PM Eastern."
-              value={draft.lfg_note}
-              onChange={({ currentTarget }) => edit({ lfg_note: currentTarget.value })}
-            />
-          </FormField>
-        </div>
-        <FormField label="Games (separate with commas, up to 8)">
-          <TextInput
-            list={`${id}-games`}
-            maxLength={260}
-            placeholder="D&D 5e, Pathfinder 2e"
-            value={draft.gamesText}
-            onChange={({ currentTarget }) => edit({ gamesText: currentTarget.value })}
+          <LongTextField
+            label="Looking-for-group note"
+            rows={2}
+            maxLength={280}
+            placeholder="Two seats open for a weekly 5e game, Fridays 7–10 PM Eastern."
+            value={draft.lfg_note}
+            onChange={(lfg_note) => edit({ lfg_note })}
           />
-        </FormField>
+        </div>
+        <TextField
+          label="Games (separate with commas, up to 8)"
+          list={`${id}-games`}
+          maxLength={260}
+          placeholder="D&D 5e, Pathfinder 2e"
+          value={draft.gamesText}
+          onChange={(gamesText) => edit({ gamesText })}
+        />
         <GameSuggestions id={`${id}-games`} />
         <FormField label="Time zone">
           <Select
@@ -252,22 +246,20 @@ function ProfileForm({ draft, isSaving, edit, save }: ProfileFormProps) {
             onChange={(time_zone) => edit({ time_zone })}
           />
         </FormField>
-        <FormField label="Usual play times">
-          <TextInput
-            maxLength={120}
-            placeholder="Weekends, evenings"
-            value={draft.play_times}
-            onChange={({ currentTarget }) => edit({ play_times: currentTarget.value })}
-          />
-        </FormField>
-        <FormField label="Discord username (optional, so people can message you)">
-          <TextInput
-            {...asTyped}
-            maxLength={40}
-            value={draft.discord}
-            onChange={({ currentTarget }) => edit({ discord: currentTarget.value })}
-          />
-        </FormField>
+        <TextField
+          label="Usual play times"
+          maxLength={120}
+          placeholder="Weekends, evenings"
+          value={draft.play_times}
+          onChange={(play_times) => edit({ play_times })}
+        />
+        <TextField
+          label="Discord username (optional, so people can message you)"
+          {...asTyped}
+          maxLength={40}
+          value={draft.discord}
+          onChange={(discord) => edit({ discord })}
+        />
         <Button type="submit" className="account-great">
           Save community profile
         </Button>

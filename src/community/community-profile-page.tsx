@@ -9,8 +9,7 @@ import { PageHero } from '#site/page-hero.tsx'
 import { SiteFrame } from '#site/site-frame.tsx'
 import { SmallCaps } from '#site/site-marks.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { ownProfileHref } from './community-invite.tsx'
@@ -216,17 +215,16 @@ function ProfileReport({ handle }: { handle: string }) {
       {isOpen && (
         <form onSubmit={(event) => void send(event)}>
           <fieldset disabled={isSending}>
-            <FormField label="What is wrong with this profile?">
-              <TextArea
-                ref={takeFocus}
-                required
-                minLength={3}
-                maxLength={500}
-                rows={3}
-                value={reason}
-                onChange={({ currentTarget }) => setReason(currentTarget.value)}
-              />
-            </FormField>
+            <LongTextField
+              label="What is wrong with this profile?"
+              ref={takeFocus}
+              required
+              minLength={3}
+              maxLength={500}
+              rows={3}
+              value={reason}
+              onChange={setReason}
+            />
             <Button type="submit">Send report</Button>
             <Button variant="ghost" onClick={() => setOpen(false)}>
               Cancel

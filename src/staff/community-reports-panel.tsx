@@ -8,8 +8,7 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import './staff.css'
@@ -120,9 +119,7 @@ function ReportedProfile({ handle, reports, reason, acting, onReason, onAct }: R
         </ul>
       </div>
       <div className="staff-decision">
-        <FormField label="Reason (recorded in the moderation log)">
-          <TextInput maxLength={500} value={reason} onChange={(event) => onReason(event.target.value)} />
-        </FormField>
+        <TextField label="Reason (recorded in the moderation log)" maxLength={500} value={reason} onChange={onReason} />
         <Button
           variant="secondary"
           disabled={acting || reason.trim() === ''}

@@ -8,7 +8,7 @@ import type { Draft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { type Choice, Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { banEnd, memberActionText, type MemberActionDraft } from './member-action.ts'
 
 interface MemberDetailProps {
@@ -121,16 +121,15 @@ function ActionForm({ member, detail, role, edit, busy, onApply }: MemberDetailP
           )}
           <p>A reason is required. The action and reason are recorded in moderation history.</p>
         </div>
-        <FormField label="Reason">
-          <TextArea
-            required
-            maxLength={1000}
-            rows={3}
-            aria-label="Moderation reason"
-            value={reason}
-            onChange={(event) => change({ reason: event.target.value })}
-          />
-        </FormField>
+        <LongTextField
+          label="Reason"
+          required
+          maxLength={1000}
+          rows={3}
+          aria-label="Moderation reason"
+          value={reason}
+          onChange={(reason) => change({ reason })}
+        />
         <DraftNotice of={edit} />
         {edit.isDirty && (
           <p className="small">Unsaved moderation action and reason. Refreshing members keeps this draft.</p>

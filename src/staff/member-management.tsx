@@ -11,7 +11,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import {
@@ -202,9 +202,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
           })
         }}
       >
-        <FormField label="Search members">
-          <TextInput type="search" maxLength={100} value={search} onChange={(event) => setSearch(event.target.value)} />
-        </FormField>
+        <TextField label="Search members" type="search" maxLength={100} value={search} onChange={setSearch} />
         <FormField label="Account status">
           <Select
             options={{ all: 'All accounts', active: 'Active', banned: 'Banned', revoked: 'Revoked' }}

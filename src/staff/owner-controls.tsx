@@ -6,9 +6,7 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { GameAnalyticsPanel } from './game-analytics-panel.tsx'
@@ -160,16 +158,15 @@ export function OwnerControls() {
                 Paste your hosted PayPal, Ko-fi, or other donation page. Visitors complete payments with that provider.
                 Leave this empty to keep donations closed.
               </p>
-              <FormField label="Donation page URL">
-                <TextInput
-                  type="url"
-                  maxLength={2000}
-                  placeholder="https://"
-                  disabled={busy}
-                  value={draft.donationUrl}
-                  onChange={(event) => change({ donationUrl: event.target.value })}
-                />
-              </FormField>
+              <TextField
+                label="Donation page URL"
+                type="url"
+                maxLength={2000}
+                placeholder="https://"
+                disabled={busy}
+                value={draft.donationUrl}
+                onChange={(donationUrl) => change({ donationUrl })}
+              />
               <p className="staff-buttons">
                 <Button type="submit" disabled={busy}>
                   Save donation link
@@ -192,23 +189,21 @@ export function OwnerControls() {
                 Current status: <strong>{overview.settings.published ? 'Published' : 'Hidden'}</strong>. Text is
                 displayed as written, without HTML formatting.
               </p>
-              <FormField label="Announcement title">
-                <TextInput
-                  maxLength={100}
-                  disabled={busy}
-                  value={draft.title}
-                  onChange={(event) => change({ title: event.target.value })}
-                />
-              </FormField>
-              <FormField label="Announcement message">
-                <TextArea
-                  rows={5}
-                  maxLength={2000}
-                  disabled={busy}
-                  value={draft.message}
-                  onChange={(event) => change({ message: event.target.value })}
-                />
-              </FormField>
+              <TextField
+                label="Announcement title"
+                maxLength={100}
+                disabled={busy}
+                value={draft.title}
+                onChange={(title) => change({ title })}
+              />
+              <LongTextField
+                label="Announcement message"
+                rows={5}
+                maxLength={2000}
+                disabled={busy}
+                value={draft.message}
+                onChange={(message) => change({ message })}
+              />
               <p className="staff-buttons">
                 <Button type="submit" disabled={busy || isBlank}>
                   Publish announcement

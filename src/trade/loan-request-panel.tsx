@@ -15,7 +15,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useFault } from '#ui/messages/use-fault.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -123,14 +123,13 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
           <MoneyInput placeholder="50 gp" value={amount} onChange={(text) => edit.change({ amount: text })} />
         </FormField>
       </div>
-      <FormField label="Loan reason">
-        <TextInput
-          placeholder="What it is for"
-          maxLength={1000}
-          value={reason}
-          onChange={({ currentTarget }) => edit.change({ reason: currentTarget.value })}
-        />
-      </FormField>
+      <TextField
+        label="Loan reason"
+        placeholder="What it is for"
+        maxLength={1000}
+        value={reason}
+        onChange={(reason) => edit.change({ reason })}
+      />
       <DraftNotice of={edit} />
       <ErrorLine>{fault}</ErrorLine>
       {done && <p role="status">{done}</p>}

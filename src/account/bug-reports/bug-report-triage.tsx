@@ -6,7 +6,7 @@ import { type Draft, useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 
 /** What administrators decide about a report. */
 export type Triage = Pick<BugReportDetails, 'status' | 'priority' | 'response'>
@@ -58,15 +58,14 @@ export function BugReportTriage({ report, isSaving, save, onDirtyChange }: BugRe
             />
           </FormField>
         </div>
-        <FormField label="Response visible to reporter">
-          <TextArea
-            aria-label="Response to reporter"
-            rows={3}
-            maxLength={2000}
-            value={response}
-            onChange={({ currentTarget }) => change({ response: currentTarget.value })}
-          />
-        </FormField>
+        <LongTextField
+          label="Response visible to reporter"
+          aria-label="Response to reporter"
+          rows={3}
+          maxLength={2000}
+          value={response}
+          onChange={(response) => change({ response })}
+        />
         <DraftNotice of={edit} />
         <Button type="submit" className="justify-self-start" disabled={edit.isClashing}>
           {isSaving ? 'Saving…' : 'Save report update'}

@@ -9,8 +9,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { showChange } from '../lost-answer.ts'
 import type { Account } from '../use-account.ts'
 import type { ProfileForm as Form } from './use-profile-form.ts'
@@ -62,22 +61,20 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
           {id === undefined ? 'Save a character profile' : 'Edit character profile'}
         </h2>
         {id === undefined && <StartingCharacter key={round} form={form} />}
-        <FormField label="Character name">
-          <TextInput
-            required
-            maxLength={80}
-            value={draft.name}
-            onChange={({ target }) => change({ name: target.value })}
-          />
-        </FormField>
-        <FormField label="Notes">
-          <TextArea
-            rows={4}
-            maxLength={2000}
-            value={draft.description}
-            onChange={({ target }) => change({ description: target.value })}
-          />
-        </FormField>
+        <TextField
+          label="Character name"
+          required
+          maxLength={80}
+          value={draft.name}
+          onChange={(name) => change({ name })}
+        />
+        <LongTextField
+          label="Notes"
+          rows={4}
+          maxLength={2000}
+          value={draft.description}
+          onChange={(description) => change({ description })}
+        />
         <div className="account-profile-face">
           {draft.portrait && <img src={draft.portrait} alt="Selected portrait" className="who" />}
           <FileButton

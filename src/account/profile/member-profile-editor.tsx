@@ -11,9 +11,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { showChange } from '../lost-answer.ts'
@@ -97,32 +95,29 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
                 Remove picture
               </Button>
             </div>
-            <FormField label="Display name">
-              <TextInput
-                value={draft.name}
-                required
-                maxLength={80}
-                onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-              />
-            </FormField>
+            <TextField
+              label="Display name"
+              value={draft.name}
+              required
+              maxLength={80}
+              onChange={(name) => change({ name })}
+            />
             <div className="account-part-wide">
-              <FormField label="Introduction">
-                <TextArea
-                  rows={4}
-                  value={draft.introduction}
-                  maxLength={2000}
-                  onChange={({ currentTarget }) => change({ introduction: currentTarget.value })}
-                />
-              </FormField>
-            </div>
-            <FormField label="Messaging email">
-              <TextInput
-                type="email"
-                value={draft.contact_email}
-                maxLength={254}
-                onChange={({ currentTarget }) => change({ contact_email: currentTarget.value })}
+              <LongTextField
+                label="Introduction"
+                rows={4}
+                value={draft.introduction}
+                maxLength={2000}
+                onChange={(introduction) => change({ introduction })}
               />
-            </FormField>
+            </div>
+            <TextField
+              label="Messaging email"
+              type="email"
+              value={draft.contact_email}
+              maxLength={254}
+              onChange={(contact_email) => change({ contact_email })}
+            />
             <div className="account-part-wide">
               <CheckboxRow
                 label="Show my messaging email to moderators as well as administrators"

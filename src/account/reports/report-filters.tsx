@@ -3,7 +3,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { noReportFilter, type ReportFilter } from './filter-archived-reports.ts'
 
 interface ReportFiltersProps {
@@ -39,22 +39,20 @@ export function ReportFilters({ reports, filter, onFilter, isLoading, onRefresh 
           onChange={(campaign) => change({ campaign })}
         />
       </FormField>
-      <FormField label="From date">
-        <TextInput
-          type="date"
-          aria-label="Reports from date"
-          value={filter.after}
-          onChange={({ currentTarget }) => change({ after: currentTarget.value })}
-        />
-      </FormField>
-      <FormField label="Through date">
-        <TextInput
-          type="date"
-          aria-label="Reports through date"
-          value={filter.before}
-          onChange={({ currentTarget }) => change({ before: currentTarget.value })}
-        />
-      </FormField>
+      <TextField
+        label="From date"
+        type="date"
+        aria-label="Reports from date"
+        value={filter.after}
+        onChange={(after) => change({ after })}
+      />
+      <TextField
+        label="Through date"
+        type="date"
+        aria-label="Reports through date"
+        value={filter.before}
+        onChange={(before) => change({ before })}
+      />
       <div className="ended-filter-acts">
         <Button variant="ghost" onClick={() => onFilter(noReportFilter)}>
           Clear report filters

@@ -14,7 +14,7 @@ import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
@@ -110,18 +110,15 @@ function CampaignName({ campaign: { id, name } }: { campaign: CampaignEntry }) {
     setDraft(undefined)
   }
   return (
-    <FormField
+    <TextField
       label="Open campaign"
       hint="Players in shared rooms see this name. Rename it in Local play; a room you host takes the new name the next time you open it."
-    >
-      <TextInput
-        value={draft ?? name}
-        maxLength={60}
-        onChange={(event) => setDraft(event.target.value)}
-        onBlur={rename}
-        onKeyDown={(event) => isEnter(event) && event.currentTarget.blur()}
-      />
-    </FormField>
+      value={draft ?? name}
+      maxLength={60}
+      onChange={setDraft}
+      onBlur={rename}
+      onKeyDown={(event) => isEnter(event) && event.currentTarget.blur()}
+    />
   )
 }
 

@@ -6,7 +6,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { deskDestinations, pinIcons } from './desk-destinations.ts'
@@ -103,13 +103,12 @@ function PinFields({ pin, number, onChange }: PinFieldsProps) {
           }}
         />
       </FormField>
-      <FormField label="Label">
-        <TextInput
-          value={pin.label}
-          maxLength={longestPinLabel}
-          onChange={({ currentTarget }) => onChange({ ...pin, label: currentTarget.value })}
-        />
-      </FormField>
+      <TextField
+        label="Label"
+        value={pin.label}
+        maxLength={longestPinLabel}
+        onChange={(label) => onChange({ ...pin, label })}
+      />
       <FormField label={`Button ${number} icon`}>
         <Select options={pinIcons} value={pin.icon} onChange={(icon) => onChange({ ...pin, icon })} />
       </FormField>

@@ -33,8 +33,7 @@ import type { RoomState } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { BackupList } from './backup-list.tsx'
 import { BackupPasswordDialog } from './backup-password-dialog.tsx'
@@ -119,14 +118,7 @@ function DeviceBackups() {
         </p>
       )}
       <form className="grid grid-cols-[minmax(0,1fr)_auto] items-end gap-x-2 gap-y-1" onSubmit={submit}>
-        <FormField label="Save name">
-          <TextInput
-            placeholder={campaignName}
-            value={name}
-            maxLength={80}
-            onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-          />
-        </FormField>
+        <TextField label="Save name" placeholder={campaignName} value={name} maxLength={80} onChange={edit.write} />
         <Button type="submit" disabled={isBusy}>
           Save
         </Button>

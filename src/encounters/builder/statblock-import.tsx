@@ -7,8 +7,7 @@ import { signedNumber } from '#model/records/characters/abilities.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { parseStatblock } from './parse-statblock.ts'
@@ -83,9 +82,7 @@ function StatblockReview({ text: readText, confidence, disabled, close, onAdd }:
           OCR confidence: {Math.round(confidence)}%. Compare every number with the picture. Actions, abilities and
           traits are retained in the creature’s notes.
         </p>
-        <FormField label="Extracted statblock">
-          <TextArea rows={12} value={text} onChange={({ currentTarget }) => setText(currentTarget.value)} />
-        </FormField>
+        <LongTextField label="Extracted statblock" rows={12} value={text} onChange={setText} />
         {isReadable ? (
           <p role="status" className="font-semibold">
             {creature.name} · AC {creature.ac} · HP {creature.maxHp} · Initiative{' '}

@@ -10,7 +10,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
@@ -96,16 +96,15 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
         onChange={(copper) => edit.change({ amount: copper })}
         disabled={isBusy || locked}
       />
-      <FormField label="Payment description">
-        <TextArea
-          required
-          rows={2}
-          maxLength={1000}
-          placeholder="What is this payment for?"
-          value={note}
-          onChange={({ currentTarget }) => edit.change({ note: currentTarget.value })}
-        />
-      </FormField>
+      <LongTextField
+        label="Payment description"
+        required
+        rows={2}
+        maxLength={1000}
+        placeholder="What is this payment for?"
+        value={note}
+        onChange={(note) => edit.change({ note })}
+      />
       <DraftNotice of={edit} />
       <Button type="submit" className="justify-self-start" disabled={isBusy || locked || purses.length === 0}>
         {dm ? 'Queue payment' : 'Submit request'}

@@ -16,10 +16,9 @@ import { useDraft, useTextDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
 interface SheetProps {
@@ -78,9 +77,12 @@ export function QuestCloseSheet({ quest, close }: SheetProps) {
             ))}
           </div>
         )}
-        <FormField label={isClosing ? 'Closing entry (shared with players)' : 'Why it reopens (shared with players)'}>
-          <TextArea maxLength={1000} value={text} onChange={({ currentTarget }) => edit.write(currentTarget.value)} />
-        </FormField>
+        <LongTextField
+          label={isClosing ? 'Closing entry (shared with players)' : 'Why it reopens (shared with players)'}
+          maxLength={1000}
+          value={text}
+          onChange={edit.write}
+        />
         {isQuestShared(quest) && (
           <CheckboxRow label="Also message the players who know it" checked={message} onChange={setMessage} />
         )}
@@ -143,14 +145,13 @@ export function QuestChronicleEntrySheet({ quest, close }: SheetProps) {
   return (
     <ThemedDialog open onOpenChange={close} title="Add a chronicle entry">
       <div className="grid gap-3">
-        <FormField label="Entry">
-          <TextArea
-            data-autofocus
-            maxLength={1000}
-            value={text}
-            onChange={({ currentTarget }) => edit.change({ text: currentTarget.value })}
-          />
-        </FormField>
+        <LongTextField
+          label="Entry"
+          data-autofocus
+          maxLength={1000}
+          value={text}
+          onChange={(text) => edit.change({ text })}
+        />
         <SwitchRow
           label="Shared with players"
           hint={shared ? 'Players who know the quest read it.' : 'A DM-only line; never sent to players.'}

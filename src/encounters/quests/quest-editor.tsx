@@ -22,6 +22,7 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ConfirmDialog } from '#ui/dialogs/confirm-dialog.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -264,14 +265,13 @@ function WrittenFields({ table, isNew, draft, change }: WrittenFieldsProps) {
   const npcs = readWorld(table.journal.world).npcs.toSorted((a, b) => compareNames(a.name, b.name))
   return (
     <div className="quest-fields">
-      <FormField label="Quest name">
-        <TextInput
-          data-autofocus={isNew || undefined}
-          maxLength={100}
-          value={draft.title}
-          onChange={({ currentTarget }) => change({ title: currentTarget.value })}
-        />
-      </FormField>
+      <TextField
+        label="Quest name"
+        data-autofocus={isNew || undefined}
+        maxLength={100}
+        value={draft.title}
+        onChange={(title) => change({ title })}
+      />
       <SwitchRow
         label="Main quest"
         hint="Listed first for everyone who can see it."
@@ -311,14 +311,13 @@ function WrittenFields({ table, isNew, draft, change }: WrittenFieldsProps) {
           })
         }
       />
-      <FormField label="What the players read">
-        <TextArea
-          rows={6}
-          maxLength={2000}
-          value={draft.summary}
-          onChange={({ currentTarget }) => change({ summary: currentTarget.value })}
-        />
-      </FormField>
+      <LongTextField
+        label="What the players read"
+        rows={6}
+        maxLength={2000}
+        value={draft.summary}
+        onChange={(summary) => change({ summary })}
+      />
     </div>
   )
 }

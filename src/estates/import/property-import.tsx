@@ -22,8 +22,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
@@ -108,15 +107,14 @@ export function PropertyImport() {
             </FileButton>
           </div>
           <SmallFold title="Paste or inspect import JSON">
-            <FormField label="Property import JSON">
-              <TextArea
-                rows={10}
-                spellCheck={false}
-                className="template-json"
-                value={text}
-                onChange={({ currentTarget }) => write(currentTarget.value)}
-              />
-            </FormField>
+            <LongTextField
+              label="Property import JSON"
+              rows={10}
+              spellCheck={false}
+              className="template-json"
+              value={text}
+              onChange={write}
+            />
           </SmallFold>
           <DraftNotice of={edit} />
           <ErrorLine>{error || (typeof read === 'string' && read)}</ErrorLine>

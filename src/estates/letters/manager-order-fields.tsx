@@ -5,7 +5,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { readTradeEconomy, type TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, RecordField, TickBox } from '../operations/form-fields.tsx'
 import { supplierOptions } from '../supplies/supplier-terms.tsx'
@@ -47,16 +47,15 @@ export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsPr
       </FormField>
       {value.kind === 'message' && (
         <div className="work-wide">
-          <FormField label="Letter text">
-            <TextArea
-              required
-              rows={5}
-              maxLength={2000}
-              className="letter-text"
-              value={value.text}
-              onChange={({ currentTarget }) => set({ ...value, text: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Letter text"
+            required
+            rows={5}
+            maxLength={2000}
+            className="letter-text"
+            value={value.text}
+            onChange={(text) => set({ ...value, text })}
+          />
         </div>
       )}
       {value.kind === 'project' && (

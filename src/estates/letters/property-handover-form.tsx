@@ -4,8 +4,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { PurseField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import './letters.css'
@@ -28,15 +27,15 @@ export function PropertyHandoverForm({ holding }: { holding: Holding }) {
         onRecorded={() => setOwner('')}
       >
         <PurseField label="New campaign owner" value={toId} purses={others} set={setOwner} />
-        <FormField label="Handover terms / DM reason" hint="Players read it.">
-          <TextArea
-            required
-            rows={2}
-            maxLength={1000}
-            value={edit.text}
-            onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-          />
-        </FormField>
+        <LongTextField
+          label="Handover terms / DM reason"
+          hint="Players read it."
+          required
+          rows={2}
+          maxLength={1000}
+          value={edit.text}
+          onChange={edit.write}
+        />
         <p className="small hint work-wide">
           This keeps the parcel, deed, goods and financial obligations. The old owner’s stored goods transfer; other
           owners’ goods retain their ownership. Orders pause for review. Use ordinary Give only once operational

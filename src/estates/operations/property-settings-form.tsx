@@ -11,7 +11,7 @@ import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { showTop } from '#ui/take-over.ts'
 import { TemplateReview } from '../workshop/template-review.tsx'
 import { TemplateSelect } from '../workshop/template-select.tsx'
@@ -150,13 +150,12 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
         />
       )}
       <div className="work-wide">
-        <FormField label="Operating notes">
-          <TextArea
-            maxLength={4000}
-            value={draft.notes}
-            onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
-          />
-        </FormField>
+        <LongTextField
+          label="Operating notes"
+          maxLength={4000}
+          value={draft.notes}
+          onChange={(notes) => change({ notes })}
+        />
       </div>
     </PropertyCommandForm>
   )

@@ -7,9 +7,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { DeedSeal } from '../deed-seal.tsx'
 
 /** On the folded deed, its owner names the property and writes about it. */
@@ -60,21 +58,19 @@ export function PropertyDetailsEditor({ holding }: { holding: Holding }) {
           </p>
         )}
         <fieldset disabled={isResting || form.isBusy} className="grid gap-3">
-          <FormField label="Property name">
-            <TextInput
-              required
-              maxLength={160}
-              value={draft.name}
-              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-            />
-          </FormField>
-          <FormField label="Description & notes">
-            <TextArea
-              maxLength={4000}
-              value={draft.notes}
-              onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
-            />
-          </FormField>
+          <TextField
+            label="Property name"
+            required
+            maxLength={160}
+            value={draft.name}
+            onChange={(name) => change({ name })}
+          />
+          <LongTextField
+            label="Description & notes"
+            maxLength={4000}
+            value={draft.notes}
+            onChange={(notes) => change({ notes })}
+          />
         </fieldset>
         <DraftNotice of={edit} />
         <FormMessages error={form.error} notice={form.notice} />

@@ -13,13 +13,12 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { PropertyParticularsFieldset } from '../particulars/particulars-fieldset.tsx'
@@ -152,15 +151,14 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
     >
       <fieldset disabled={isWaiting} className="listing-terms">
         <div className="is-wide">
-          <FormField label="Listing name">
-            <TextInput
-              required
-              maxLength={160}
-              placeholder="The Lantern & Oak Inn"
-              value={draft.name}
-              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-            />
-          </FormField>
+          <TextField
+            label="Listing name"
+            required
+            maxLength={160}
+            placeholder="The Lantern & Oak Inn"
+            value={draft.name}
+            onChange={(name) => change({ name })}
+          />
         </div>
         <FormField label="Listing asking price">
           <MoneyInput required placeholder="750 gp" value={draft.price} onChange={(price) => change({ price })} />
@@ -176,14 +174,13 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
           <NumberText min={0} step={1} value={draft.quantity} onChange={(text) => change({ quantity: text })} />
         </FormField>
         <div className="is-wide">
-          <FormField label="Listing description">
-            <TextArea
-              maxLength={4000}
-              placeholder="Describe the rooms, grounds and any quirks an adventurer should know."
-              value={draft.notes}
-              onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Listing description"
+            maxLength={4000}
+            placeholder="Describe the rooms, grounds and any quirks an adventurer should know."
+            value={draft.notes}
+            onChange={(notes) => change({ notes })}
+          />
         </div>
         <ListingTemplateField
           ref={comeBack}

@@ -1,7 +1,6 @@
 import { clsx } from 'clsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { excludedDays, readCycle, readDays, type ScheduleDraft } from './schedule-draft.ts'
 
 interface OpeningDaysProps {
@@ -43,16 +42,13 @@ export function OpeningDays({ draft, day, disabled, onChange }: OpeningDaysProps
         ))}
       </div>
       <Disclosure summary="Advanced opening-day entry" variant="inline">
-        <FormField
+        <TextField
           label="Open days in cycle (0-based, comma separated)"
           hint="Day 1 is stored as 0. Selected days remain visible and are never silently removed."
-        >
-          <TextInput
-            placeholder="0,1,2,3,4"
-            value={draft.days}
-            onChange={({ currentTarget }) => onChange(currentTarget.value)}
-          />
-        </FormField>
+          placeholder="0,1,2,3,4"
+          value={draft.days}
+          onChange={onChange}
+        />
       </Disclosure>
     </fieldset>
   )

@@ -6,9 +6,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { shipFingerprint } from '#model/rules/fleet/ship-fingerprint.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { NumberField, RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import type { ShipProps } from './ship-management.tsx'
@@ -48,13 +46,13 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
           set={choosePart}
         />
         <NumberField label="Incoming damage" min={1} max={1_000_000_000} value={damage} set={setDamage} />
-        <FormField label="Damage reason" hint="Players read it.">
-          <TextInput
-            maxLength={longestReason}
-            value={reason}
-            onChange={({ currentTarget }) => edit.change({ reason: currentTarget.value })}
-          />
-        </FormField>
+        <TextField
+          label="Damage reason"
+          hint="Players read it."
+          maxLength={longestReason}
+          value={reason}
+          onChange={(reason) => edit.change({ reason })}
+        />
       </PropertyCommandForm>
       <PropertyCommandForm
         title="DM Override · Teleport Ship"
@@ -89,14 +87,14 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
           ]}
           set={setFacilityId}
         />
-        <FormField label="Teleport reason (optional)" hint="Players read it.">
-          <TextArea
-            rows={2}
-            maxLength={longestReason}
-            value={reason}
-            onChange={({ currentTarget }) => edit.change({ reason: currentTarget.value })}
-          />
-        </FormField>
+        <LongTextField
+          label="Teleport reason (optional)"
+          hint="Players read it."
+          rows={2}
+          maxLength={longestReason}
+          value={reason}
+          onChange={(reason) => edit.change({ reason })}
+        />
         <p className="small hint">
           Instantly moves all cargo and aboard characters. No downtime or travel expense. Bypasses crew and damage
           restrictions, closes the active voyage as DM overridden, and pauses former yard work. Destination berth

@@ -8,8 +8,7 @@ import { isOpenVoyage } from '#model/records/fleet/voyage.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { voyagesAnchorId } from '#shell/links/anchors.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import type { PropertyPart } from '../operations/property-parts.tsx'
 import { ShipBerthForm } from './ship-berth-form.tsx'
@@ -163,14 +162,13 @@ function ShipNameForm({ holding: { id, name } }: { holding: Holding }) {
       edit={edit}
       command={() => ({ kind: 'ship-name', propertyId: id, before: edit.base.name, name: edit.draft.name })}
     >
-      <FormField label="Ship name">
-        <TextInput
-          required
-          maxLength={160}
-          value={edit.draft.name}
-          onChange={({ currentTarget }) => edit.change({ name: currentTarget.value })}
-        />
-      </FormField>
+      <TextField
+        label="Ship name"
+        required
+        maxLength={160}
+        value={edit.draft.name}
+        onChange={(name) => edit.change({ name })}
+      />
     </PropertyCommandForm>
   )
 }

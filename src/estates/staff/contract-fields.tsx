@@ -1,8 +1,6 @@
 import type { ReactNode } from 'react'
 import { type EstateStaff, managerDuties } from '#model/records/estates/estate-staff.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, TickBox } from '../operations/form-fields.tsx'
 import './staff.css'
@@ -30,14 +28,14 @@ export function ContractFields({ terms, change, labels, showsAll = false, childr
   return (
     <>
       {(['name', 'role'] as const).map((field) => (
-        <FormField key={field} label={labels[field]}>
-          <TextInput
-            required
-            maxLength={160}
-            value={terms[field]}
-            onChange={({ currentTarget }) => change({ [field]: currentTarget.value })}
-          />
-        </FormField>
+        <TextField
+          key={field}
+          label={labels[field]}
+          required
+          maxLength={160}
+          value={terms[field]}
+          onChange={(text) => change({ [field]: text })}
+        />
       ))}
       <div className="work-pair staff-pair">
         <CoinAmountField
@@ -85,14 +83,14 @@ export function ContractFields({ terms, change, labels, showsAll = false, childr
           </div>
         </>
       )}
-      <FormField label={labels.notes} hint="Players read them.">
-        <TextArea
-          rows={2}
-          maxLength={2000}
-          value={terms.notes}
-          onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
-        />
-      </FormField>
+      <LongTextField
+        label={labels.notes}
+        hint="Players read them."
+        rows={2}
+        maxLength={2000}
+        value={terms.notes}
+        onChange={(notes) => change({ notes })}
+      />
     </>
   )
 }

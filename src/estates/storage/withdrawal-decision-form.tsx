@@ -1,8 +1,7 @@
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { StorageWithdrawal } from '#model/records/estates/property-site.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 
 const labels = {
@@ -34,13 +33,13 @@ export function WithdrawalDecisionForm({ request, status }: WithdrawalDecisionFo
         reason: edit.text,
       })}
     >
-      <FormField label="Withdrawal decision reason" hint="Players read it.">
-        <TextInput
-          maxLength={1000}
-          value={edit.text}
-          onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-        />
-      </FormField>
+      <TextField
+        label="Withdrawal decision reason"
+        hint="Players read it."
+        maxLength={1000}
+        value={edit.text}
+        onChange={edit.write}
+      />
     </PropertyCommandForm>
   )
 }

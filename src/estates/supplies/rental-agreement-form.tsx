@@ -10,7 +10,7 @@ import { rentPause } from '#model/rules/estates/operating-readiness.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, TickBox } from '../operations/form-fields.tsx'
@@ -80,14 +80,13 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
           value={periodDays}
           set={(days) => change({ periodDays: days })}
         />
-        <FormField label="Tenancy and owner storage notes">
-          <TextArea
-            rows={2}
-            maxLength={2000}
-            value={notes}
-            onChange={(event) => change({ notes: event.target.value })}
-          />
-        </FormField>
+        <LongTextField
+          label="Tenancy and owner storage notes"
+          rows={2}
+          maxLength={2000}
+          value={notes}
+          onChange={(notes) => change({ notes })}
+        />
         <div className="tenancy-ticks">
           <TickBox label="Tenant is in residence" checked={occupied} set={(next) => change({ occupied: next })} />
           <TickBox label="Activate rental schedules" checked={active} set={(next) => change({ active: next })} />

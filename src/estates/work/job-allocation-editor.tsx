@@ -2,8 +2,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
@@ -57,14 +56,14 @@ function AllocationForm({ job }: { job: PropertyJob }) {
         checked={approvedChecks}
         set={(isApproved) => form.change({ approvedChecks: isApproved })}
       />
-      <FormField label="Work / roll notes" hint="Players read them.">
-        <TextArea
-          rows={2}
-          maxLength={2000}
-          value={checkNotes}
-          onChange={({ currentTarget }) => form.change({ checkNotes: currentTarget.value })}
-        />
-      </FormField>
+      <LongTextField
+        label="Work / roll notes"
+        hint="Players read them."
+        rows={2}
+        maxLength={2000}
+        value={checkNotes}
+        onChange={(checkNotes) => form.change({ checkNotes })}
+      />
     </PropertyCommandForm>
   )
 }

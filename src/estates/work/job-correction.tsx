@@ -2,7 +2,7 @@ import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { NumberField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
@@ -71,15 +71,15 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
           set={(laborDays) => change({ laborDays })}
         />
       </div>
-      <FormField label="Reason for correction" hint="Players read it.">
-        <TextArea
-          required
-          rows={2}
-          maxLength={longestReason}
-          value={draft.reason}
-          onChange={({ currentTarget }) => change({ reason: currentTarget.value })}
-        />
-      </FormField>
+      <LongTextField
+        label="Reason for correction"
+        hint="Players read it."
+        required
+        rows={2}
+        maxLength={longestReason}
+        value={draft.reason}
+        onChange={(reason) => change({ reason })}
+      />
       <p className="small hint">
         Paid receipts remain unchanged. Forced completion consumes held reservations and records any waived inputs in
         this reason.

@@ -13,9 +13,8 @@ import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
 import { PurseField, RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { ShareFields, ShareInput } from './share-fields.tsx'
@@ -96,14 +95,13 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
         Paid full-day workers
         <ShareInput value={paidWorkers} onChange={(next) => change({ paidWorkers: next })} />
       </label>
-      <FormField label="Tools, checks & work notes">
-        <TextArea
-          rows={2}
-          maxLength={2000}
-          value={notes}
-          onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
-        />
-      </FormField>
+      <LongTextField
+        label="Tools, checks & work notes"
+        rows={2}
+        maxLength={2000}
+        value={notes}
+        onChange={(notes) => change({ notes })}
+      />
     </PropertyCommandForm>
   )
 }

@@ -1,6 +1,5 @@
 import { asTyped } from '#ui/controls/as-typed.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 
 interface KeyFieldProps {
   label: string
@@ -13,17 +12,17 @@ interface KeyFieldProps {
 /** What other records call this one: a name without capitals and spaces, which phones like to put in. */
 export function KeyField({ label, value, set, hint, disabled }: KeyFieldProps) {
   return (
-    <FormField label={label} hint={hint}>
-      <TextInput
-        required
-        maxLength={80}
-        {...asTyped}
-        disabled={disabled}
-        value={value}
-        onChange={({ currentTarget }) => set(currentTarget.value.toLowerCase().replaceAll(' ', '-'))}
-        // The blank after the last word.
-        onBlur={() => value.endsWith('-') && set(value.replace(/-+$/, ''))}
-      />
-    </FormField>
+    <TextField
+      label={label}
+      hint={hint}
+      required
+      maxLength={80}
+      {...asTyped}
+      disabled={disabled}
+      value={value}
+      onChange={(text) => set(text.toLowerCase().replaceAll(' ', '-'))}
+      // The blank after the last word.
+      onBlur={() => value.endsWith('-') && set(value.replace(/-+$/, ''))}
+    />
   )
 }

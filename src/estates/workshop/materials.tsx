@@ -5,8 +5,7 @@ import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { showTop } from '#ui/take-over.ts'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { WorkEmblem } from '../work/work-emblem.tsx'
@@ -79,23 +78,21 @@ function MaterialForm({ materials, template, onCancel }: MaterialFormProps) {
       onRecorded={edit.discard}
       onCancel={onCancel}
     >
-      <FormField label="Material name">
-        <TextInput
+      <TextField
+        label="Material name"
+        required
+        maxLength={160}
+        value={material.name}
+        onChange={(name) => change({ name })}
+      />
+      <div className="work-pair">
+        <TextField
+          label="Material unit"
           required
           maxLength={160}
-          value={material.name}
-          onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+          value={material.unit}
+          onChange={(unit) => change({ unit })}
         />
-      </FormField>
-      <div className="work-pair">
-        <FormField label="Material unit">
-          <TextInput
-            required
-            maxLength={160}
-            value={material.unit}
-            onChange={({ currentTarget }) => change({ unit: currentTarget.value })}
-          />
-        </FormField>
         <KeyField label="Material key" value={material.key} set={(key) => change({ key })} />
       </div>
     </PropertyCommandForm>

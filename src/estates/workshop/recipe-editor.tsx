@@ -4,10 +4,8 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import { type PropertyRecipe, propertyRecipeSchema } from '#model/records/estates/property-recipe.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, RecordField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm, type PropertyCommandFormProps } from '../operations/property-command-form.tsx'
@@ -84,14 +82,7 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
       onCancel={rest.onCancel}
       onRecorded={(_, told) => rest.onRecorded(told)}
     >
-      <FormField label="Work name">
-        <TextInput
-          required
-          maxLength={160}
-          value={draft.name}
-          onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-        />
-      </FormField>
+      <TextField label="Work name" required maxLength={160} value={draft.name} onChange={(name) => change({ name })} />
       <div className="work-pair">
         <NumberField
           label="Required full labor days"
@@ -130,13 +121,12 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
           ))}
         </fieldset>
       )}
-      <FormField label="Required tools, location, skills or check">
-        <TextArea
-          maxLength={1000}
-          value={draft.requirement}
-          onChange={({ currentTarget }) => change({ requirement: currentTarget.value })}
-        />
-      </FormField>
+      <LongTextField
+        label="Required tools, location, skills or check"
+        maxLength={1000}
+        value={draft.requirement}
+        onChange={(requirement) => change({ requirement })}
+      />
       <RecordField
         label="Completed building / upgrade template"
         value={draft.resultTemplateKey}
@@ -148,13 +138,12 @@ export function RecipeEditor({ template, state: { templates, materials }, ...res
         checked={draft.isRepair}
         set={(isRepair) => change({ isRepair })}
       />
-      <FormField label="Gathered / produced item name (optional)">
-        <TextInput
-          maxLength={160}
-          value={output.name}
-          onChange={({ currentTarget }) => changeOutput({ name: currentTarget.value })}
-        />
-      </FormField>
+      <TextField
+        label="Gathered / produced item name (optional)"
+        maxLength={160}
+        value={output.name}
+        onChange={(name) => changeOutput({ name })}
+      />
       {output.name.trim() && (
         <>
           <NumberField

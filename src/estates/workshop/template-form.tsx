@@ -4,9 +4,8 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import { propertyCapabilities, type PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { RecordField, TickBox } from '../operations/form-fields.tsx'
@@ -64,14 +63,13 @@ export function TemplateForm({ state, stored, initialPreset = '', onCancel, onSt
               set={(key) => void begin(key)}
             />
           )}
-          <FormField label="Template name">
-            <TextInput
-              required
-              maxLength={160}
-              value={draft.name}
-              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-            />
-          </FormField>
+          <TextField
+            label="Template name"
+            required
+            maxLength={160}
+            value={draft.name}
+            onChange={(name) => change({ name })}
+          />
           <KeyField
             label="Template key"
             value={draft.key}
@@ -182,16 +180,15 @@ function TemplateJson({ edit }: { edit: TemplateDraft }) {
             Edit the complete template when you need additional roles, stage prerequisites, storage defaults or custom
             output. Changes apply to future plans; approved jobs keep their quoted recipe.
           </p>
-          <FormField label="Advanced property template JSON">
-            <TextArea
-              rows={12}
-              spellCheck={false}
-              className="template-json"
-              value={edit.json()}
-              onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-              onBlur={edit.leaveText}
-            />
-          </FormField>
+          <LongTextField
+            label="Advanced property template JSON"
+            rows={12}
+            spellCheck={false}
+            className="template-json"
+            value={edit.json()}
+            onChange={edit.write}
+            onBlur={edit.leaveText}
+          />
           {edit.isWritten && (
             <button type="button" className="text-button justify-self-start" onClick={edit.discardText}>
               Discard JSON edits

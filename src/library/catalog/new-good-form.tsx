@@ -13,7 +13,7 @@ import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
 type NewGood = Pick<CatalogItem, 'rarity' | 'category'> & { name: string; price: string }
@@ -66,23 +66,21 @@ export function NewGoodForm() {
         onSubmit={(event) => void add(event)}
         onInput={() => setFault('')}
       >
-        <FormField label="New item">
-          <TextInput
-            ref={nameField}
-            autoComplete="off"
-            placeholder="New item"
-            value={name}
-            onChange={({ currentTarget }) => edit.change({ name: currentTarget.value })}
-          />
-        </FormField>
-        <FormField label="List price">
-          <TextInput
-            autoComplete="off"
-            placeholder="List price, 2 gp"
-            value={price}
-            onChange={({ currentTarget }) => edit.change({ price: currentTarget.value })}
-          />
-        </FormField>
+        <TextField
+          label="New item"
+          ref={nameField}
+          autoComplete="off"
+          placeholder="New item"
+          value={name}
+          onChange={(name) => edit.change({ name })}
+        />
+        <TextField
+          label="List price"
+          autoComplete="off"
+          placeholder="List price, 2 gp"
+          value={price}
+          onChange={(price) => edit.change({ price })}
+        />
         <FormField label="Category">
           <Select options={shopCategoryOptions} value={category} onChange={(next) => edit.change({ category: next })} />
         </FormField>

@@ -12,7 +12,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { RemoveFromList } from '#ui/controls/remove-from-list.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { NameGenerator } from './name-generator.tsx'
 
@@ -82,14 +82,7 @@ function NewNameForm() {
   }
   return (
     <form className="new-name" onSubmit={(event) => void save(event)}>
-      <FormField label="Name">
-        <TextInput
-          autoComplete="off"
-          placeholder="Name"
-          value={name}
-          onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-        />
-      </FormField>
+      <TextField label="Name" autoComplete="off" placeholder="Name" value={name} onChange={edit.write} />
       <IconButton label="Randomize name" title="Randomize name" onClick={() => edit.settleAs(randomName(kind))}>
         <Dices className="ico" aria-hidden />
       </IconButton>

@@ -8,7 +8,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { type ConnectionFormProps, type EntranceDraft, otherMaps } from './connection-form.ts'
 import { PlacingFields, type Visibility } from './placing-fields.tsx'
 
@@ -68,13 +68,7 @@ export function EntranceForm(props: ConnectionFormProps) {
           done()
         }}
       >
-        <FormField label="Entrance name">
-          <TextInput
-            maxLength={160}
-            value={label}
-            onChange={({ currentTarget }) => change({ label: currentTarget.value })}
-          />
-        </FormField>
+        <TextField label="Entrance name" maxLength={160} value={label} onChange={(label) => change({ label })} />
         <FormField label="Destination map">
           <SearchSelect
             label="Entrance destination"

@@ -13,7 +13,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import './connections.css'
 
 interface PartyPositionFormProps {
@@ -92,17 +92,14 @@ export function PartyPositionForm({ map, table, point, begin, done, bare = false
               />
             </FormField>
           )}
-          <FormField
+          <TextField
             label="Travel description"
             hint="Located shops and property listings are unavailable while travelling. Selecting a listed party location ends free placement."
-          >
-            <TextInput
-              maxLength={200}
-              placeholder="Optional trail, region or custom environment"
-              value={description}
-              onChange={({ currentTarget }) => edit.change({ description: currentTarget.value })}
-            />
-          </FormField>
+            maxLength={200}
+            placeholder="Optional trail, region or custom environment"
+            value={description}
+            onChange={(description) => edit.change({ description })}
+          />
         </WorldActionForm>
       )}
       {position && <WorldActionButton input={move(null)}>Clear free party position</WorldActionButton>}

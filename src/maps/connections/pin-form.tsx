@@ -9,7 +9,7 @@ import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import type { ConnectionFormProps } from './connection-form.ts'
 import { PlacingFields, type Visibility } from './placing-fields.tsx'
 
@@ -93,13 +93,7 @@ export function PinForm(props: ConnectionFormProps) {
             onChange={choose}
           />
         </FormField>
-        <FormField label="Pin label (optional)">
-          <TextInput
-            maxLength={160}
-            value={label}
-            onChange={({ currentTarget }) => change({ label: currentTarget.value })}
-          />
-        </FormField>
+        <TextField label="Pin label (optional)" maxLength={160} value={label} onChange={(label) => change({ label })} />
         <PlacingFields
           {...props}
           visibility={visibility}

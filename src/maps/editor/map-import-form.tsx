@@ -32,7 +32,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useDroppedFile } from '#ui/use-dropped-file.ts'
 import { GridLines } from './grid-lines.tsx'
@@ -184,14 +184,13 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
             )}
           </div>
           <div className="map-editor-fields">
-            <FormField label="Map name">
-              <TextInput
-                maxLength={160}
-                aria-required
-                value={draft.name}
-                onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-              />
-            </FormField>
+            <TextField
+              label="Map name"
+              maxLength={160}
+              aria-required
+              value={draft.name}
+              onChange={(name) => change({ name })}
+            />
             <FormField label="Map category">
               <Select
                 options={mapKinds.map((kind) => ({ value: kind, label: kind.charAt(0).toUpperCase() + kind.slice(1) }))}

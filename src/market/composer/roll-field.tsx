@@ -1,9 +1,8 @@
 import { Dices } from 'lucide-react'
 import { longestShopName } from '#model/records/shops/shop.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 
 interface RollFieldProps {
   label: string
@@ -20,15 +19,14 @@ interface RollFieldProps {
 export function RollField({ label, value, onChange, onRoll, rollLabel, placeholder, saved }: RollFieldProps) {
   return (
     <div className="composer-roll">
-      <FormField label={label}>
-        <TextInput
-          autoComplete="off"
-          maxLength={longestShopName}
-          placeholder={placeholder}
-          value={value}
-          onChange={({ currentTarget }) => onChange(currentTarget.value)}
-        />
-      </FormField>
+      <TextField
+        label={label}
+        autoComplete="off"
+        maxLength={longestShopName}
+        placeholder={placeholder}
+        value={value}
+        onChange={onChange}
+      />
       <IconButton label={rollLabel} title={rollLabel} onClick={onRoll}>
         <Dices className="ico" aria-hidden />
       </IconButton>

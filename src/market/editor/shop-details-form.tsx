@@ -16,7 +16,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { shopAddress } from '../shop-address.ts'
 import { MarkupPreview, premiumRange } from './markup-preview.tsx'
 import { MerchantPurseForm } from './merchant-purse-form.tsx'
@@ -51,14 +51,13 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
   const placeId = draft.locationId
   const address = shopAddress(draft.place, placeId && market ? locationLabel(market, placeId) : undefined)
   const input = (field: 'name' | 'keeper' | 'place', label: string) => (
-    <FormField label={label}>
-      <TextInput
-        ref={field === 'name' && shop.name === unnamedShop ? takeInHand : undefined}
-        maxLength={longestShopName}
-        value={draft[field]}
-        onChange={({ currentTarget }) => change({ [field]: currentTarget.value })}
-      />
-    </FormField>
+    <TextField
+      label={label}
+      ref={field === 'name' && shop.name === unnamedShop ? takeInHand : undefined}
+      maxLength={longestShopName}
+      value={draft[field]}
+      onChange={(text) => change({ [field]: text })}
+    />
   )
   return (
     <form

@@ -16,9 +16,8 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { eventRanges, marketEventFormValues, marketEventFromDraft } from './market-event-draft.ts'
 import { useMarketEventData } from './use-market-event-data.ts'
 
@@ -74,13 +73,13 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
       }}
     >
       <fieldset disabled={isBusy} className="event-fields">
-        <FormField label="Name" hint='For example "Blight in the Riverlands".'>
-          <TextInput
-            maxLength={80}
-            value={values.name}
-            onChange={(typed) => set({ name: typed.currentTarget.value })}
-          />
-        </FormField>
+        <TextField
+          label="Name"
+          hint='For example "Blight in the Riverlands".'
+          maxLength={80}
+          value={values.name}
+          onChange={(name) => set({ name })}
+        />
         <FormField label="Where">
           <Select
             options={[
@@ -146,14 +145,13 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
           />
         </div>
         <div className="event-wide">
-          <FormField label="Note (DM only)">
-            <TextArea
-              rows={2}
-              maxLength={500}
-              value={values.note}
-              onChange={(typed) => set({ note: typed.currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Note (DM only)"
+            rows={2}
+            maxLength={500}
+            value={values.note}
+            onChange={(note) => set({ note })}
+          />
         </div>
         <Button type="submit" variant={isInHand ? 'primary' : 'secondary'} className="justify-self-start">
           {isBusy ? 'Saving…' : event ? 'Save event' : 'Add event'}

@@ -18,8 +18,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { placeKindLabels } from './place-kind-labels.ts'
 import './places.css'
@@ -140,13 +139,13 @@ export function LocationEditor({
           />
         </FormField>
         {needsRegion && (
-          <FormField label="Region" hint="There is none yet: name the one around it, and it is made along.">
-            <TextInput
-              maxLength={160}
-              value={regionName}
-              onChange={({ currentTarget }) => set({ regionName: currentTarget.value })}
-            />
-          </FormField>
+          <TextField
+            label="Region"
+            hint="There is none yet: name the one around it, and it is made along."
+            maxLength={160}
+            value={regionName}
+            onChange={(regionName) => set({ regionName })}
+          />
         )}
         {kind !== 'region' && !needsRegion && (
           <FormField
@@ -167,21 +166,14 @@ export function LocationEditor({
             />
           </FormField>
         )}
-        <FormField label="Location name">
-          <TextInput
-            maxLength={160}
-            value={name}
-            onChange={({ currentTarget }) => set({ name: currentTarget.value })}
-          />
-        </FormField>
+        <TextField label="Location name" maxLength={160} value={name} onChange={(name) => set({ name })} />
         <div className="places-wide">
-          <FormField label="Player description">
-            <TextArea
-              maxLength={4000}
-              value={description}
-              onChange={({ currentTarget }) => set({ description: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Player description"
+            maxLength={4000}
+            value={description}
+            onChange={(description) => set({ description })}
+          />
         </div>
         <div className="places-wide">
           <LocationImageField

@@ -12,7 +12,7 @@ import { FileButton } from '#ui/controls/file-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { longestNameImport, nameImportColumns } from './parse-name-import.ts'
@@ -86,15 +86,14 @@ export function NameImportDialog({ market, open, onOpenChange }: NameImportDialo
               <p className="small hint">Loaded {names.fileName}. Editing below uses the same format.</p>
             )}
           </div>
-          <FormField label="Names to import">
-            <TextArea
-              rows={6}
-              maxLength={longestNameImport}
-              placeholder={'Harbour\nReef'}
-              value={names.text}
-              onChange={({ currentTarget }) => act.write({ text: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Names to import"
+            rows={6}
+            maxLength={longestNameImport}
+            placeholder={'Harbour\nReef'}
+            value={names.text}
+            onChange={(text) => act.write({ text })}
+          />
         </fieldset>
         <Disclosure variant="inline" summary="Import a complete hierarchy">
           <p className="small hint">

@@ -11,7 +11,7 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 
 /** One name for every tier of the ladder. */
 const fieldsOf = ({ ladder, names }: SettlementLadderChoice) => ({
@@ -67,13 +67,13 @@ function LadderFields({ stored }: { stored: SettlementLadderChoice }) {
           </FormField>
         </div>
         {tiers.map(({ id, name, wealth }) => (
-          <FormField key={id} label={`${name} · new shops ${optionLabel(wealthOptions, wealth)}`}>
-            <TextInput
-              maxLength={40}
-              value={fields.names[id] ?? ''}
-              onChange={({ currentTarget }) => set({ names: { ...fields.names, [id]: currentTarget.value } })}
-            />
-          </FormField>
+          <TextField
+            key={id}
+            label={`${name} · new shops ${optionLabel(wealthOptions, wealth)}`}
+            maxLength={40}
+            value={fields.names[id] ?? ''}
+            onChange={(name) => set({ names: { ...fields.names, [id]: name } })}
+          />
         ))}
       </fieldset>
       <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy || !isSavable}>

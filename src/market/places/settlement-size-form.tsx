@@ -17,7 +17,7 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
@@ -100,14 +100,13 @@ export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProp
         </FormField>
         {tier && (
           <>
-            <FormField label="Population (optional, players see it)">
-              <TextInput
-                maxLength={60}
-                placeholder="about 2,000"
-                value={fields.population}
-                onChange={({ currentTarget }) => set({ population: currentTarget.value })}
-              />
-            </FormField>
+            <TextField
+              label="Population (optional, players see it)"
+              maxLength={60}
+              placeholder="about 2,000"
+              value={fields.population}
+              onChange={(population) => set({ population })}
+            />
             <FormField label="New shops' wealth">
               <Select
                 none={`From the size (${optionLabel(wealthOptions, tier.wealth)})`}

@@ -10,7 +10,7 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { pastedGoods } from '#shell/pasted-goods.ts'
@@ -92,38 +92,36 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
     <form aria-label={title} className="shop-list-form" onSubmit={(event) => void save(event)}>
       <h3 className="subheading">{title}</h3>
       <div className="shop-list-about">
-        <FormField label="List name">
-          <TextInput
-            ref={nameField}
-            maxLength={80}
-            placeholder="Winter goods"
-            value={name}
-            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-          />
-        </FormField>
-        <FormField label="Note" hint="Optional; only you see it.">
-          <TextInput
-            aria-label="List note"
-            maxLength={500}
-            value={note}
-            onChange={({ currentTarget }) => change({ note: currentTarget.value })}
-          />
-        </FormField>
+        <TextField
+          label="List name"
+          ref={nameField}
+          maxLength={80}
+          placeholder="Winter goods"
+          value={name}
+          onChange={(name) => change({ name })}
+        />
+        <TextField
+          label="Note"
+          hint="Optional; only you see it."
+          aria-label="List note"
+          maxLength={500}
+          value={note}
+          onChange={(note) => change({ note })}
+        />
       </div>
       <div>
         {rows.map((row, index) => {
           const place = `Item ${index + 1}`
           return (
             <div key={row.key} className="shop-list-row">
-              <FormField label="Item">
-                <TextInput
-                  aria-label={`${place} name`}
-                  maxLength={200}
-                  value={row.name}
-                  onPaste={(event) => paste(event, row)}
-                  onChange={({ currentTarget }) => changeRow(row.key, { name: currentTarget.value })}
-                />
-              </FormField>
+              <TextField
+                label="Item"
+                aria-label={`${place} name`}
+                maxLength={200}
+                value={row.name}
+                onPaste={(event) => paste(event, row)}
+                onChange={(name) => changeRow(row.key, { name })}
+              />
               <FormField label="Price">
                 <MoneyInput
                   aria-label={`${place} price`}

@@ -13,7 +13,7 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { itemsText } from './shop-list-rows.ts'
 import './shop-lists.css'
 
@@ -58,17 +58,14 @@ function SaveStock({ shop, disabled, before }: StockFormProps) {
   }
   return (
     <form className="shop-list-stock" onSubmit={save}>
-      <FormField
+      <TextField
         label="Save stock as list"
         hint="Copies this shop's current stock into your shop lists; the shop doesn't change."
-      >
-        <TextInput
-          aria-label="New list name"
-          maxLength={80}
-          value={typed}
-          onChange={({ currentTarget }) => setTyped(currentTarget.value)}
-        />
-      </FormField>
+        aria-label="New list name"
+        maxLength={80}
+        value={typed}
+        onChange={setTyped}
+      />
       <Button type="submit" variant="secondary" disabled={!isReady}>
         Save stock as list
       </Button>

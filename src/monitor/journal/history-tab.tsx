@@ -1,8 +1,7 @@
 import { useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { Suggestions } from '#ui/controls/suggestions.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { MonitorJournalEntry } from './journal-entry.tsx'
 import { type Journal, readHistory, saveMonitorJson } from './use-journal.ts'
 
@@ -60,18 +59,15 @@ export function HistoryTab({ journal }: { journal: Journal }) {
           void run(search)
         }}
       >
-        <FormField label="Search explanations">
-          <TextInput type="search" maxLength={500} value={query} onChange={({ target }) => setQuery(target.value)} />
-        </FormField>
-        <FormField label="Log source">
-          <TextInput
-            list="monitor-sources"
-            maxLength={100}
-            placeholder="All sources"
-            value={source}
-            onChange={({ target }) => setSource(target.value)}
-          />
-        </FormField>
+        <TextField label="Search explanations" type="search" maxLength={500} value={query} onChange={setQuery} />
+        <TextField
+          label="Log source"
+          list="monitor-sources"
+          maxLength={100}
+          placeholder="All sources"
+          value={source}
+          onChange={setSource}
+        />
         <Suggestions id="monitor-sources" of={usualSources} />
         <Button type="submit" variant="secondary" disabled={isBusy}>
           Search logs

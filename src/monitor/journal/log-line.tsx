@@ -6,8 +6,7 @@ import { sendsOnce } from '#ledger/repeated-requests.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
 import { type Journal, readLogs } from './use-journal.ts'
@@ -124,15 +123,14 @@ function Retirement({ name, isBusy, onRetire, onCancel }: RetirementProps) {
         history. From now on daily reports stop reporting missing data for it and list it under Retired logs. You can
         reinstate it at any time.
       </p>
-      <FormField label="Reason (optional)">
-        <TextInput
-          // oxlint-disable-next-line jsx-a11y/no-autofocus -- the button that opened this is gone
-          autoFocus
-          maxLength={500}
-          value={reason}
-          onChange={({ target }) => setReason(target.value)}
-        />
-      </FormField>
+      <TextField
+        label="Reason (optional)"
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the button that opened this is gone
+        autoFocus
+        maxLength={500}
+        value={reason}
+        onChange={setReason}
+      />
       <p className="monitor-buttons">
         <Button type="submit" variant="danger" disabled={isBusy}>
           Retire log

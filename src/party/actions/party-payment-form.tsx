@@ -11,7 +11,7 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
@@ -75,17 +75,16 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
           onChange={(text) => edit.change({ amount: text })}
         />
       </FormField>
-      <FormField label="Note">
-        <TextInput
-          aria-label="Payment note"
-          placeholder="What it was for"
-          required
-          onKeyDown={ask}
-          maxLength={500}
-          value={note}
-          onChange={({ currentTarget }) => edit.change({ note: currentTarget.value })}
-        />
-      </FormField>
+      <TextField
+        label="Note"
+        aria-label="Payment note"
+        placeholder="What it was for"
+        required
+        onKeyDown={ask}
+        maxLength={500}
+        value={note}
+        onChange={(note) => edit.change({ note })}
+      />
       <ReceivedCoins lineIds={receivedIds} onStart={onStart} onDone={onDone} />
       <DialogFoot>
         <DraftNotice of={edit} />

@@ -13,7 +13,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { SplitRecipientPicker } from '../split/split-recipient-picker.tsx'
 import type { PartyActionProps } from './party-actions.ts'
@@ -123,15 +123,15 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
           />
         </FormField>
       )}
-      <FormField label="What for (optional)" hint="The whole party reads it, also when only some get the award.">
-        <TextInput
-          aria-label="What the award is for"
-          maxLength={120}
-          placeholder="For example: Cleared the goblin warren"
-          value={reason}
-          onChange={({ currentTarget }) => setReason(currentTarget.value)}
-        />
-      </FormField>
+      <TextField
+        label="What for (optional)"
+        hint="The whole party reads it, also when only some get the award."
+        aria-label="What the award is for"
+        maxLength={120}
+        placeholder="For example: Cleared the goblin warren"
+        value={reason}
+        onChange={setReason}
+      />
       {typeof plan === 'string' ? <p role="status">{plan}</p> : <AwardPreview plan={plan} />}
       <DialogFoot>
         <Button variant="ghost" onClick={onDone}>

@@ -4,8 +4,7 @@ import { type GroupColour, groupColours } from '#model/records/party/party-group
 import type { Purse } from '#model/records/characters/purse.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import './groups.css'
 
@@ -60,14 +59,13 @@ export function GroupEditor(props: GroupEditorProps) {
     <section className="group-editor" aria-label={`Group ${letter}`}>
       <GroupBadge letter={letter} colour={colour} large />
       <div className="grid min-w-0 gap-3">
-        <FormField label={`Group ${letter} name`}>
-          <TextInput
-            value={name}
-            maxLength={60}
-            placeholder={letter === 'A' ? 'Harbour watch' : 'Ironhold riders'}
-            onChange={({ currentTarget }) => onName(currentTarget.value)}
-          />
-        </FormField>
+        <TextField
+          label={`Group ${letter} name`}
+          value={name}
+          maxLength={60}
+          placeholder={letter === 'A' ? 'Harbour watch' : 'Ironhold riders'}
+          onChange={onName}
+        />
         <fieldset>
           <legend className="sr-only">Colour</legend>
           <div className="group-colours">

@@ -14,7 +14,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GroupBadge } from './group-marks.tsx'
 import { GroupMoves, WithdrawMove } from './group-moves.tsx'
@@ -126,13 +126,12 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
               onChange={(id) => edit.change({ place: id })}
             />
           </FormField>
-          <FormField label="Message to the DM (optional)">
-            <TextInput
-              value={message}
-              maxLength={500}
-              onChange={({ currentTarget }) => edit.change({ message: currentTarget.value })}
-            />
-          </FormField>
+          <TextField
+            label="Message to the DM (optional)"
+            value={message}
+            maxLength={500}
+            onChange={(message) => edit.change({ message })}
+          />
           <DraftNotice of={edit} />
           <Button
             type="submit"

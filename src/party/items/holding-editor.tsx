@@ -4,9 +4,8 @@ import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { ItemDetailsFields } from './item-details-fields.tsx'
 import { type ItemForm, itemForm, readItemForm, weightRange } from './item-form.ts'
@@ -47,27 +46,21 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
   }
   return (
     <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
-      <FormField label="Name">
-        <TextInput
-          value={form.name}
-          maxLength={200}
-          onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-        />
-      </FormField>
-      <FormField label="Inventory category" hint="Groups and filters use it.">
-        <TextInput
-          value={form.category}
-          maxLength={80}
-          onChange={({ currentTarget }) => change({ category: currentTarget.value })}
-        />
-      </FormField>
-      <FormField label="Notes & source" hint="Players read them, unless the item is unidentified.">
-        <TextArea
-          rows={3}
-          value={form.notes}
-          onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
-        />
-      </FormField>
+      <TextField label="Name" value={form.name} maxLength={200} onChange={(name) => change({ name })} />
+      <TextField
+        label="Inventory category"
+        hint="Groups and filters use it."
+        value={form.category}
+        maxLength={80}
+        onChange={(category) => change({ category })}
+      />
+      <LongTextField
+        label="Notes & source"
+        hint="Players read them, unless the item is unidentified."
+        rows={3}
+        value={form.notes}
+        onChange={(notes) => change({ notes })}
+      />
       {holding.kind === 'item' && (
         <FormField label="Weight" hint="Of one, in pounds. Ships and stores with limited room ask for it.">
           <NumberText {...weightRange} value={form.weight} onChange={(text) => change({ weight: text })} />

@@ -1,4 +1,5 @@
 import { NumberText } from '#ui/controls/number-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { weightRange } from './item-form.ts'
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -11,8 +12,6 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { type CoverForm, coverForm, readCoverForm } from './cover-form.ts'
 import { notSaved } from './holding-editor.tsx'
@@ -87,34 +86,33 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
         inventories, sheets, Activity, receipts and on the player display. It sells at this value; without one, nobody
         can sell it.
       </p>
-      <FormField label="Name players see">
-        <TextInput
-          data-autofocus
-          value={form.name}
-          maxLength={160}
-          placeholder="Plain brass ring"
-          onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-        />
-      </FormField>
-      <FormField label="Description players see (optional)">
-        <TextArea
-          rows={3}
-          value={form.description}
-          maxLength={4000}
-          onChange={({ currentTarget }) => change({ description: currentTarget.value })}
-        />
-      </FormField>
+      <TextField
+        label="Name players see"
+        data-autofocus
+        value={form.name}
+        maxLength={160}
+        placeholder="Plain brass ring"
+        onChange={(name) => change({ name })}
+      />
+      <LongTextField
+        label="Description players see (optional)"
+        rows={3}
+        value={form.description}
+        maxLength={4000}
+        onChange={(description) => change({ description })}
+      />
       <FormField label="Value players see (optional)" hint="Empty: players see “unknown value”.">
         <MoneyInput placeholder="25 gp" value={form.value} onChange={(value) => change({ value })} />
       </FormField>
       {fields.map(({ key, label, hint, ...rest }) => (
-        <FormField key={key} label={label} hint={hint}>
-          <TextInput
-            {...rest}
-            value={form[key]}
-            onChange={({ currentTarget }) => change({ [key]: currentTarget.value })}
-          />
-        </FormField>
+        <TextField
+          key={key}
+          label={label}
+          hint={hint}
+          {...rest}
+          value={form[key]}
+          onChange={(text) => change({ [key]: text })}
+        />
       ))}
       <FormField label="Weight players see (optional)" hint="Empty: the item's own weight, which the holder can feel.">
         <NumberText {...weightRange} value={form.weight} onChange={(weight) => change({ weight })} />

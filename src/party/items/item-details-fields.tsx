@@ -7,7 +7,7 @@ import { toldAttunement } from '#model/rules/items/told-holding.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 
@@ -91,14 +91,13 @@ export function ItemDetailsFields({ value, onChange, itemName, identification = 
             maxLength={160}
             onText={(text) => setCover({ name: text.trim() || anyItem })}
           />
-          <FormField label="Description players see">
-            <TextArea
-              rows={2}
-              maxLength={4000}
-              value={unidentified.description ?? ''}
-              onChange={({ currentTarget }) => setCover({ description: currentTarget.value || undefined })}
-            />
-          </FormField>
+          <LongTextField
+            label="Description players see"
+            rows={2}
+            maxLength={4000}
+            value={unidentified.description ?? ''}
+            onChange={(description) => setCover({ description: description || undefined })}
+          />
           <FormField label="Value players see" hint="Each, for example 25 gp. Empty: unknown value (it can't be sold).">
             <CoinInput
               bare="gp"

@@ -15,7 +15,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { PlaceField } from './place-field.tsx'
 
 interface CharacterDowntimeProps {
@@ -130,13 +130,7 @@ function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void 
       }}
       onDone={onDone}
     >
-      <FormField label="Action">
-        <TextInput
-          maxLength={200}
-          value={name}
-          onChange={({ currentTarget }) => edit.change({ name: currentTarget.value })}
-        />
-      </FormField>
+      <TextField label="Action" maxLength={200} value={name} onChange={(name) => edit.change({ name })} />
       <div className="placement-length">
         <FormField label="Duration unit">
           <Select

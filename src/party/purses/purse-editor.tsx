@@ -7,9 +7,8 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
 import { isEnter } from '#platform/is-enter.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
@@ -98,22 +97,19 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
     else if (wanted !== purse.name) track(updatePurse(purse.id, { name: wanted }).then(settleWhenSaved))
   }
   return (
-    <FormField
+    <TextField
       label={
         <span className="flex justify-between">
           Name <SavedTick saved={saved} label="Name saved" />
         </span>
       }
-    >
-      <TextInput
-        aria-label="Funds name"
-        value={name}
-        maxLength={160}
-        ref={input}
-        onChange={({ currentTarget }) => edit.change({ name: currentTarget.value })}
-        onBlur={save}
-        onKeyDown={(event) => isEnter(event) && event.currentTarget.blur()}
-      />
-    </FormField>
+      aria-label="Funds name"
+      value={name}
+      maxLength={160}
+      ref={input}
+      onChange={(name) => edit.change({ name })}
+      onBlur={save}
+      onKeyDown={(event) => isEnter(event) && event.currentTarget.blur()}
+    />
   )
 }

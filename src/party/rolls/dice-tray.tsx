@@ -11,7 +11,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { manualTotals, readManualTotal, useSheetRoll } from './sheet-rolls.tsx'
 import './rolls.css'
@@ -47,17 +47,8 @@ export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
   const idleText = isManual ? 'Record manual roll' : 'Roll dice'
   return (
     <form className="dice-tray" noValidate onSubmit={submit}>
-      <FormField label="Roll label">
-        <TextInput maxLength={120} value={label} onChange={({ currentTarget }) => setLabel(currentTarget.value)} />
-      </FormField>
-      <FormField label="Dice formula">
-        <TextInput
-          maxLength={120}
-          {...asTyped}
-          value={formula}
-          onChange={({ currentTarget }) => setFormula(currentTarget.value)}
-        />
-      </FormField>
+      <TextField label="Roll label" maxLength={120} value={label} onChange={setLabel} />
+      <TextField label="Dice formula" maxLength={120} {...asTyped} value={formula} onChange={setFormula} />
       <p className="small hint">
         Examples: 1d20+5, 2d6+3. Changing the roll source also changes your device’s Roll mode setting.
       </p>

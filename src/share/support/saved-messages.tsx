@@ -13,9 +13,8 @@ import { characterControl } from '#model/rules/characters/character-control.ts'
 import { sendLocalMessages } from '#storage/ops/message-edits.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { lengthFault } from '../message-length.ts'
 
@@ -201,14 +200,13 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
           </>
         )}
       </fieldset>
-      <FormField label="Message">
-        <TextArea
-          rows={3}
-          placeholder="Write a message"
-          value={text}
-          onChange={({ currentTarget }) => edit.change({ text: currentTarget.value })}
-        />
-      </FormField>
+      <LongTextField
+        label="Message"
+        rows={3}
+        placeholder="Write a message"
+        value={text}
+        onChange={(text) => edit.change({ text })}
+      />
       <DraftNotice of={edit} />
       <ErrorLine role="status">{fault}</ErrorLine>
       <Button type="submit" disabled={isSaving || !text.trim() || fault !== ''}>

@@ -11,7 +11,7 @@ import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { hideScreenKeyboard } from '#ui/hide-screen-keyboard.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -102,17 +102,16 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
             onChange={setKind}
           />
         </FormField>
-        <FormField label="Search by name">
-          <TextInput
-            autoComplete="off"
-            enterKeyHint="search"
-            maxLength={100}
-            placeholder="Longsword, healing, invisibility…"
-            disabled={!allowed}
-            value={text}
-            onChange={({ currentTarget }) => setText(currentTarget.value)}
-          />
-        </FormField>
+        <TextField
+          label="Search by name"
+          autoComplete="off"
+          enterKeyHint="search"
+          maxLength={100}
+          placeholder="Longsword, healing, invisibility…"
+          disabled={!allowed}
+          value={text}
+          onChange={setText}
+        />
         <Button type="submit" variant="secondary" disabled={!allowed || isBusy}>
           {isBusy ? 'Searching…' : 'Search Open5e'}
         </Button>

@@ -14,9 +14,8 @@ import { loadRoomTools } from '#rooms/resume-room.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useCommandForm } from '../use-command-form.ts'
 import { AppLink } from '../links/app-link.tsx'
@@ -127,14 +126,14 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
 
   return (
     <form id={formId} className="grid gap-4" onSubmit={submit}>
-      <FormField label="Name of the next session" hint="Players read it as play begins.">
-        <TextInput
-          required
-          maxLength={100}
-          value={name}
-          onChange={({ currentTarget }) => setName(currentTarget.value)}
-        />
-      </FormField>
+      <TextField
+        label="Name of the next session"
+        hint="Players read it as play begins."
+        required
+        maxLength={100}
+        value={name}
+        onChange={setName}
+      />
       {pending ? (
         <>
           <section

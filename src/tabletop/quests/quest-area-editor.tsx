@@ -6,7 +6,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { pictureWidth, radiusText, readRadius } from './area-radius.ts'
 import type { SaveQuest } from './use-quest-saves.ts'
 
@@ -53,14 +53,13 @@ export function QuestAreaEditor({ quest, area, map, busy, save }: QuestAreaEdito
         if (isReady) void saveArea()
       }}
     >
-      <FormField label="Label (players read this)">
-        <TextInput
-          maxLength={120}
-          placeholder="Harkon's horse is somewhere in here"
-          value={label}
-          onChange={({ currentTarget }) => edit.change({ label: currentTarget.value })}
-        />
-      </FormField>
+      <TextField
+        label="Label (players read this)"
+        maxLength={120}
+        placeholder="Harkon's horse is somewhere in here"
+        value={label}
+        onChange={(label) => edit.change({ label })}
+      />
       <FormField
         label={`Radius (${unit ?? '% of the map width'})`}
         hint={r === undefined && <span className="error">Enter a number above 0.</span>}

@@ -5,10 +5,9 @@ import { distance } from '#model/rules/maps/geometry.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { ownersKey } from '#platform/device-values.ts'
 import { type Store, useOwnStore, useStored } from '#platform/store.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { linePoints, PictureDrawing } from '../camera/picture-drawing.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { ViewScope } from '../camera/view-memory.ts'
@@ -150,15 +149,14 @@ export function usePersonalSketches(
           </IconButton>
         </div>
         {pen === 'text' && (
-          <FormField label="Annotation">
-            <TextInput
-              ref={wordsField}
-              aria-label="Annotation text"
-              maxLength={160}
-              value={text}
-              onChange={(event) => setText(event.target.value)}
-            />
-          </FormField>
+          <TextField
+            label="Annotation"
+            ref={wordsField}
+            aria-label="Annotation text"
+            maxLength={160}
+            value={text}
+            onChange={setText}
+          />
         )}
         {status && <p role="status">{status}</p>}
         <p className="help">

@@ -18,7 +18,7 @@ import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import {
   type DrawnRoute,
   journeyDowntimePlan,
@@ -111,14 +111,13 @@ function ProposalForm(props: JourneyProposalFormProps & { newId: string }) {
       )}
       {!isDm && <DraftNotice of={edit} />}
       {!isDm && (
-        <FormField label="Message to the DM (optional)">
-          <TextArea
-            maxLength={500}
-            rows={2}
-            value={edit.draft.message}
-            onChange={({ currentTarget }) => edit.change({ message: currentTarget.value })}
-          />
-        </FormField>
+        <LongTextField
+          label="Message to the DM (optional)"
+          maxLength={500}
+          rows={2}
+          value={edit.draft.message}
+          onChange={(message) => edit.change({ message })}
+        />
       )}
       <div className="route-send">
         {isDm ? (

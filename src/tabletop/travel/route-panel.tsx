@@ -13,7 +13,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { parseTerrainValue, terrainOptions, terrainValue, waypointLabel } from './journey-words.ts'
@@ -249,13 +249,7 @@ function WaypointList({ planner, map, label }: WaypointListProps) {
           addTyped()
         }}
       >
-        <FormField label="Or a point (x%, y%)">
-          <TextInput
-            placeholder="76.3, 54"
-            value={text}
-            onChange={({ currentTarget }) => setText(currentTarget.value)}
-          />
-        </FormField>
+        <TextField label="Or a point (x%, y%)" placeholder="76.3, 54" value={text} onChange={setText} />
         <Button type="submit" variant="secondary" disabled={text.trim() === ''}>
           Add point
         </Button>

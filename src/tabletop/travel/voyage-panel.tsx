@@ -14,7 +14,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { RoutePlanner } from './use-route-planner.ts'
 import { legTiles, parseVoyageWaypoints, setPendingVoyageRoute, voyagePointLabel } from './voyage-route.ts'
@@ -184,13 +184,12 @@ function TilesField({
   }
   return (
     <div className="route-part">
-      <FormField label="Intermediate route tiles">
-        <TextInput
-          placeholder="Column,row; column,row (optional)"
-          value={text}
-          onChange={({ currentTarget }) => type(currentTarget.value)}
-        />
-      </FormField>
+      <TextField
+        label="Intermediate route tiles"
+        placeholder="Column,row; column,row (optional)"
+        value={text}
+        onChange={type}
+      />
       <ErrorLine>{fault}</ErrorLine>
       <p className="small hint">
         The existing typed field, kept in sync with the drawing. Columns and rows start at 1.

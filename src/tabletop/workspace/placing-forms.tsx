@@ -12,8 +12,7 @@ import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 
 const LocationEditor = lazyPart(async () => (await import('#market/places/location-editor.tsx')).LocationEditor)
@@ -119,21 +118,19 @@ export function MarkerForm({
         done()
       }}
     >
-      <FormField label="Marker name">
-        <TextInput
-          required
-          maxLength={160}
-          value={label}
-          onChange={({ currentTarget }) => edit.change({ label: currentTarget.value })}
-        />
-      </FormField>
-      <FormField label="Details">
-        <TextArea
-          maxLength={2000}
-          value={description}
-          onChange={({ currentTarget }) => edit.change({ description: currentTarget.value })}
-        />
-      </FormField>
+      <TextField
+        label="Marker name"
+        required
+        maxLength={160}
+        value={label}
+        onChange={(label) => edit.change({ label })}
+      />
+      <LongTextField
+        label="Details"
+        maxLength={2000}
+        value={description}
+        onChange={(description) => edit.change({ description })}
+      />
       <CheckboxRow label="DM only" checked={isHidden} onChange={(isTicked) => edit.change({ isHidden: isTicked })} />
     </WorldActionForm>
   )

@@ -15,7 +15,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { mayShowPlayers } from '../tools/fog-changes.ts'
 
 const movements = {
@@ -129,14 +129,13 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
           checked={draft.ambientLight}
           onChange={(ambientLight) => set({ ambientLight })}
         />
-        <FormField label="Display units">
-          <TextInput
-            required
-            maxLength={20}
-            value={draft.unitLabel}
-            onChange={({ currentTarget }) => set({ unitLabel: currentTarget.value })}
-          />
-        </FormField>
+        <TextField
+          label="Display units"
+          required
+          maxLength={20}
+          value={draft.unitLabel}
+          onChange={(unitLabel) => set({ unitLabel })}
+        />
         <FormField label="Display units per foot">
           <NumberInput
             required

@@ -19,7 +19,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { EncounterRoster } from './encounter-roster.tsx'
 
@@ -170,13 +170,7 @@ function TokenFields({
             onChange={(next) => edit.change({ link: next })}
           />
         </FormField>
-        <FormField label="Token label">
-          <TextInput
-            maxLength={160}
-            value={label}
-            onChange={({ currentTarget }) => edit.change({ label: currentTarget.value })}
-          />
-        </FormField>
+        <TextField label="Token label" maxLength={160} value={label} onChange={(label) => edit.change({ label })} />
         <CheckboxRow
           label="DM-only token"
           checked={isHidden}

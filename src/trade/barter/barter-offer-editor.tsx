@@ -17,10 +17,9 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { type SearchOption, SearchSelect } from '#ui/controls/search-select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import {
@@ -243,17 +242,14 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
           ))}
         </div>
         <div className="barter-terms">
-          <FormField
+          <LongTextField
             label="Barter note"
             hint="Review both offer trays. Nothing moves until the recipient accepts. The other side must accept this exact offer. Submitting a counteroffer makes them the recipient again. Saved item values and coins; participants agree the terms."
-          >
-            <TextArea
-              rows={2}
-              maxLength={1000}
-              value={note}
-              onChange={({ currentTarget }) => edit.change({ note: currentTarget.value })}
-            />
-          </FormField>
+            rows={2}
+            maxLength={1000}
+            value={note}
+            onChange={(note) => edit.change({ note })}
+          />
           <Button variant="ghost" onClick={clear}>
             Clear offer trays
           </Button>

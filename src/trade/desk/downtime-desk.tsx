@@ -21,7 +21,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { focusFirst } from '#ui/focus-around.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
@@ -110,14 +110,14 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
         )
       }}
     >
-      <FormField label="Downtime description" hint="Players read it in their ledger.">
-        <TextInput
-          required
-          maxLength={100}
-          value={draft.name}
-          onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-        />
-      </FormField>
+      <TextField
+        label="Downtime description"
+        hint="Players read it in their ledger."
+        required
+        maxLength={100}
+        value={draft.name}
+        onChange={(name) => change({ name })}
+      />
       <FormField label="In-game days">
         <NumberText required min={1} max={3650} value={draft.days} onChange={(text) => change({ days: text })} />
       </FormField>

@@ -11,7 +11,7 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
@@ -85,14 +85,13 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
         }}
       >
         <fieldset disabled={!isIdle} className="desk-fields">
-          <FormField label="Loan name">
-            <TextInput
-              required
-              maxLength={100}
-              value={terms.name}
-              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-            />
-          </FormField>
+          <TextField
+            label="Loan name"
+            required
+            maxLength={100}
+            value={terms.name}
+            onChange={(name) => change({ name })}
+          />
           <AccountSelect
             label="Borrower"
             purses={purses}

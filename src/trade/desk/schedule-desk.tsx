@@ -26,7 +26,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { FigureUnits } from '#ui/lists/figure-table.tsx'
 import { RowSheet, RowsWithSheet, SheetRow } from '#ui/lists/rows-with-sheet.tsx'
@@ -277,14 +277,13 @@ function ScheduleSheet(props: ScheduleSheetProps) {
         }}
       >
         <fieldset disabled={!isIdle} className="desk-fields">
-          <FormField label="Schedule name">
-            <TextInput
-              required
-              maxLength={100}
-              value={rule.name}
-              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-            />
-          </FormField>
+          <TextField
+            label="Schedule name"
+            required
+            maxLength={100}
+            value={rule.name}
+            onChange={(name) => change({ name })}
+          />
           {stored ? (
             <AgreedFacts rule={stored} account={findById(purses, stored.purseId)?.name ?? removedPurse} />
           ) : (

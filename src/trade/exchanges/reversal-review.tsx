@@ -15,8 +15,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
 interface ReversalReviewProps {
@@ -103,16 +102,15 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
             {joined && ' Check the room sync status for any pending submission.'}
           </p>
         )}
-        <FormField label="Reason for trade reversal">
-          <TextArea
-            required
-            rows={3}
-            maxLength={2000}
-            disabled={form.isBusy}
-            value={reason}
-            onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-          />
-        </FormField>
+        <LongTextField
+          label="Reason for trade reversal"
+          required
+          rows={3}
+          maxLength={2000}
+          disabled={form.isBusy}
+          value={reason}
+          onChange={edit.write}
+        />
         <DraftNotice of={edit} />
         <FormMessages {...form} />
         <DialogFoot>

@@ -9,8 +9,9 @@ import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { LongTextField, NumberField, ReasonField, TextField } from './economy-fields.tsx'
+import { NumberField, ReasonField } from './economy-fields.tsx'
 import './workshop.css'
 
 const newCommodity = (): Commodity => ({
@@ -54,6 +55,7 @@ export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
     >
       <div className="workshop-fields">
         <TextField
+          required
           label="Commodity key"
           maxLength={80}
           pattern="[a-z0-9][a-z0-9._\-]{0,79}"
@@ -62,8 +64,20 @@ export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
           value={draft.id}
           onChange={(id) => change({ id })}
         />
-        <TextField label="Commodity name" maxLength={160} value={draft.name} onChange={(name) => change({ name })} />
-        <TextField label="Unit of trade" maxLength={160} value={draft.unit} onChange={(unit) => change({ unit })} />
+        <TextField
+          required
+          label="Commodity name"
+          maxLength={160}
+          value={draft.name}
+          onChange={(name) => change({ name })}
+        />
+        <TextField
+          required
+          label="Unit of trade"
+          maxLength={160}
+          value={draft.unit}
+          onChange={(unit) => change({ unit })}
+        />
         <FormField label="Commodity category">
           <Select options={marketCategories} value={draft.category} onChange={(category) => change({ category })} />
         </FormField>
@@ -97,6 +111,8 @@ export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
         produced goods and purchased supplies use existing property recipes.
       </p>
       <LongTextField
+        rows={3}
+        maxLength={4000}
         label="Commodity description"
         value={draft.description}
         onChange={(description) => change({ description })}

@@ -8,9 +8,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GoodsPager } from './goods-pager.tsx'
@@ -38,14 +36,13 @@ export function CommodityImportDialog({ goods }: { goods: CommodityImport }) {
               Only commodity definitions are added. Configure actual stock, prices and treasury in the exchange
               workshop. Material links must match an existing reviewed material and its exact unit.
             </p>
-            <FormField label="Reason for commodity import">
-              <TextInput
-                maxLength={2000}
-                disabled={isBusy}
-                value={reason}
-                onChange={({ currentTarget }) => goods.setReason(currentTarget.value)}
-              />
-            </FormField>
+            <TextField
+              label="Reason for commodity import"
+              maxLength={2000}
+              disabled={isBusy}
+              value={reason}
+              onChange={goods.setReason}
+            />
           </>
         )}
         <DialogFoot>
@@ -92,17 +89,14 @@ function ImportSource({ goods: { source, isBusy, write, load } }: { goods: Commo
         </FileButton>
         {source.fileName && <p className="small hint">{source.fileName}</p>}
       </div>
-      <FormField
+      <LongTextField
         label="Commodity data"
         hint="Required fields: id, name, unit, category, baseCopper (whole copper), weight (lb), active (JSON true/false). CSV/TSV defaults active to true. Optional description and reviewed materialKey. JSON accepts an array or a version 1 commodity pack."
-      >
-        <TextArea
-          rows={8}
-          disabled={isBusy}
-          value={source.text}
-          onChange={({ currentTarget }) => write(currentTarget.value)}
-        />
-      </FormField>
+        rows={8}
+        disabled={isBusy}
+        value={source.text}
+        onChange={write}
+      />
     </>
   )
 }

@@ -1,7 +1,6 @@
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 
 interface NumberFieldProps {
   label: string
@@ -20,39 +19,7 @@ export function NumberField({ label, max = 1_000_000_000, ...rest }: NumberField
   )
 }
 
-interface TextFieldProps {
-  label: string
-  value: string
-  onChange: (value: string) => void
-  maxLength: number
-  pattern?: string
-  title?: string
-  disabled?: boolean
-}
-
-export function TextField({ label, onChange, ...rest }: TextFieldProps) {
-  return (
-    <FormField label={label}>
-      <TextInput required {...rest} onChange={({ currentTarget }) => onChange(currentTarget.value)} />
-    </FormField>
-  )
-}
-
-/** Up to 4,000 characters, or none. */
-export function LongTextField({ label, value, onChange }: Pick<TextFieldProps, 'label' | 'value' | 'onChange'>) {
-  return (
-    <FormField label={label}>
-      <TextArea
-        rows={3}
-        maxLength={4000}
-        value={value}
-        onChange={({ currentTarget }) => onChange(currentTarget.value)}
-      />
-    </FormField>
-  )
-}
-
 /** Why the DM changes something, for the campaign's history. */
-export function ReasonField(props: Pick<TextFieldProps, 'label' | 'value' | 'onChange'>) {
-  return <TextField {...props} maxLength={2000} />
+export function ReasonField(props: { label: string; value: string; onChange: (reason: string) => void }) {
+  return <TextField required maxLength={2000} {...props} />
 }

@@ -19,8 +19,9 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { LongTextField, ReasonField, TextField } from './economy-fields.tsx'
+import { ReasonField } from './economy-fields.tsx'
 import { OfferList } from './offer-list.tsx'
 import { TreasuryFundingForm } from './treasury-funding-form.tsx'
 import './workshop.css'
@@ -95,7 +96,13 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
       >
         <fieldset disabled={isBusy} className="workshop-part">
           <div className="workshop-fields">
-            <TextField label="Exchange name" maxLength={140} value={draft.name} onChange={(name) => change({ name })} />
+            <TextField
+              required
+              label="Exchange name"
+              maxLength={140}
+              value={draft.name}
+              onChange={(name) => change({ name })}
+            />
             <FormField label="Exchange location">
               <SearchSelect
                 label="Exchange location"
@@ -116,7 +123,13 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
               onChange={(visible) => change({ visible })}
             />
           </div>
-          <LongTextField label="Exchange notes" value={draft.notes} onChange={(notes) => change({ notes })} />
+          <LongTextField
+            rows={3}
+            maxLength={4000}
+            label="Exchange notes"
+            value={draft.notes}
+            onChange={(notes) => change({ notes })}
+          />
           <OfferList
             economy={economy}
             offers={draft.offers}

@@ -22,7 +22,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SeasonReview } from './season-review.tsx'
 import './season.css'
@@ -130,15 +130,14 @@ function SeasonDecision({ quote, again }: SeasonDecisionProps) {
         decide(again ? () => ({ kind: 'trade-season-plan', ...again }) : approval)
       }}
     >
-      <FormField label="Seasonal approval reason">
-        <TextInput
-          required
-          maxLength={2000}
-          disabled={isBusy}
-          value={reason}
-          onChange={({ currentTarget }) => edit.change({ reason: currentTarget.value })}
-        />
-      </FormField>
+      <TextField
+        label="Seasonal approval reason"
+        required
+        maxLength={2000}
+        disabled={isBusy}
+        value={reason}
+        onChange={(reason) => edit.change({ reason })}
+      />
       <FoldSection
         title="Full DM override · proposed quotes and realm conditions"
         reveal={edit.isBroughtBack && exchanges + realm !== ''}
@@ -149,21 +148,14 @@ function SeasonDecision({ quote, again }: SeasonDecisionProps) {
             empty to approve the proposal. Identities and treasury accounts stay intact.
           </p>
           <ProposedJson title="Proposed exchange JSON" value={quote.exchanges} />
-          <FormField label={exchangesLabel}>
-            <TextArea
-              rows={8}
-              value={exchanges}
-              onChange={({ currentTarget }) => edit.change({ exchanges: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label={exchangesLabel}
+            rows={8}
+            value={exchanges}
+            onChange={(exchanges) => edit.change({ exchanges })}
+          />
           <ProposedJson title="Proposed realm JSON" value={quote.realm} />
-          <FormField label={realmLabel}>
-            <TextArea
-              rows={6}
-              value={realm}
-              onChange={({ currentTarget }) => edit.change({ realm: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField label={realmLabel} rows={6} value={realm} onChange={(realm) => edit.change({ realm })} />
         </fieldset>
       </FoldSection>
       <div className="season-acts">

@@ -14,9 +14,8 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { reportFault } from '#ui/controls/report-fault.ts'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { Worth } from '#ui/money/worth.tsx'
@@ -100,13 +99,12 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
           </div>
         ) : (
           <>
-            <FormField label="Reason, if you overrule">
-              <TextInput
-                maxLength={1000}
-                value={reason}
-                onChange={({ currentTarget }) => edit.change({ reason: currentTarget.value })}
-              />
-            </FormField>
+            <TextField
+              label="Reason, if you overrule"
+              maxLength={1000}
+              value={reason}
+              onChange={(reason) => edit.change({ reason })}
+            />
             <CheckboxRow
               label="Show the reason to the player"
               checked={showReason}

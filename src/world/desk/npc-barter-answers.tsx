@@ -12,7 +12,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { barterLineLabels, barterModeLabels, stanceLabels } from './barter-labels.ts'
 
 const usualCategories = [
@@ -128,15 +128,15 @@ export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTabl
           </p>
           <div className="people-fields">
             {barterLineKeys.map((key) => (
-              <FormField key={key} label={barterLineLabels[key]}>
-                <TextArea
-                  rows={2}
-                  maxLength={500}
-                  placeholder={barterLineTables[spoken][key]}
-                  value={lines[key] ?? ''}
-                  onChange={({ currentTarget }) => change({ lines: { ...lines, [key]: currentTarget.value } })}
-                />
-              </FormField>
+              <LongTextField
+                key={key}
+                label={barterLineLabels[key]}
+                rows={2}
+                maxLength={500}
+                placeholder={barterLineTables[spoken][key]}
+                value={lines[key] ?? ''}
+                onChange={(text) => change({ lines: { ...lines, [key]: text } })}
+              />
             ))}
           </div>
         </FoldSection>

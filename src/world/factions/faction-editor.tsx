@@ -15,9 +15,8 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import {
   factionRanges,
   type FactionFormDraft,
@@ -81,30 +80,28 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
       <fieldset disabled={isBusy} className="faction-form">
         <div className="faction-fields">
           <div className="faction-wide">
-            <FormField label="Name" hint='For example "The Black Hand".'>
-              <TextInput
-                maxLength={80}
-                value={draft.name}
-                onChange={(event) => set({ name: event.currentTarget.value })}
-              />
-            </FormField>
+            <TextField
+              label="Name"
+              hint='For example "The Black Hand".'
+              maxLength={80}
+              value={draft.name}
+              onChange={(name) => set({ name })}
+            />
           </div>
-          <FormField label="Description (players see it once revealed)">
-            <TextArea
-              rows={3}
-              maxLength={1000}
-              value={draft.description}
-              onChange={(event) => set({ description: event.currentTarget.value })}
-            />
-          </FormField>
-          <FormField label="Note (DM only)">
-            <TextArea
-              rows={3}
-              maxLength={1000}
-              value={draft.note}
-              onChange={(event) => set({ note: event.currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Description (players see it once revealed)"
+            rows={3}
+            maxLength={1000}
+            value={draft.description}
+            onChange={(description) => set({ description })}
+          />
+          <LongTextField
+            label="Note (DM only)"
+            rows={3}
+            maxLength={1000}
+            value={draft.note}
+            onChange={(note) => set({ note })}
+          />
         </div>
         <div>
           <FoldSection look="line" title="Controls" hint={controlsHint(draft, market, shops)}>

@@ -9,7 +9,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 
 interface RenownChangeFormProps {
   faction: Faction
@@ -77,9 +77,7 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
         <FormField label="Amount">
           <NumberInput min={minRenown} max={maxRenown} value={amount} className="figure" onChange={setAmount} />
         </FormField>
-        <FormField label="Reason">
-          <TextInput maxLength={200} value={reason} onChange={(event) => edit.write(event.currentTarget.value)} />
-        </FormField>
+        <TextField label="Reason" maxLength={200} value={reason} onChange={edit.write} />
         <p className="small hint">
           Negative to lower it. Favor never goes below 0.
           {!faction.hidden && ' The characters’ players read the reason.'}

@@ -3,7 +3,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { factionRanges, type ShopPricesDraft, type TierDraft } from './faction-form.ts'
 
 interface TierFieldsProps {
@@ -24,13 +24,7 @@ export function TierFields({ tiers, onChange }: TierFieldsProps) {
       <div className="faction-tiers">
         {tiers.map(({ id, name, min, percent }, place) => (
           <div key={id} role="group" aria-label={name || `Tier ${place + 1}`} className="faction-tier">
-            <FormField label="Tier">
-              <TextInput
-                maxLength={40}
-                value={name}
-                onChange={(event) => set(id, { name: event.currentTarget.value })}
-              />
-            </FormField>
+            <TextField label="Tier" maxLength={40} value={name} onChange={(name) => set(id, { name })} />
             <FormField label="Starts at">
               <NumberText
                 className="figure"

@@ -12,9 +12,8 @@ import { campaignDayText, commissionNotes } from '#model/rules/smithing/commissi
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { useFirstChoice } from '#ui/controls/use-first-choice.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { OfferedSelect } from './offered-select.tsx'
 import './forge.css'
@@ -99,15 +98,15 @@ function CommissionControl({ order }: { order: SmithOrder }) {
       variant="secondary"
     >
       <OfferedSelect label="Commission control" value={chosen} options={offered} onChange={choose} />
-      <FormField label="Reason for commission control" hint="Players read it.">
-        <TextArea
-          required
-          rows={2}
-          maxLength={1000}
-          value={edit.text}
-          onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-        />
-      </FormField>
+      <LongTextField
+        label="Reason for commission control"
+        hint="Players read it."
+        required
+        rows={2}
+        maxLength={1000}
+        value={edit.text}
+        onChange={edit.write}
+      />
     </WorldActionForm>
   )
 }

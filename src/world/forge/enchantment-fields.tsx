@@ -9,8 +9,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 
 interface EnchantmentFieldsProps {
@@ -50,19 +49,18 @@ export function EnchantmentFields({ enchantments, onChange }: EnchantmentFieldsP
         />
       ))}
       <div className="forge-add">
-        <FormField label="New enchantment name">
-          <TextInput
-            maxLength={160}
-            value={name}
-            onChange={({ currentTarget }) => setName(currentTarget.value)}
-            onKeyDown={(event) => {
-              if (!isEnter(event)) return
-              // Here it adds to the list: the forge is saved by its own button.
-              event.preventDefault()
-              if (name.trim()) add()
-            }}
-          />
-        </FormField>
+        <TextField
+          label="New enchantment name"
+          maxLength={160}
+          value={name}
+          onChange={setName}
+          onKeyDown={(event) => {
+            if (!isEnter(event)) return
+            // Here it adds to the list: the forge is saved by its own button.
+            event.preventDefault()
+            if (name.trim()) add()
+          }}
+        />
         <Button variant="secondary" disabled={!name.trim()} onClick={add}>
           Add enchantment
         </Button>
@@ -114,14 +112,13 @@ function Enchantment({ enchantment, onChange, onRemove }: EnchantmentProps) {
         <FormField label={`${name} work days`}>
           <NumberInput value={days} max={3650} onChange={(work) => onChange({ days: work })} />
         </FormField>
-        <FormField label={`${name} effect description`}>
-          <TextArea
-            rows={2}
-            maxLength={1500}
-            value={description}
-            onChange={({ currentTarget }) => onChange({ description: currentTarget.value })}
-          />
-        </FormField>
+        <LongTextField
+          label={`${name} effect description`}
+          rows={2}
+          maxLength={1500}
+          value={description}
+          onChange={(description) => onChange({ description })}
+        />
         <Button variant="remove" className="justify-self-start" onClick={onRemove}>
           Remove {name}
         </Button>

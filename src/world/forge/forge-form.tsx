@@ -10,7 +10,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { likelyWorker, type Trade, useWorker, WorkerFields } from '../people/worker-fields.tsx'
@@ -124,15 +124,14 @@ export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
               onChange={(engravingDays) => change({ engravingDays })}
             />
           </FormField>
-          <FormField label="Craftsmanship description">
-            <TextArea
-              required
-              rows={2}
-              maxLength={1000}
-              value={draft.quality}
-              onChange={({ currentTarget }) => change({ quality: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Craftsmanship description"
+            required
+            rows={2}
+            maxLength={1000}
+            value={draft.quality}
+            onChange={(quality) => change({ quality })}
+          />
         </div>
         <MaterialFields materials={draft.materials} onChange={(materials) => change({ materials })} />
         <EnchantmentFields enchantments={draft.enchantments} onChange={(enchantments) => change({ enchantments })} />

@@ -5,8 +5,7 @@ import { type SmithProfile, smithProfileSchema } from '#model/records/smithing/s
 import { type Draft, useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { mergedForge } from './use-forge-draft.ts'
 
@@ -56,15 +55,14 @@ export function ForgeJson({ json }: { json: ReturnType<typeof useForgeJson> }) {
           </Button>
         ) : (
           <>
-            <FormField label="Full forge configuration JSON">
-              <TextArea
-                rows={18}
-                spellCheck={false}
-                className="forge-json"
-                value={text}
-                onChange={({ currentTarget }) => write(currentTarget.value)}
-              />
-            </FormField>
+            <LongTextField
+              label="Full forge configuration JSON"
+              rows={18}
+              spellCheck={false}
+              className="forge-json"
+              value={text}
+              onChange={write}
+            />
             <ErrorLine>{fault}</ErrorLine>
             <div className="flex flex-wrap gap-2">
               <Button variant="secondary" onClick={apply}>

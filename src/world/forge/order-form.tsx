@@ -15,9 +15,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CommissionReview } from './commission-review.tsx'
 import { defaultSmithDesign } from './default-design.ts'
@@ -100,14 +98,13 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
             options={items.map(({ key, name, kind }) => ({ value: key, label: `${name} · ${kind}` }))}
             onChange={(itemKey) => change(defaultSmithDesign(profile, itemKey))}
           />
-          <FormField label="Unique item name">
-            <TextInput
-              required
-              maxLength={160}
-              value={draft.name}
-              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-            />
-          </FormField>
+          <TextField
+            label="Unique item name"
+            required
+            maxLength={160}
+            value={draft.name}
+            onChange={(name) => change({ name })}
+          />
         </div>
         {!item && <ErrorLine>{designChanged}</ErrorLine>}
         <div className="forge-parts">
@@ -125,14 +122,13 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
           })}
         </div>
         <div className="forge-fields">
-          <FormField label="Engraving">
-            <TextArea
-              rows={2}
-              maxLength={500}
-              value={draft.engraving}
-              onChange={({ currentTarget }) => change({ engraving: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Engraving"
+            rows={2}
+            maxLength={500}
+            value={draft.engraving}
+            onChange={(engraving) => change({ engraving })}
+          />
           <OfferedSelect
             label="Enchantment"
             hint={!magicalForge && 'Enchantments require a DM-enabled magical forge.'}

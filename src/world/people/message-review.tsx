@@ -12,8 +12,7 @@ import { threadOf, unanswered } from '#model/rules/review/message.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import './people.css'
 
 /** What a character said or wrote to somebody of the world, in every list of requests. */
@@ -77,14 +76,7 @@ function Card({ table, thread, npc, ...props }: CardProps) {
           ))}
         </ul>
         {canAnswer ? (
-          <FormField label={`${npc.name} says`}>
-            <TextArea
-              rows={2}
-              maxLength={2000}
-              value={text}
-              onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-            />
-          </FormField>
+          <LongTextField label={`${npc.name} says`} rows={2} maxLength={2000} value={text} onChange={edit.write} />
         ) : (
           <p className="small hint">
             {npc.name} isn’t where {who} is. They can talk when they meet again.

@@ -20,10 +20,8 @@ import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { OfferedServices } from '../services/npc-service-permissions.tsx'
 
@@ -93,14 +91,7 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
       onDone={() => onDone(draft.id)}
     >
       <div className="people-fields">
-        <FormField label="NPC name">
-          <TextInput
-            required
-            maxLength={160}
-            value={draft.name}
-            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-          />
-        </FormField>
+        <TextField label="NPC name" required maxLength={160} value={draft.name} onChange={(name) => change({ name })} />
         <div className="field">
           <span className="label">NPC location</span>
           <SearchSelect
@@ -124,17 +115,14 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
             </span>
           )}
         </div>
-        <FormField
+        <LongTextField
           label="Description"
           hint="Players who meet this NPC read it. Keep secrets in your journal, as “DM private”."
-        >
-          <TextArea
-            rows={4}
-            maxLength={4000}
-            value={draft.description}
-            onChange={({ currentTarget }) => change({ description: currentTarget.value })}
-          />
-        </FormField>
+          rows={4}
+          maxLength={4000}
+          value={draft.description}
+          onChange={(description) => change({ description })}
+        />
         <div>
           <CheckboxRow
             label="Visible to players at this location"

@@ -18,8 +18,7 @@ import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
 const largestFile = 5_000_000
@@ -105,9 +104,7 @@ export function NpcImport({ table }: { table: CampaignTable }) {
             return { kind: 'npc-import', before: npcImportFingerprint(table), document: read.document }
           }}
         >
-          <FormField label="Import document">
-            <TextArea rows={8} value={text} onChange={({ currentTarget }) => write(currentTarget.value)} />
-          </FormField>
+          <LongTextField label="Import document" rows={8} value={text} onChange={write} />
           {text && typeof read === 'string' && (
             <ErrorLine role="status">{`Invalid JSON or NPC fields. Your document is retained.\n${read}`}</ErrorLine>
           )}

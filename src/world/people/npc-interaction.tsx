@@ -23,8 +23,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { BarterLotArt } from '../counter/lot-tile.tsx'
@@ -204,14 +203,13 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
           }}
           onDone={() => edit.settle({ ...item, name: '', notes: '', details: {} })}
         >
-          <FormField label="Item name">
-            <TextInput
-              required
-              maxLength={160}
-              value={item.name}
-              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-            />
-          </FormField>
+          <TextField
+            label="Item name"
+            required
+            maxLength={160}
+            value={item.name}
+            onChange={(name) => change({ name })}
+          />
           <FormField label="Quantity">
             <NumberInput
               required
@@ -227,14 +225,14 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
             onChange={(copper) => change({ copper })}
             max={maxCopper}
           />
-          <FormField label="Item notes" hint="Players read them, unless the item is unidentified.">
-            <TextArea
-              rows={2}
-              maxLength={4000}
-              value={item.notes}
-              onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Item notes"
+            hint="Players read them, unless the item is unidentified."
+            rows={2}
+            maxLength={4000}
+            value={item.notes}
+            onChange={(notes) => change({ notes })}
+          />
           <ItemDetailsFields value={item.details} itemName={item.name} onChange={(details) => change({ details })} />
         </WorldActionForm>
         <WorldActionForm

@@ -10,8 +10,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { ShareRumourButton } from '../talk/services/share-rumour-button.tsx'
 import { useMessageKept } from './keep-message.tsx'
 
@@ -103,15 +102,15 @@ function MessageForm({ npcId, npcName, purseId, isAsked, isOverheard, speaksFor 
       submit={() => ({ kind: 'npc-message', npcId, purseId, asNpc, text })}
       onDone={forget}
     >
-      <FormField label="Message" hint={isOverheard && `Another player speaks for ${npcName} and reads this.`}>
-        <TextArea
-          required
-          rows={2}
-          maxLength={2000}
-          value={text}
-          onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-        />
-      </FormField>
+      <LongTextField
+        label="Message"
+        hint={isOverheard && `Another player speaks for ${npcName} and reads this.`}
+        required
+        rows={2}
+        maxLength={2000}
+        value={text}
+        onChange={edit.write}
+      />
       {speaksFor === 'both' && (
         <CheckboxRow label={`Speak as ${npcName}`} checked={speaksAsNpc} onChange={setSpeaksAsNpc} />
       )}

@@ -12,9 +12,8 @@ import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { isPresentAt } from '#model/rules/services/presence.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 
 /** What somebody does at a shop, as far as their own record has to allow it. */
 export interface Trade {
@@ -103,14 +102,14 @@ export function WorkerFields({ label, worker }: { label: string; worker: ReturnT
         />
       </div>
       {!npc && (
-        <FormField label="Name" hint="You find them in People & NPCs from then on.">
-          <TextInput
-            required
-            maxLength={160}
-            value={worker.newName}
-            onChange={({ currentTarget }) => worker.setNewName(currentTarget.value)}
-          />
-        </FormField>
+        <TextField
+          label="Name"
+          hint="You find them in People & NPCs from then on."
+          required
+          maxLength={160}
+          value={worker.newName}
+          onChange={worker.setNewName}
+        />
       )}
       {npc && worker.isOff && (
         <CheckboxRow

@@ -16,7 +16,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import './services.css'
 
 /** An order that takes its time once it is paid: something made, or a letter on its way. */
@@ -164,17 +164,14 @@ function CommissionControls({ order, form }: { order: ServiceOrder; form: Comman
           onChange={setAction}
         />
       </FormField>
-      <FormField
+      <LongTextField
         label="Reason for commission control"
         hint="A reason must be given, and its player reads it. A cancel never refunds automatically."
-      >
-        <TextArea
-          rows={1}
-          maxLength={1000}
-          value={reason}
-          onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-        />
-      </FormField>
+        rows={1}
+        maxLength={1000}
+        value={reason}
+        onChange={edit.write}
+      />
       <DraftNotice of={edit} />
       <Button variant="secondary" disabled={form.isBusy || reason.trim() === ''} onClick={() => void record()}>
         Record commission control

@@ -3,7 +3,6 @@ import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 
 interface NumberFieldProps {
@@ -33,21 +32,6 @@ export function CopperField({
   return (
     <FormField label={label} hint={hint(rest.value)}>
       <CoinInput {...rest} />
-    </FormField>
-  )
-}
-
-interface TextFieldProps {
-  label: string
-  value: string
-  onChange: (value: string) => void
-  maxLength: number
-}
-
-export function TextField({ label, value, onChange, maxLength }: TextFieldProps) {
-  return (
-    <FormField label={label}>
-      <TextInput maxLength={maxLength} value={value} onChange={({ currentTarget }) => onChange(currentTarget.value)} />
     </FormField>
   )
 }

@@ -20,8 +20,9 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
-import { CopperField, TextField, WholeField } from './fields.tsx'
+import { CopperField, WholeField } from './fields.tsx'
 
 interface ProviderLinkEditorProps {
   provider: ServiceProvider

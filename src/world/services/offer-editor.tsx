@@ -9,8 +9,8 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { CopperField, TextField } from './fields.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
+import { CopperField } from './fields.tsx'
 import { InnTierTable, KindFields, WorkshopOfferFields } from './offer-fields.tsx'
 import { roomsPrice } from './rooms-price.ts'
 
@@ -82,14 +82,13 @@ export function OfferEditor({ kind, offer, onChange, onRemove }: OfferEditorProp
           />
         )}
         <div className="service-wide">
-          <FormField label="Description">
-            <TextArea
-              rows={2}
-              maxLength={1500}
-              value={description}
-              onChange={({ currentTarget }) => onChange({ description: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Description"
+            rows={2}
+            maxLength={1500}
+            value={description}
+            onChange={(description) => onChange({ description })}
+          />
         </div>
         <KindFields kind={kind} offer={offer} onChange={onChange} />
         {kind === 'workshop' && time.kind === 'downtime-days' && output.kind === 'holding' && (

@@ -7,8 +7,9 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
-import { CopperField, TextField, WholeField } from './fields.tsx'
+import { CopperField, WholeField } from './fields.tsx'
 
 interface FieldsProps {
   kind: ServiceProviderKind

@@ -9,9 +9,8 @@ import { useDraft } from '#shell/drafts/use-draft.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 
 /** Puts a shop at a place, and the party as well while it is nowhere; the campaign's first place is made here. */
 export function PlaceShopForm({ shop, table }: { shop: Shop; table: CampaignTable }) {
@@ -45,22 +44,14 @@ export function PlaceShopForm({ shop, table }: { shop: Shop; table: CampaignTabl
       <div className="service-fields">
         {isFirst ? (
           <>
-            <FormField label="Town">
-              <TextInput
-                required
-                maxLength={160}
-                value={town}
-                onChange={({ currentTarget }) => edit.change({ town: currentTarget.value })}
-              />
-            </FormField>
-            <FormField label="Region around it">
-              <TextInput
-                required
-                maxLength={160}
-                value={region}
-                onChange={({ currentTarget }) => edit.change({ region: currentTarget.value })}
-              />
-            </FormField>
+            <TextField label="Town" required maxLength={160} value={town} onChange={(town) => edit.change({ town })} />
+            <TextField
+              label="Region around it"
+              required
+              maxLength={160}
+              value={region}
+              onChange={(region) => edit.change({ region })}
+            />
           </>
         ) : (
           <div className="field">

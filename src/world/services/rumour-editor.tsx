@@ -5,9 +5,9 @@ import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
-import { CopperField, TextField } from './fields.tsx'
+import { CopperField } from './fields.tsx'
 
 interface RumourEditorProps {
   rumours: readonly ServiceRumour[]
@@ -81,13 +81,12 @@ function RumourRow({ rumour, onChange, onRemove }: RumourRowProps) {
           />
         </div>
         <div className="service-wide">
-          <FormField label="Full text (DM only until bought)">
-            <TextArea
-              maxLength={2000}
-              value={text}
-              onChange={({ currentTarget }) => onChange({ text: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Full text (DM only until bought)"
+            maxLength={2000}
+            value={text}
+            onChange={(text) => onChange({ text })}
+          />
         </div>
         <CopperField
           label="Price (copper)"

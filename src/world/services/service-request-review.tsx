@@ -16,9 +16,7 @@ import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextField } from './fields.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import './services.css'
 
 /** A service that waits for the DM, in every list of requests. */
@@ -89,14 +87,13 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
         <div className="service-part">
           {item && (
             <>
-              <FormField label={`What ${npcName} says (the player receives this)`}>
-                <TextArea
-                  rows={3}
-                  maxLength={2000}
-                  value={answer.text}
-                  onChange={({ currentTarget }) => change({ text: currentTarget.value })}
-                />
-              </FormField>
+              <LongTextField
+                label={`What ${npcName} says (the player receives this)`}
+                rows={3}
+                maxLength={2000}
+                value={answer.text}
+                onChange={(text) => change({ text })}
+              />
               <div>
                 <CheckboxRow
                   label="Add this to the item's notes"
@@ -115,14 +112,13 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
               )}
             </>
           )}
-          <FormField label="Note to the player (optional on approve, must be given on deny)">
-            <TextArea
-              rows={2}
-              maxLength={900}
-              value={answer.note}
-              onChange={({ currentTarget }) => change({ note: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Note to the player (optional on approve, must be given on deny)"
+            rows={2}
+            maxLength={900}
+            value={answer.note}
+            onChange={(note) => change({ note })}
+          />
         </div>
       </div>
     </ReviewDecisionCard>

@@ -16,8 +16,8 @@ import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
 import { HoursForm } from './hours-form.tsx'
@@ -159,15 +159,14 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
           <NumberInput aria-label="Lesson hours" required {...hoursRange} value={hours} onChange={setHours} />
         </FormField>
       </div>
-      <FormField label="What you practised (optional)">
-        <TextArea
-          aria-label="What you practised"
-          rows={2}
-          maxLength={4000}
-          value={practised}
-          onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-        />
-      </FormField>
+      <LongTextField
+        label="What you practised (optional)"
+        aria-label="What you practised"
+        rows={2}
+        maxLength={4000}
+        value={practised}
+        onChange={edit.write}
+      />
       <p className="small hint">
         Category {lessonCategoryLabels[category]} and subject {topic} come from the lessons and count toward the
         training totals. {countOf(formatHours(minutes), 'hour')} ={' '}

@@ -10,8 +10,7 @@ import {
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { formatHours, trainingCategoryLabels, trainingDaysText } from './words.ts'
 
@@ -140,18 +139,15 @@ function TrainingResetForm({ counter, locked, ofCategory = false }: TrainingRese
             : { kind: 'downtime-training-reset', trainerId, npcId, category, topic, before: requestIds, note }
         }
       >
-        <FormField
+        <LongTextField
           label="Manual milestone / reward note"
           hint="Reset only the progress counter. Lifetime time and history stay saved; no hours are refunded. Apply any reward or sheet changes manually."
-        >
-          <TextArea
-            required
-            rows={2}
-            maxLength={4000}
-            value={note}
-            onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-          />
-        </FormField>
+          required
+          rows={2}
+          maxLength={4000}
+          value={note}
+          onChange={edit.write}
+        />
       </WorldActionForm>
     </FoldSection>
   )

@@ -12,9 +12,8 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { HoursForm } from './hours-form.tsx'
 import { formatHundredths, trainingCategoryLabels, hoursRange, trainingDaysText } from './words.ts'
 
@@ -131,59 +130,53 @@ export function TrainingForm(props: TrainingFormProps) {
       <fieldset className="training-part">
         <legend className="caps">Activity & time</legend>
         <div className="training-pair training-activity">
-          <FormField label="Training subject">
-            <TextInput
-              required
-              maxLength={160}
-              placeholder="Sword drills, history, carpentry…"
-              value={topic}
-              onChange={({ currentTarget }) => change({ topic: currentTarget.value })}
-            />
-          </FormField>
+          <TextField
+            label="Training subject"
+            required
+            maxLength={160}
+            placeholder="Sword drills, history, carpentry…"
+            value={topic}
+            onChange={(topic) => change({ topic })}
+          />
           <FormField label="Training category">
             <Select options={trainingCategoryLabels} value={category} onChange={(category) => change({ category })} />
           </FormField>
           <FormField label="Hours to allocate">
             <NumberInput required {...hoursRange} value={hours} onChange={(next) => change({ hours: next })} />
           </FormField>
-          <FormField label="Class to compare (optional)">
-            <TextInput
-              maxLength={120}
-              placeholder="Fighter"
-              value={className}
-              onChange={({ currentTarget }) => change({ className: currentTarget.value })}
-            />
-          </FormField>
+          <TextField
+            label="Class to compare (optional)"
+            maxLength={120}
+            placeholder="Fighter"
+            value={className}
+            onChange={(className) => change({ className })}
+          />
         </div>
       </fieldset>
       <fieldset className="training-part">
         <legend className="caps">Description & context</legend>
-        <FormField label="Training description">
-          <TextArea
-            rows={2}
-            maxLength={4000}
-            value={description}
-            onChange={({ currentTarget }) => change({ description: currentTarget.value })}
-          />
-        </FormField>
+        <LongTextField
+          label="Training description"
+          rows={2}
+          maxLength={4000}
+          value={description}
+          onChange={(description) => change({ description })}
+        />
         <CheckboxRow
           label="Record training completed earlier"
           checked={isHistorical}
           onChange={(checked) => change({ isHistorical: checked })}
         />
         {isHistorical && (
-          <FormField
+          <LongTextField
             label="Historical training context"
             hint="Describe when and where training happened and the participants' levels then. The DM must confirm this history. The selected period's remaining hours still apply."
-          >
-            <TextArea
-              required
-              rows={2}
-              maxLength={4000}
-              value={context}
-              onChange={({ currentTarget }) => change({ context: currentTarget.value })}
-            />
-          </FormField>
+            required
+            rows={2}
+            maxLength={4000}
+            value={context}
+            onChange={(context) => change({ context })}
+          />
         )}
       </fieldset>
     </HoursForm>

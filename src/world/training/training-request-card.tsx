@@ -7,9 +7,8 @@ import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { takeOver } from '#ui/take-over.ts'
 import { formatHours, trainingCategoryLabels } from './words.ts'
@@ -115,14 +114,14 @@ export function TrainingAnswerFields({
   const { npcName, trainerName, lessonOrderId, feeCopper = 0 } = request
   return (
     <>
-      <FormField label="Training review note" hint="Players read it.">
-        <TextArea
-          rows={2}
-          maxLength={4000}
-          value={answer.note}
-          onChange={({ currentTarget }) => onChange({ ...answer, note: currentTarget.value })}
-        />
-      </FormField>
+      <LongTextField
+        label="Training review note"
+        hint="Players read it."
+        rows={2}
+        maxLength={4000}
+        value={answer.note}
+        onChange={(note) => onChange({ ...answer, note })}
+      />
       <p className="small hint">
         {lessonOrderId
           ? `A paid lesson: ${npcName} teaches ${trainerName}. Confirm the teacher is suitable (there is no automatic level check), that they were together and the time was spent. Approving counts the hours and charges the lesson's payer ${formatCopper(feeCopper)} once; it grants nothing on the sheet. Denying releases the hours and moves no money.`

@@ -6,8 +6,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import {
   type AudioLibrary,
@@ -86,41 +85,37 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
         </FormField>
         {(file || edit.isDirty) && (
           <>
-            <FormField label="Track title">
-              <TextInput
-                required
-                maxLength={160}
-                value={title}
-                onChange={({ currentTarget }) => change({ title: currentTarget.value })}
-              />
-            </FormField>
-            <FormField label="Creator">
-              <TextInput
-                required
-                maxLength={160}
-                value={creator}
-                onChange={({ currentTarget }) => change({ creator: currentTarget.value })}
-              />
-            </FormField>
-            <FormField label="Source link (optional)">
-              <TextInput
-                type="url"
-                placeholder="https://"
-                maxLength={1000}
-                value={source}
-                onChange={({ currentTarget }) => change({ source: currentTarget.value })}
-              />
-            </FormField>
+            <TextField
+              label="Track title"
+              required
+              maxLength={160}
+              value={title}
+              onChange={(title) => change({ title })}
+            />
+            <TextField
+              label="Creator"
+              required
+              maxLength={160}
+              value={creator}
+              onChange={(creator) => change({ creator })}
+            />
+            <TextField
+              label="Source link (optional)"
+              type="url"
+              placeholder="https://"
+              maxLength={1000}
+              value={source}
+              onChange={(source) => change({ source })}
+            />
             <FormField label="License">
               <Select options={audioLicenses} value={license} onChange={(license) => change({ license })} />
             </FormField>
-            <FormField label="Attribution / permission notes">
-              <TextArea
-                maxLength={2000}
-                value={notes}
-                onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
-              />
-            </FormField>
+            <LongTextField
+              label="Attribution / permission notes"
+              maxLength={2000}
+              value={notes}
+              onChange={(notes) => change({ notes })}
+            />
             <CheckboxRow label="I have permission to use this file." checked={isPermitted} onChange={setPermitted} />
             <DraftNotice of={edit} />
             <Button type="submit" variant="primary" disabled={isBusy || !playlist || !isPermitted}>

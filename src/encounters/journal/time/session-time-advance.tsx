@@ -24,8 +24,8 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { QuickTimes } from './quick-times.tsx'
 import { TimeHistory } from './time-history.tsx'
 import { TimePreview } from './time-preview.tsx'
@@ -179,13 +179,13 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
             </AppLink>
           </Disclosure>
         </div>
-        <FormField label="Time advance note" hint="Players read it in their ledger, beside what these hours settle.">
-          <TextArea
-            maxLength={sessionTimeReceiptSchema.shape.note.maxLength ?? undefined}
-            value={note}
-            onChange={({ currentTarget }) => edit.change({ note: currentTarget.value })}
-          />
-        </FormField>
+        <LongTextField
+          label="Time advance note"
+          hint="Players read it in their ledger, beside what these hours settle."
+          maxLength={sessionTimeReceiptSchema.shape.note.maxLength ?? undefined}
+          value={note}
+          onChange={(note) => edit.change({ note })}
+        />
       </fieldset>
       <TimePreview table={table} quote={quote}>
         <DraftNotice of={edit} />

@@ -27,7 +27,7 @@ import {
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongTextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { PurseField, RecordField } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
@@ -195,14 +195,13 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
         />
         <VoyageCrew aboard={sailors} crew={plan.crewPurseIds} set={(crew) => change({ crewPurseIds: crew })} />
         <div className="work-wide">
-          <FormField label="Route / travel notes">
-            <TextArea
-              rows={2}
-              maxLength={2000}
-              value={draft.routeNotes}
-              onChange={({ currentTarget }) => change({ routeNotes: currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Route / travel notes"
+            rows={2}
+            maxLength={2000}
+            value={draft.routeNotes}
+            onChange={(routeNotes) => change({ routeNotes })}
+          />
         </div>
         <VoyageShortages sentences={voyageShortages(table, vessel, { ...plan, budgetCopper })} />
         <p className="small hint">

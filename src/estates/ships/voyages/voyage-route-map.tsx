@@ -8,7 +8,7 @@ import { formatWaypointText, gridPathFeet } from '#model/rules/maps/measure.ts'
 import { parseVoyageWaypoints } from '#tabletop/travel/voyage-route.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
 type MapRoute = NonNullable<Voyage['mapRoute']>
@@ -58,13 +58,12 @@ export function VoyageRouteMap({ maps, originId, destinationId, route, set, chil
       </FormField>
       {mapId && (
         <div className="grid gap-1">
-          <FormField label="Intermediate route tiles">
-            <TextInput
-              placeholder="Column,row; column,row (optional)"
-              value={text}
-              onChange={({ currentTarget }) => choose(mapId, currentTarget.value)}
-            />
-          </FormField>
+          <TextField
+            label="Intermediate route tiles"
+            placeholder="Column,row; column,row (optional)"
+            value={text}
+            onChange={(text) => choose(mapId, text)}
+          />
           <ErrorLine>{fault}</ErrorLine>
         </div>
       )}

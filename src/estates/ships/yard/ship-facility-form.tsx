@@ -7,8 +7,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField, RecordField, TickBox } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
@@ -59,14 +58,13 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
           facility: parseOrRefuse(shipFacilitySchema, draft),
         })}
       >
-        <FormField label="Facility name">
-          <TextInput
-            required
-            maxLength={160}
-            value={draft.name}
-            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-          />
-        </FormField>
+        <TextField
+          label="Facility name"
+          required
+          maxLength={160}
+          value={draft.name}
+          onChange={(name) => change({ name })}
+        />
         <RecordField
           label="Facility location"
           value={draft.locationId}
@@ -96,13 +94,12 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
           value={draft.maxLengthFeet}
           set={(maxLengthFeet) => change({ maxLengthFeet })}
         />
-        <FormField label="Accepted ship dimensions / sizes">
-          <TextInput
-            maxLength={160}
-            value={draft.maxDimensions}
-            onChange={({ currentTarget }) => change({ maxDimensions: currentTarget.value })}
-          />
-        </FormField>
+        <TextField
+          label="Accepted ship dimensions / sizes"
+          maxLength={160}
+          value={draft.maxDimensions}
+          onChange={(maxDimensions) => change({ maxDimensions })}
+        />
         <CoinAmountField
           label="Dock rental per day (cp)"
           value={draft.dockCopper}

@@ -1,8 +1,6 @@
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { NumberField } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
@@ -62,14 +60,14 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
           the property’s location first.
         </p>
         {names.map(([field, label]) => (
-          <FormField key={field} label={label}>
-            <TextInput
-              required
-              maxLength={160}
-              value={stats[field]}
-              onChange={({ currentTarget }) => changeStats({ [field]: currentTarget.value })}
-            />
-          </FormField>
+          <TextField
+            key={field}
+            label={label}
+            required
+            maxLength={160}
+            value={stats[field]}
+            onChange={(text) => changeStats({ [field]: text })}
+          />
         ))}
         <div className="work-wide yard-figures">
           {figures.map(({ field, ...limits }) => (
@@ -120,11 +118,7 @@ interface LongTextProps {
 }
 
 function LongText({ label, max, value, set }: LongTextProps) {
-  return (
-    <FormField label={label}>
-      <TextArea rows={3} maxLength={max} value={value} onChange={({ currentTarget }) => set(currentTarget.value)} />
-    </FormField>
-  )
+  return <LongTextField label={label} rows={3} maxLength={max} value={value} onChange={set} />
 }
 
 /** What only some DMs change, and none has to before a ship can sail. */
@@ -139,15 +133,15 @@ function ShipLists({ edit }: { edit: ReturnType<typeof useVesselDraft> }) {
           </p>
           <div className="yard-texts">
             {Object.entries(listNames).map(([list, name]) => (
-              <FormField key={list} label={`${name} (JSON)`}>
-                <TextArea
-                  rows={list === 'repairMaterials' ? 4 : 9}
-                  spellCheck={false}
-                  className="yard-json"
-                  value={edit.json(list as WrittenList)}
-                  onChange={({ currentTarget }) => edit.write(list as WrittenList, currentTarget.value)}
-                />
-              </FormField>
+              <LongTextField
+                key={list}
+                label={`${name} (JSON)`}
+                rows={list === 'repairMaterials' ? 4 : 9}
+                spellCheck={false}
+                className="yard-json"
+                value={edit.json(list as WrittenList)}
+                onChange={(text) => edit.write(list as WrittenList, text)}
+              />
             ))}
           </div>
           {edit.isWritten && (

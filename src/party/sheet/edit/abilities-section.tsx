@@ -12,7 +12,7 @@ import { trainedBonus } from '#model/rules/characters/trained-bonus.ts'
 import { Select } from '#ui/controls/select.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { EditGroup } from './edit-group.tsx'
-import { NumberField } from './sheet-fields.tsx'
+import { SheetNumber } from './sheet-fields.tsx'
 
 const untrained: TrainingEntry = { rank: 0, extra: 0 }
 
@@ -28,7 +28,7 @@ export function AbilitiesSection({ open }: { open: OpenSheet }) {
             const name = ability.toUpperCase()
             return (
               <li key={ability}>
-                <NumberField
+                <SheetNumber
                   label={name}
                   min={1}
                   max={30}
@@ -118,7 +118,7 @@ function TrainingFields({ name, ranks, training, disabled, onChange }: TrainingF
         disabled={disabled}
         onChange={(rank) => onChange({ ...training, rank })}
       />
-      <NumberField
+      <SheetNumber
         bare
         label={`${name} extra bonus`}
         min={-100}

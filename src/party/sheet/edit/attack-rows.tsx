@@ -2,7 +2,7 @@ import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { SheetRoll } from '../sheet-roll.tsx'
-import { LongTextField, NumberField, TextField } from './sheet-fields.tsx'
+import { SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
 
 export function AttackRows({ open }: { open: OpenSheet }) {
@@ -16,26 +16,26 @@ export function AttackRows({ open }: { open: OpenSheet }) {
           const field = { of: name, disabled }
           return (
             <li key={rows.keys[index]} className="edit-entry edit-attack">
-              <TextField
+              <SheetText
                 label={`Attack ${index + 1} name`}
                 value={name}
                 disabled={disabled}
                 onChange={(text) => rows.change(index, { name: text })}
               />
-              <NumberField
+              <SheetNumber
                 {...field}
                 label="attack bonus"
                 min={-100}
                 value={bonus}
                 onChange={(number) => rows.change(index, { bonus: number })}
               />
-              <TextField
+              <SheetText
                 {...field}
                 label="damage dice"
                 value={damage}
                 onChange={(text) => rows.change(index, { damage: text })}
               />
-              <LongTextField
+              <SheetLongText
                 {...field}
                 small
                 label="notes"

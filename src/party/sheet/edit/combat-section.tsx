@@ -10,7 +10,7 @@ import { SheetRoll } from '../sheet-roll.tsx'
 import { AttackRows } from './attack-rows.tsx'
 import { EditGroup } from './edit-group.tsx'
 import { ResourceRows } from './resource-rows.tsx'
-import { NumberField, TextField } from './sheet-fields.tsx'
+import { SheetNumber, SheetText } from './sheet-fields.tsx'
 
 export function CombatSection({ open }: { open: OpenSheet }) {
   const { sheet, change, changeHitPoints, mayChange, isEditable } = open
@@ -20,28 +20,28 @@ export function CombatSection({ open }: { open: OpenSheet }) {
     <div className="edit-columns">
       <EditGroup title="Health & defense">
         <div className="edit-fields">
-          <NumberField
+          <SheetNumber
             isTotal
             label="Current HP"
             value={sheet.hp}
             disabled={!isEditable}
             onChange={(hp) => change({ hp })}
           />
-          <NumberField
+          <SheetNumber
             label="Maximum HP"
             value={sheet.maxHp}
             disabled={!mayChange('maxHp')}
             onFocus={() => full.onFocus(sheet.hp, sheet.maxHp)}
             onChange={(maxHp) => change({ maxHp, hp: full.follow(sheet.hp, sheet.maxHp, maxHp) })}
           />
-          <NumberField
+          <SheetNumber
             isTotal
             label="Temporary HP"
             value={sheet.tempHp}
             disabled={!isEditable}
             onChange={(tempHp) => change({ tempHp })}
           />
-          <NumberField
+          <SheetNumber
             label="Armor class"
             value={sheet.ac}
             disabled={!mayChange('ac')}
@@ -49,21 +49,21 @@ export function CombatSection({ open }: { open: OpenSheet }) {
           />
         </div>
         <DamageHealControl sheet={sheet} changeHitPoints={changeHitPoints} disabled={!isEditable} />
-        <TextField
+        <SheetText
           label="Conditions"
           value={sheet.conditions}
           disabled={!isEditable}
           onChange={(conditions) => change({ conditions })}
         />
         <div className="edit-fields">
-          <NumberField
+          <SheetNumber
             label="Death save successes"
             max={3}
             value={sheet.deathSuccesses}
             disabled={!isEditable}
             onChange={(deathSuccesses) => change({ deathSuccesses })}
           />
-          <NumberField
+          <SheetNumber
             label="Death save failures"
             max={3}
             value={sheet.deathFailures}
@@ -86,7 +86,7 @@ export function CombatSection({ open }: { open: OpenSheet }) {
         <EditGroup title="Initiative & attacks">
           <div className="edit-fields edit-fields--roll">
             <SheetRoll kind="initiative" label={`Initiative ${signedNumber(initiative)}`} />
-            <NumberField
+            <SheetNumber
               label="Initiative extra bonus"
               min={-100}
               value={sheet.initiative}
@@ -112,7 +112,7 @@ function DamageHealControl({ sheet, changeHitPoints, disabled }: DamageHealContr
   const apply = (sign: 1 | -1) => reportFault(part.current) || changeHitPoints(sign * amount)
   return (
     <div ref={part} className="edit-harm">
-      <NumberField label="Damage / healing amount" value={amount} disabled={disabled} onChange={setAmount} />
+      <SheetNumber label="Damage / healing amount" value={amount} disabled={disabled} onChange={setAmount} />
       <Button variant="secondary" className="tap tap--loss" disabled={disabled} onClick={() => apply(-1)}>
         Apply damage
       </Button>

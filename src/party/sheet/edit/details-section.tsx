@@ -9,7 +9,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { portraitFromFile } from '#platform/picture-file.ts'
 import { EditGroup } from './edit-group.tsx'
-import { LongTextField, NumberField, TextField } from './sheet-fields.tsx'
+import { SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
 
 const texts = [
   ['name', 'Character name'],
@@ -37,7 +37,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
       <EditGroup title="Character details">
         <div className="edit-fields">
           {texts.map(([field, label]) => (
-            <TextField
+            <SheetText
               key={field}
               label={label}
               value={sheet[field]}
@@ -46,7 +46,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
               onChange={(text) => change({ [field]: text })}
             />
           ))}
-          <NumberField
+          <SheetNumber
             label="Character level"
             min={1}
             max={20}
@@ -55,7 +55,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
             onChange={(level) => change({ level })}
           />
           {(sheet.xp !== undefined || isLevelOpen) && (
-            <NumberField
+            <SheetNumber
               label="Experience points"
               max={100_000_000}
               value={sheet.xp ?? 0}
@@ -63,7 +63,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
               onChange={(xp) => change({ xp })}
             />
           )}
-          <NumberField
+          <SheetNumber
             label="Proficiency bonus"
             max={20}
             value={sheet.proficiency}
@@ -88,7 +88,7 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
       </EditGroup>
       <div className="edit-groups">
         {longTexts.map(([field, label]) => (
-          <LongTextField
+          <SheetLongText
             key={field}
             label={label}
             value={sheet[field]}

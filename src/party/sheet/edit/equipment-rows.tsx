@@ -12,7 +12,7 @@ import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { LedgerArt } from '../../ledger-art.tsx'
 import { MissingValues } from './missing-values.tsx'
-import { FieldLabel, LongTextField, NumberField, TextField } from './sheet-fields.tsx'
+import { FieldLabel, SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
 import { type SheetRows, useSheetRows } from './use-sheet-rows.ts'
 
 interface EquipmentRowsProps {
@@ -87,13 +87,13 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
   return (
     <div className="edit-entry edit-item">
       {holding ? <LedgerArt holding={toldHolding(holding)} size={36} /> : <FantasyIcon entry={{ name }} size={36} />}
-      <TextField
+      <SheetText
         label={`Item ${index + 1} name`}
         value={name}
         disabled={!mayEdit}
         onChange={(text) => change({ name: text })}
       />
-      <NumberField
+      <SheetNumber
         isTotal
         of={name}
         label="quantity"
@@ -102,7 +102,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
         disabled={!isEditable}
         onChange={(number) => change({ quantity: number })}
       />
-      <NumberField
+      <SheetNumber
         of={name}
         label="unit weight"
         step="any"
@@ -135,7 +135,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
         </div>
       )}
       {(mayEdit || notes) && (
-        <LongTextField
+        <SheetLongText
           small
           of={name}
           label="notes"

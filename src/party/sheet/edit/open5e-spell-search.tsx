@@ -6,9 +6,8 @@ import { useReferenceAccess } from '#ledger/use-reference-access.ts'
 import { longSheetText, type SheetSpell, shortSheetText } from '#model/records/characters/character-sheet.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { hideScreenKeyboard } from '#ui/hide-screen-keyboard.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
@@ -63,15 +62,14 @@ function SpellSearch({ onAdd }: SpellSearchProps) {
   return (
     <div className="grid gap-3">
       <form className="edit-spell-search" onSubmit={(event) => void search(event)}>
-        <FormField label="Find an Open5e spell">
-          <TextInput
-            autoComplete="off"
-            enterKeyHint="search"
-            maxLength={100}
-            value={query}
-            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
-          />
-        </FormField>
+        <TextField
+          label="Find an Open5e spell"
+          autoComplete="off"
+          enterKeyHint="search"
+          maxLength={100}
+          value={query}
+          onChange={setQuery}
+        />
         <Select
           aria-label="Open5e rules edition"
           options={{ 'srd-2014': 'SRD 2014', 'srd-2024': 'SRD 2024' }}

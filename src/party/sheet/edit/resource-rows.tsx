@@ -9,7 +9,7 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { intoNewRow } from '#ui/into-new-row.ts'
 import { useFullTotal } from '#ui/use-full-total.ts'
-import { NumberField, TextField } from './sheet-fields.tsx'
+import { SheetNumber, SheetText } from './sheet-fields.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
 
 const recoveries = ['short', 'long', 'manual'] as const satisfies readonly SheetResource['recovery'][]
@@ -31,7 +31,7 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
   return (
     <>
       <div className="edit-fields edit-fields--roll">
-        <TextField
+        <SheetText
           label="Hit dice"
           value={sheet.hitDice}
           disabled={!mayChange('hitDice')}
@@ -51,20 +51,20 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
       <ul className="edit-entries">
         {sheet.resources.map(({ name, current, max, recovery }, index) => (
           <li key={rows.keys[index]} className="edit-entry edit-resource">
-            <TextField
+            <SheetText
               label={`Resource ${index + 1} name`}
               value={name}
               disabled={disabled}
               onChange={(text) => rows.change(index, { name: text })}
             />
-            <NumberField
+            <SheetNumber
               of={name}
               label="remaining"
               value={current}
               disabled={!isEditable}
               onChange={(number) => rows.change(index, { current: number })}
             />
-            <NumberField
+            <SheetNumber
               of={name}
               label="maximum"
               value={max}

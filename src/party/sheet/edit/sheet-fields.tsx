@@ -1,7 +1,6 @@
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 
 interface FieldProps<Value> {
   label: string
@@ -22,7 +21,7 @@ export function FieldLabel({ of, label }: { of?: string | undefined; label: stri
   )
 }
 
-interface NumberFieldProps extends FieldProps<number> {
+interface SheetNumberProps extends FieldProps<number> {
   min?: number
   max?: number
   step?: number | 'any'
@@ -32,48 +31,42 @@ interface NumberFieldProps extends FieldProps<number> {
   bare?: boolean
 }
 
-export function NumberField({ label, of, bare = false, ...rest }: NumberFieldProps) {
+export function SheetNumber({ label, of, bare = false, ...rest }: SheetNumberProps) {
   const input = <NumberInput {...rest} {...(bare && { 'aria-label': label })} className="edit-number" />
   return bare ? input : <FormField label={<FieldLabel of={of} label={label} />}>{input}</FormField>
 }
 
-interface TextFieldProps extends FieldProps<string> {
+interface SheetTextProps extends FieldProps<string> {
   /** What stands there only waits to be written over. */
   isAwaited?: boolean
 }
 
-export function TextField({ label, of, value, onChange, disabled, isAwaited = false }: TextFieldProps) {
+export function SheetText({ label, of, isAwaited = false, ...rest }: SheetTextProps) {
   return (
-    <FormField label={<FieldLabel of={of} label={label} />}>
-      <TextInput
-        maxLength={120}
-        value={value}
-        disabled={disabled}
-        // oxlint-disable-next-line jsx-a11y/no-autofocus -- it is the next thing that everybody does here
-        autoFocus={isAwaited}
-        onFocus={({ currentTarget }) => isAwaited && currentTarget.select()}
-        onChange={({ currentTarget }) => onChange(currentTarget.value)}
-      />
-    </FormField>
+    <TextField
+      label={<FieldLabel of={of} label={label} />}
+      maxLength={120}
+      // oxlint-disable-next-line jsx-a11y/no-autofocus -- it is the next thing that everybody does here
+      autoFocus={isAwaited}
+      onFocus={({ currentTarget }) => isAwaited && currentTarget.select()}
+      {...rest}
+    />
   )
 }
 
-interface LongTextFieldProps extends FieldProps<string> {
+interface SheetLongTextProps extends FieldProps<string> {
   /** One line that grows with its text. */
   small?: boolean
 }
 
-export function LongTextField({ label, of, value, onChange, disabled, small = false }: LongTextFieldProps) {
+export function SheetLongText({ label, of, small = false, ...rest }: SheetLongTextProps) {
   return (
-    <FormField label={<FieldLabel of={of} label={label} />}>
-      <TextArea
-        rows={small ? 1 : 4}
-        className={small ? 'edit-small-text' : ''}
-        maxLength={12_000}
-        value={value}
-        disabled={disabled}
-        onChange={({ currentTarget }) => onChange(currentTarget.value)}
-      />
-    </FormField>
+    <LongTextField
+      label={<FieldLabel of={of} label={label} />}
+      rows={small ? 1 : 4}
+      className={small ? 'edit-small-text' : ''}
+      maxLength={12_000}
+      {...rest}
+    />
   )
 }

@@ -5,7 +5,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
-import { LongTextField, NumberField, TextField } from './sheet-fields.tsx'
+import { SheetLongText, SheetNumber, SheetText } from './sheet-fields.tsx'
 
 export const newSpell: SheetSpell = {
   name: 'New spell',
@@ -55,13 +55,13 @@ export const SpellRow = memo(function SpellRow(props: SpellRowProps) {
     >
       {isOpen && (
         <div className="edit-entry edit-spell-fields">
-          <TextField
+          <SheetText
             label={`Spell ${index + 1} name`}
             value={name}
             disabled={disabled}
             onChange={(text) => change({ name: text })}
           />
-          <NumberField
+          <SheetNumber
             of={name}
             label="level"
             max={9}
@@ -69,7 +69,7 @@ export const SpellRow = memo(function SpellRow(props: SpellRowProps) {
             disabled={disabled}
             onChange={(number) => change({ level: number })}
           />
-          <TextField
+          <SheetText
             of={name}
             label="roll formula"
             value={formula}
@@ -82,7 +82,7 @@ export const SpellRow = memo(function SpellRow(props: SpellRowProps) {
             disabled={!canPrepare}
             onChange={(isPrepared) => change({ prepared: isPrepared })}
           />
-          <LongTextField
+          <SheetLongText
             of={name}
             label="description"
             value={description}

@@ -9,7 +9,7 @@ import { lazyPart } from '#ui/lazy-part.tsx'
 import { Notches } from '../notches.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
 import { EditGroup } from './edit-group.tsx'
-import { NumberField } from './sheet-fields.tsx'
+import { SheetNumber } from './sheet-fields.tsx'
 import { newSpell, SpellRow } from './spell-row.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
 
@@ -53,7 +53,7 @@ function SlotRows({ open }: { open: OpenSheet }) {
             >
               Use level {level} slot
             </Button>
-            <NumberField
+            <SheetNumber
               of={`Level ${level} slots`}
               label="used"
               max={99}
@@ -61,7 +61,7 @@ function SlotRows({ open }: { open: OpenSheet }) {
               disabled={!isEditable}
               onChange={(number) => rows.change(index, { used: number })}
             />
-            <NumberField
+            <SheetNumber
               of={`Level ${level} slots`}
               label="maximum"
               max={99}
@@ -99,14 +99,14 @@ function CastingFields({ open }: { open: OpenSheet }) {
             onChange={(spellAbility) => change({ spellAbility })}
           />
         </FormField>
-        <NumberField
+        <SheetNumber
           label="Spell attack extra bonus"
           min={-100}
           value={spellAttackExtra}
           disabled={!mayChange('spellAttackExtra')}
           onChange={(extra) => change({ spellAttackExtra: extra })}
         />
-        <NumberField
+        <SheetNumber
           label="Spell DC extra bonus"
           min={-100}
           value={spellDcExtra}

@@ -9,9 +9,8 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextArea } from '#ui/controls/text-area.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { useFactionDraft } from '../use-faction-draft.ts'
 import { favorKindLabels } from './favor-request-line.tsx'
 
@@ -137,9 +136,7 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
             </FormField>
           </div>
         )}
-        <FormField label="Name">
-          <TextInput maxLength={80} value={draft.name} onChange={(event) => set({ name: event.currentTarget.value })} />
-        </FormField>
+        <TextField label="Name" maxLength={80} value={draft.name} onChange={(name) => set({ name })} />
         <FormField label="Cost (Favor)">
           <NumberText max={mostFavor} value={draft.cost} onChange={(cost) => set({ cost })} />
         </FormField>
@@ -167,37 +164,34 @@ export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntry
           />
         </FormField>
         <div className="faction-wide">
-          <FormField label="Description" hint="What players read.">
-            <TextArea
-              rows={2}
-              maxLength={1000}
-              value={draft.description}
-              onChange={(event) => set({ description: event.currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="Description"
+            hint="What players read."
+            rows={2}
+            maxLength={1000}
+            value={draft.description}
+            onChange={(description) => set({ description })}
+          />
         </div>
         <div className="faction-wide">
-          <FormField
+          <LongTextField
             label="Revealed to the buyer"
             hint="Optional. Only the buying player reads it, once you approve (a secret's text)."
-          >
-            <TextArea
-              rows={2}
-              maxLength={2000}
-              value={draft.secret}
-              onChange={(event) => set({ secret: event.currentTarget.value })}
-            />
-          </FormField>
+            rows={2}
+            maxLength={2000}
+            value={draft.secret}
+            onChange={(secret) => set({ secret })}
+          />
         </div>
         <div className="faction-wide">
-          <FormField label="DM note" hint="Never shown to players.">
-            <TextArea
-              rows={2}
-              maxLength={1000}
-              value={draft.note}
-              onChange={(event) => set({ note: event.currentTarget.value })}
-            />
-          </FormField>
+          <LongTextField
+            label="DM note"
+            hint="Never shown to players."
+            rows={2}
+            maxLength={1000}
+            value={draft.note}
+            onChange={(note) => set({ note })}
+          />
         </div>
         <Button type="submit" variant="secondary" className="justify-self-start">
           {isBusy ? 'Saving…' : entry ? 'Save entry' : 'Add entry'}

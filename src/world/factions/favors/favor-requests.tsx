@@ -7,8 +7,7 @@ import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { characterNameOr, useFactionData } from '../use-faction-data.ts'
 import { FavorRequestLine } from './favor-request-line.tsx'
 
@@ -73,14 +72,7 @@ function FavorRequestDecision({ faction, request, isNext, onDecided }: FavorRequ
   return (
     <FavorRequestLine request={request} who={`${who} has ${favor}`} dm>
       <div className="faction-entry-form">
-        <FormField label="Reply (optional)">
-          <TextInput
-            maxLength={500}
-            value={edit.text}
-            disabled={isBusy}
-            onChange={(event) => edit.write(event.currentTarget.value)}
-          />
-        </FormField>
+        <TextField label="Reply (optional)" maxLength={500} value={edit.text} disabled={isBusy} onChange={edit.write} />
         <Button
           variant={isNext ? 'primary' : 'secondary'}
           aria-label={isShort ? undefined : `Approve: ${name}`}

@@ -7,8 +7,7 @@ import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 
 /** What somebody asks of a faction, in every list of requests. */
 export function FavorReview(props: ReviewCardProps) {
@@ -54,13 +53,7 @@ export function FavorReview(props: ReviewCardProps) {
       <div className="grid gap-2">
         {note && <p>“{note}”</p>}
         <Disclosure variant="inline" summary="Add a reply" open={edit.isBroughtBack}>
-          <FormField label="Reply (optional)">
-            <TextInput
-              maxLength={500}
-              value={edit.text}
-              onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-            />
-          </FormField>
+          <TextField label="Reply (optional)" maxLength={500} value={edit.text} onChange={edit.write} />
         </Disclosure>
       </div>
     </ReviewDecisionCard>

@@ -12,7 +12,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import { characterNameOr } from '../use-faction-data.ts'
 import { favorKindLabels, FavorRequestLine } from './favor-request-line.tsx'
 
@@ -127,14 +127,13 @@ function FavorRequestForm({ faction, entry, character, favor }: FavorRequestForm
             if (!isShort) void ask()
           }}
         >
-          <FormField label="Note to the DM (optional)">
-            <TextInput
-              maxLength={500}
-              value={edit.text}
-              disabled={isBusy}
-              onChange={(event) => edit.write(event.currentTarget.value)}
-            />
-          </FormField>
+          <TextField
+            label="Note to the DM (optional)"
+            maxLength={500}
+            value={edit.text}
+            disabled={isBusy}
+            onChange={edit.write}
+          />
           <Button type="submit" variant="secondary" disabled={isBusy || isShort}>
             {isBusy ? 'Sending…' : isShort ? `Needs ${cost} Favor` : 'Ask for this'}
           </Button>

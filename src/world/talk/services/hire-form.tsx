@@ -1,8 +1,7 @@
 import { wageLabel } from '#model/rules/services/service-labels.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { ChipButton } from '#ui/controls/chips.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextField } from '#ui/controls/text-field.tsx'
 import type { OpenHire } from './hire.ts'
 import '../../counter/counter.css'
 import './services.css'
@@ -34,13 +33,12 @@ export function HireForm({ hire: { role, draft, places, isDm, change } }: { hire
             <p>The party owns no property to staff.</p>
           )}
         </fieldset>
-        <FormField label="Name on the contract">
-          <TextInput
-            maxLength={160}
-            value={draft.name}
-            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-          />
-        </FormField>
+        <TextField
+          label="Name on the contract"
+          maxLength={160}
+          value={draft.name}
+          onChange={(name) => change({ name })}
+        />
       </div>
       <section className="sheet order-total" data-tone="paper" aria-label="Total">
         <dl className="lines">
