@@ -318,6 +318,12 @@ test('players who see the fight on a map hear of each turn that passes, and the 
   await press(/^Next turn/)
   await waitFor(async () => expect(await savedTurn()).toEqual(['Ulf', 1]))
   expect(screen.queryByText(/^On the map/)).toBeNull()
+  await press('Damage')
+  await press('Damage')
+  await waitFor(async () => {
+    const { body } = await encounterRequest('encounters/detail', { id: row?.id ?? '' })
+    expect(body.combatants.map(({ hp }) => hp)).toEqual([10, 8])
+  })
   await userEvent.type(screen.getByLabelText('Round'), '2')
   await screen.findByText('On the map it’s still Ulf’s turn.')
   await press('Save the turn')

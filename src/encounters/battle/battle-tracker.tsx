@@ -32,7 +32,7 @@ interface BattleTrackerProps {
   code: string
   encounter: Encounter
   change: OpenEncounter['change']
-  passTurn: OpenEncounter['passTurn']
+  play: OpenEncounter['play']
   isLocked: boolean
   /** A combatant that was just added, to be named first. */
   newId: string | undefined
@@ -47,7 +47,7 @@ interface BattleTrackerProps {
 
 /** The fight: whose turn it is, and what is left of everybody. */
 export function BattleTracker(props: BattleTrackerProps) {
-  const { id, code, encounter, change, passTurn, isLocked, newId, soughtId, onAdd, onBuild, shownTurn } = props
+  const { id, code, encounter, change, play, isLocked, newId, soughtId, onAdd, onBuild, shownTurn } = props
   const { activeId, round, combatants } = encounter
   const purses = useCampaignPurses(code)
   const active = findById(combatants, activeId)
@@ -92,7 +92,7 @@ export function BattleTracker(props: BattleTrackerProps) {
   }
   // The same turn may pass in another window at this moment.
   const isStill = (now: Encounter) => now.activeId === activeId && now.round === round
-  const pass = (turn: typeof nextTurn) => void onePress(async () => passTurn((now) => (isStill(now) ? turn(now) : now)))
+  const pass = (turn: typeof nextTurn) => void onePress(async () => play((now) => (isStill(now) ? turn(now) : now)))
   const joining = (
     <>
       <Button
@@ -174,7 +174,7 @@ export function BattleTracker(props: BattleTrackerProps) {
                   isLocked={isLocked}
                   nameFieldId={`${prefix}name-${combatant.id}`}
                   change={change}
-                  passTurn={passTurn}
+                  play={play}
                 />
               </Placed>
             ))}
@@ -262,8 +262,8 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
             Enter physical initiative rolls, adjust HP and conditions, and choose any active combatant. Scores stay in
             place while you enter them. When the first turn begins, the highest stands first; ties keep their roster
             order and blank scores go last. Next turn follows that order; Previous turn steps back. Press Sort
-            initiative when somebody joins or rolls later. Each combatant shows its side: ◆ ally, ✕ enemy. Effects and
-            defeated turns are handled by the DM.
+            initiative when somebody joins or rolls later. Each combatant shows its side: ◆ ally, ✕ enemy. Turns pass
+            over defeated enemies. Effects are handled by the DM.
             <span className="for-keys"> By keyboard, Enter leads from a row to its card, and Esc back.</span>
           </p>
         </div>

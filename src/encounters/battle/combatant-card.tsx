@@ -30,25 +30,28 @@ interface CombatantCardProps {
   isLocked: boolean
   nameFieldId: string
   change: OpenEncounter['change']
-  passTurn: OpenEncounter['passTurn']
+  play: OpenEncounter['play']
 }
 
 /** Everything about one combatant, with what a fight needs most on top. */
 export const CombatantCard = memo(function CombatantCard(props: CombatantCardProps) {
-  const { combatant, isActing, isLocked, nameFieldId, change, passTurn } = props
+  const { combatant, isActing, isLocked, nameFieldId, change, play } = props
   const { id, name, side, hp, maxHp, ac, initiative, conditions } = combatant
   const full = useFullTotal()
-  const edit: Edit = (next) =>
-    change((now) => ({
-      ...now,
-      combatants: now.combatants.map((other) => (other.id === id ? { ...other, ...next(other) } : other)),
-    }))
+  const editBy =
+    (make: OpenEncounter['change']): Edit =>
+    (next) =>
+      make((now) => ({
+        ...now,
+        combatants: now.combatants.map((other) => (other.id === id ? { ...other, ...next(other) } : other)),
+      }))
+  const edit = editBy(change)
   return (
     <fieldset className="combatant-card" disabled={isLocked} data-tone={isActing ? 'paper' : undefined}>
       <h4 className="combatant-name">
         {name} {hp === 0 && <span className="hint">· 0 HP</span>}
       </h4>
-      <Scales name={name} hp={hp} maxHp={maxHp} edit={edit} />
+      <Scales name={name} hp={hp} maxHp={maxHp} edit={editBy(play)} />
       <div className="form-entries">
         <FormEntry label="Conditions" width="all">
           <TextInput
@@ -113,7 +116,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
           type="button"
           className="combatant-turn"
           aria-pressed={isActing}
-          onClick={() => passTurn((now) => giveTurn(now, id))}
+          onClick={() => play((now) => giveTurn(now, id))}
         >
           {isActing && <Check className="ico" aria-hidden />}
           {isActing ? 'Current turn' : 'Set active'}

@@ -185,7 +185,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
             code={saved.code}
             encounter={encounter}
             change={change}
-            passTurn={open.passTurn}
+            play={open.play}
             isLocked={isLocked}
             newId={newId}
             soughtId={soughtId}

@@ -65,7 +65,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
   let keeping: ReturnType<typeof setTimeout> | undefined
   let keptAt = 0
   let lastKept = Promise.resolve()
-  let lastTurn: Promise<unknown> = Promise.resolve()
+  let lastPlayed: Promise<unknown> = Promise.resolve()
 
   function show(next: Partial<KeptEncounter>): void {
     kept = { ...kept, ...next }
@@ -233,11 +233,12 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     ...encounterAwards({ id, campaignId, ask, act, done }),
     current: () => kept,
     change,
-    /** Changes whose turn it is. While players follow the fight, that saves it: each time, however fast turns pass. */
-    passTurn(turn: (encounter: Encounter) => Encounter): void {
-      change(turn)
+    /** Plays a hit or a turn. While players follow the fight, that saves it: each time, however fast it goes. */
+    play(step: (encounter: Encounter) => Encounter): void {
+      change(step)
       if (!kept.saved || !isFollowed(kept.saved)) return
-      lastTurn = lastTurn.then(() => carryOut(sendChanges))
+      // Each blow tells what it did: that it is saved, too, needn't be heard.
+      lastPlayed = lastPlayed.then(() => carryOut(() => sendChanges().then(() => '')))
     },
     save: () => act(sendChanges),
     start: () =>

@@ -56,6 +56,19 @@ test.each([
   expect(pass(fight({ combatants: three, activeId, round }))).toMatchObject({ activeId: next, round: nextRound })
 })
 
+test('turns pass over defeated enemies, but not over allies, nor where nobody else is left', () => {
+  const down = { hp: 0 }
+  const combatants = [enemy('a', down), enemy('b'), enemy('c', down), enemy('d', { ...down, side: 'ally' })]
+  const turns = (pass: typeof nextTurn, was: Encounter) => {
+    const [first, second] = [pass(was), pass(pass(was))]
+    return [first, second].map(({ activeId, round }) => `${activeId}${round}`)
+  }
+  expect(turns(nextTurn, fight({ combatants, activeId: 'b' }))).toEqual(['d1', 'b2'])
+  expect(turns(previousTurn, fight({ combatants, activeId: 'b', round: 3 }))).toEqual(['d2', 'b2'])
+  expect(turns(nextTurn, fight({ combatants: [enemy('a', down), enemy('c', down)] }))).toEqual(['a1', 'c1'])
+  expect(withoutCombatants(fight({ combatants, activeId: 'b' }), new Set(['b', 'd'])).activeId).toBe('c')
+})
+
 test.each([
   [['b'], 'b', 'c', 2],
   [['b'], 'a', 'a', 2],

@@ -1,4 +1,4 @@
-import { indexOfId } from '../../base/index-of-id.ts'
+import { findById, indexOfId } from '../../base/index-of-id.ts'
 import type { Combatant } from '../../records/encounters/combatant.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
 
@@ -19,12 +19,15 @@ export function giveTurn(encounter: Encounter, activeId: string): Encounter {
   return { ...inTurnOrder(encounter), activeId }
 }
 
+/** Defeated enemies have no more turns. Allies may be characters, who roll against death in theirs. */
+export const hasTurns = ({ side, hp }: Combatant) => side === 'ally' || hp !== 0
+
 export function nextTurn(encounter: Encounter): Encounter {
-  return passTurn(encounter, 1)
+  return passToNextAlive(encounter, 1)
 }
 
 export function previousTurn(encounter: Encounter): Encounter {
-  return passTurn(encounter, -1)
+  return passToNextAlive(encounter, -1)
 }
 
 /** Some leave the fight. Whose turn it was gives it to the next who stays, where that begins a round, too. */
@@ -33,8 +36,15 @@ export function withoutCombatants(encounter: Encounter, leaving: ReadonlySet<str
   const combatants = encounter.combatants.filter(stays)
   if (combatants.length === 0) return { ...encounter, combatants, activeId: '' }
   let passed = encounter
-  while (leaving.has(passed.activeId)) passed = nextTurn(passed)
+  while (leaving.has(passed.activeId)) passed = passTurn(passed, 1)
   return { ...passed, combatants }
+}
+
+function passToNextAlive(encounter: Encounter, by: 1 | -1): Encounter {
+  const passed = passTurn(encounter, by)
+  const acting = findById(passed.combatants, passed.activeId)
+  const isOver = !acting || hasTurns(acting) || !passed.combatants.some(hasTurns)
+  return isOver ? passed : passToNextAlive(passed, by)
 }
 
 /** The round counts on only when the turn passes between the last combatant and the first. */

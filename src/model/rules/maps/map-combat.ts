@@ -8,6 +8,7 @@ import type { EncounterStatus } from '../../records/encounters/kept-encounter.ts
 import type { MapCombatHud, MapCombatOrder } from '../../records/world/map-combat.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
+import { hasTurns } from '../encounters/turns.ts'
 import { isPlayerCharacter } from '../party/character-placement.ts'
 import { isActingToken, isOwnToken, mapMovementMode, type MovementMode } from './movement.ts'
 
@@ -53,7 +54,8 @@ export function mapCombatOrder(
   purses: readonly Pick<Purse, 'id' | 'name'>[],
 ): MapCombatOrder {
   const shown = (map.tokens ?? []).filter(({ visibility }) => visibility === 'party')
-  const entries = fight.body.combatants.flatMap(({ id, initiative, hp, maxHp }) => {
+  const inOrder = fight.body.combatants.filter((one) => one.id === fight.body.activeId || hasTurns(one))
+  const entries = inOrder.flatMap(({ id, initiative, hp, maxHp }) => {
     const token = shown.find((each) => isActingToken(each, fight.id, id))
     const absent = token || !viewer.purseIds.includes(id) ? undefined : findById(purses, id)
     if (!token && !absent) return []
