@@ -56,7 +56,7 @@ export type AreaTemplate = z.infer<typeof areaTemplateSchema>
  * Rises with everything that players' pictures of a map are drawn from. Many turn out the same as before, and players
  * don't hear of them, nor of this count: it would tell what the DM does unseen.
  */
-const drawingSchema = dmOnly(z.int().min(0).optional())
+const drawingSchema = dmOnly(laterField(z.int().min(0).optional()))
 
 /** A picture of what one audience sees of a map that hides something. */
 export const playerViewFrameSchema = z.strictObject({
@@ -79,6 +79,8 @@ export const tabletopSettingsSchema = z.strictObject({
   drawing: drawingSchema,
   /** The revision that last covered something: a picture from before it shows players too much. */
   coveredRevision: laterField(z.int().min(0).optional()),
+  /** Its name on 28 December 2026: campaigns that were played then still have it. */
+  coveredAt: dmOnly(laterField(z.int().optional())),
   /** What older clients know of `movement`. */
   playerMovement: z.boolean().default(false),
   movement: z.enum(['auto', 'off', 'approval']).optional(),
@@ -96,7 +98,7 @@ export const tabletopSettingsSchema = z.strictObject({
   frames: z.array(playerViewFrameSchema).max(maxPlayerViews).default([]),
   fog: fogStateSchema.prefault({}),
   /** Only on a player's copy, which tells neither where the fog lies nor whose eyes count: all of the map is hidden. */
-  allFog: z.literal(true).optional(),
+  allFog: laterField(z.literal(true).optional()),
   fogUndo: z.array(fogHistoryEntrySchema).max(20).default([]),
   fogRedo: z.array(fogHistoryEntrySchema).max(20).default([]),
   /** Whose eyes a player sees with. */

@@ -27,6 +27,7 @@ function asSet({
   revision,
   drawing,
   coveredRevision,
+  coveredAt,
   playerMovement,
   ...settings
 }: TabletopSettings): Partial<TabletopSettings> {
