@@ -23,18 +23,29 @@ export interface ShopRules {
  * The rules of a shop, worked out once for each table and shop: hundreds of events and factions are gone through for
  * thousands of prices.
  */
-export function shopRules(table: CampaignTable, shop: Pick<Shop, 'id' | 'locationId'>): ShopRules {
+export function shopRules(table: CampaignTable, shop: PlacedShop): ShopRules {
   return rulesOf(table)(shop)
 }
 
-const rulesOf = remembered((table: CampaignTable) => {
-  const { journal } = table
-  const market = readMarket(journal.market)
+const rulesOf = remembered((table: CampaignTable) =>
+  onceForEachShop((shop): ShopRules => {
+    const { journal } = table
+    const factions = Object.freeze(factionPriceAdjustments(table, shopPlace(readMarket(journal.market), shop)))
+    return Object.freeze({
+      eventsFor: eventsOf(journal)(shop),
+      factions,
+      saleLimit: settlementSaleLimit(journal, shop),
+    })
+  }),
+)
+
+/** They stay as they are while people buy and sell, which makes another table each time. */
+const eventsOf = remembered((journal: Journal) => {
   const active = activeMarketEvents(journal.marketEvents, campaignDay(journal))
   const othersOf = otherAdjustments(journal)
 
-  const rulesAt = (shop: Pick<Shop, 'id' | 'locationId'>): ShopRules => {
-    const place = shopPlace(market, shop)
+  return onceForEachShop((shop): ShopRules['eventsFor'] => {
+    const place = shopPlace(readMarket(journal.market), shop)
     const held = active
       .filter((event) => marketEventReaches(event, place))
       .map(({ id, name, permille, secret, category }) => ({
@@ -42,29 +53,31 @@ const rulesOf = remembered((table: CampaignTable) => {
         entry: { id, name, permille, ...(secret && { secret }) } satisfies PriceEvent,
       }))
     const lists = new Map<string | undefined, readonly PriceEvent[]>()
-    const eventsFor = (category: string | undefined) => {
+    return (category) => {
       const known = lists.get(category)
       if (known) return known
       const events = held.filter((event) => marketEventCovers(event, category)).map(({ entry }) => entry)
-      const list = Object.freeze([...events, ...othersOf(place.id, category)])
+      const list = Object.freeze([...events, ...othersOf(shop.id, category)])
       lists.set(category, list)
       return list
     }
-    const factions = Object.freeze(factionPriceAdjustments(table, place))
-    return Object.freeze({ eventsFor, factions, saleLimit: settlementSaleLimit(journal, shop) })
-  }
+  })
+})
 
-  // By id: a shop that earned something is another object, with the same rules.
-  const shops = new Map<string, { locationId: string | undefined; rules: ShopRules }>()
-  return (shop: Pick<Shop, 'id' | 'locationId'>): ShopRules => {
+type PlacedShop = Pick<Shop, 'id' | 'locationId'>
+
+/** By id: a shop that earned something is another object, with the same rules. */
+function onceForEachShop<Result>(learn: (shop: PlacedShop) => Result): (shop: PlacedShop) => Result {
+  const shops = new Map<string, { locationId: string | undefined; result: Result }>()
+  return (shop) => {
     const { id, locationId } = shop
     const known = shops.get(id)
-    if (known && known.locationId === locationId) return known.rules
-    const rules = rulesAt(shop)
-    shops.set(id, { locationId, rules })
-    return rules
+    if (known && known.locationId === locationId) return known.result
+    const result = learn(shop)
+    shops.set(id, { locationId, result })
+    return result
   }
-})
+}
 
 /** The same rules in figures alone: what all events together, and all factions, multiply prices by. */
 export interface ShopRates {
