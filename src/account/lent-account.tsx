@@ -1,13 +1,12 @@
-import { useState } from 'react'
-import { reportFailure } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { LentScreen } from '#shell/role/lent-notice.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { signOutAccount } from './sign-out.ts'
 
 /** My account while a player has the device: a DM who forgot the campaign's password still gets out of it. */
 export function LentAccount() {
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, report } = useAction()
   const signOut = async () => {
     const isSure = await askConfirm({
       title: 'Sign the dungeon master out?',
@@ -15,9 +14,7 @@ export function LentAccount() {
       confirmLabel: 'Sign out',
     })
     if (!isSure) return
-    setBusy(true)
-    await reportFailure(() => signOutAccount(() => {}), 'Please try again.')
-    setBusy(false)
+    await report(() => signOutAccount(() => {}), 'Please try again.')
   }
   return (
     <LentScreen>

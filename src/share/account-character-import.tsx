@@ -6,6 +6,7 @@ import { tellApart } from '#model/base/tell-apart.ts'
 import { useAccountSheets } from '#ledger/sheets/use-account-sheets.ts'
 import { useOwnImports } from '#ledger/sheets/use-own-imports.ts'
 import { isMembershipSaving, subscribeMembershipSaves } from '#rooms/membership-saves.ts'
+import { useAction } from '#shell/use-action.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -55,7 +56,7 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
   const { list, isLoading, error, reload } = useAccountSheets()
   const { requests, fault: unread, reread } = imports
   const [chosen, choose] = useState({ sheetId: '', purseId: '' })
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
   const [fault, setFault] = useState('')
   const [knownThen, setKnownThen] = useState<typeof requests>()
   // Kept until there is an answer: a second try is the same request.
@@ -78,10 +79,11 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
     const wish = [sheet.id, sheet.revision, purseId].join(' ')
     if (asked.current.wish !== wish) asked.current = { wish, requestKey: randomId() }
     const { requestKey } = asked.current
-    setBusy(true)
     setFault('')
     try {
-      await SheetRouter('sheets/assign', { requestKey, id: sheet.id, revision: sheet.revision, code, purseId })
+      await whileBusy(() =>
+        SheetRouter('sheets/assign', { requestKey, id: sheet.id, revision: sheet.revision, code, purseId }),
+      )
       asked.current.wish = ''
       setKnownThen(requests)
       choose({ sheetId: '', purseId })
@@ -91,7 +93,6 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
     }
     // After a refusal, too: the next press takes the character as it is now.
     refresh()
-    setBusy(false)
   }
 
   return (

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useRef, useState, useSyncExternalStore } from 'react'
+import { createContext, type ReactNode, useContext, useRef, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -8,6 +8,7 @@ import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.
 import { useTakesLong } from '#platform/use-takes-long.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
+import { useAction } from '#shell/use-action.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 
 type RoomChange = (room: RoomTools) => unknown
@@ -43,19 +44,17 @@ export function RoomActionProvider({ children }: { children: ReactNode }) {
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   // A second press can come before the screen has been drawn again.
   const running = useRef(false)
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
   const runRoomAction: RoomActions['runRoomAction'] = async (action, doneText) => {
     if (running.current) return
     running.current = true
-    setBusy(true)
     const act = async () => {
       assertNotPreviewing()
       await action()
     }
-    const isDone = await onePress(() => reportFailure(act, 'The room could not be reached.'))
+    const isDone = await whileBusy(() => onePress(() => reportFailure(act, 'The room could not be reached.')))
     if (isDone && doneText) toast.success(doneText)
     running.current = false
-    setBusy(false)
   }
   const changeRoom: RoomActions['changeRoom'] = (change, doneText) =>
     runRoomAction(async () => {

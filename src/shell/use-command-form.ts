@@ -1,12 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
 import { onWaitingOver } from '#ledger/guards.ts'
-import { failureText, runCommands } from '#ledger/run.ts'
+import { runCommands } from '#ledger/run.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { onePress } from '#platform/one-press.ts'
-import { useFault } from '#ui/messages/use-fault.ts'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { useAction } from './use-action.ts'
 
 interface CommandFormTexts {
   done: string
@@ -44,34 +43,24 @@ export interface CommandForm {
 export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm {
   // A second press can come before the form has been drawn again.
   const running = useRef(false)
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useFault()
+  const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
   useEffect(() => onWaitingOver(() => setError('')), [setError])
   const [lastTold, setTold] = useState<ToldOutcome>()
   const notice = useOutcomeText(lastTold)
-  const keepFocus = useKeptFocus(isBusy)
 
   const run: CommandForm['run'] = async (action, onDone, doneText = done) => {
     if (running.current) return false
     running.current = true
-    keepFocus()
-    setBusy(true)
-    setError('')
     setTold(undefined)
-    try {
+    const isDone = await carryOut(async () => {
       // What the command is made of may have to be read first.
       const outcome = await onePress(action)
       const told = { ...outcome, text: doneText }
       setTold(told)
       onDone?.(outcomeMessage(outcome, doneText), told)
-      return true
-    } catch (fault) {
-      setError(failureText(fault, failed))
-      return false
-    } finally {
-      running.current = false
-      setBusy(false)
-    }
+    }, failed)
+    running.current = false
+    return isDone
   }
   return {
     isBusy,

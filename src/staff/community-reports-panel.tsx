@@ -7,17 +7,16 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import './staff.css'
 
 /** The community profiles that members reported, for the staff to decide about. */
 export function CommunityReportsPanel() {
   const [reports, setReports] = useState<CommunityReport[]>()
-  const [error, setError] = useState('')
-  const [acting, setActing] = useState(false)
+  const { isBusy: acting, fault: error, setFault: setError, carryOut } = useAction()
   /** By handle. */
   const edit = useDraft<Partial<Record<string, string>>>({
     form: 'community-reports',
@@ -25,7 +24,6 @@ export function CommunityReportsPanel() {
     blank: () => ({}),
   })
   const reasons = edit.draft
-  const keepFocus = useKeptFocus(acting)
 
   const load = useCallback(
     () =>
@@ -33,23 +31,16 @@ export function CommunityReportsPanel() {
         (answer) => setReports(answer.reports),
         (fault: unknown) => setError(failureText(fault, 'Could not load community reports.')),
       ),
-    [],
+    [setError],
   )
   useEffect(() => void load(), [load])
 
   async function act(handle: string, action: CommunityAction) {
-    keepFocus()
-    setActing(true)
-    setError('')
-    try {
+    await carryOut(async () => {
       await accountRequest('staff/community-action', { handle, action, reason: reasons[handle] ?? '' })
       edit.change({ [handle]: undefined })
       await load()
-    } catch (fault) {
-      setError(failureText(fault, 'Could not update that profile.'))
-    } finally {
-      setActing(false)
-    }
+    }, 'Could not update that profile.')
   }
 
   return (

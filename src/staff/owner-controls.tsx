@@ -5,10 +5,10 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { GameAnalyticsPanel } from './game-analytics-panel.tsx'
 import './staff.css'
 
@@ -25,10 +25,8 @@ const nothingTyped = { title: '', message: '', donationUrl: '' }
 /** What the site's owner sees of it, and tells its visitors. */
 export function OwnerControls() {
   const [overview, setOverview] = useState<OwnerOverview>()
-  const [error, setError] = useState('')
   const [notice, setNotice] = useState('')
-  const [busy, setBusy] = useState(false)
-  const keepFocus = useKeptFocus(busy)
+  const { isBusy: busy, fault: error, setFault: setError, whileBusy, carryOut } = useAction()
 
   const settings = overview?.settings
   const edit = useDraft({
@@ -46,7 +44,7 @@ export function OwnerControls() {
   const load = useCallback(
     () =>
       accountRequest('owner').then(setOverview, (fault: unknown) => setError(failureText(fault, 'Please try again.'))),
-    [],
+    [setError],
   )
   useEffect(() => void load(), [load])
 
@@ -58,11 +56,8 @@ export function OwnerControls() {
     } as const
     if (isDirty && !(await askConfirm(question))) return
     edit.discard()
-    keepFocus()
     setError('')
-    setBusy(true)
-    await load()
-    setBusy(false)
+    await whileBusy(() => load())
   }
 
   /** Saves one of the two settings: what is given back is part of them from then on. */
@@ -71,18 +66,11 @@ export function OwnerControls() {
     sorry: string,
   ) {
     if (!settings || busy) return
-    keepFocus()
-    setBusy(true)
-    setError('')
-    setNotice('')
-    try {
+    await carryOut(async () => {
+      setNotice('')
       const saved = await send(settings)
       setOverview((last) => last && { ...last, settings: { ...last.settings, ...saved } })
-    } catch (fault) {
-      setError(failureText(fault, sorry))
-    } finally {
-      setBusy(false)
-    }
+    }, sorry)
   }
 
   const saveAnnouncement = (published: boolean) =>

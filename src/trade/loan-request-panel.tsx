@@ -1,5 +1,4 @@
 import { type SubmitEvent, useState } from 'react'
-import { failureText } from '#ledger/run.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -13,11 +12,11 @@ import { countOf } from '#model/base/text.ts'
 import { bankerNameOf, loanRequestNote } from '#model/rules/services/bank-loans.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useFault } from '#ui/messages/use-fault.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -82,8 +81,7 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
     blank: () => ({ chosen: '', amount: '', reason: opening }),
   })
   const { chosen, amount, reason } = edit.draft
-  const [isBusy, setBusy] = useState(false)
-  const [fault, setFault] = useFault()
+  const { isBusy, fault, setFault, carryOut } = useAction()
   const [told, setTold] = useState<ToldOutcome & { loanId: string }>()
   const isDecided = useLedgerValue(({ loans }) => findById(loans, told?.loanId ?? '')?.status !== 'pending') ?? false
   const done = useOutcomeText(isDecided ? undefined : told)
@@ -93,24 +91,18 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
   async function send(event: SubmitEvent): Promise<void> {
     event.preventDefault()
     if (isBusy || locked) return
-    setFault('')
     setTold(undefined)
     const { copper } = readMoney(amount, 'gp')
     if (!purse || !copper || !reason.trim()) {
       setFault('Enter a positive coin amount and explain what the loan is for. Your draft is retained.')
       return
     }
-    setBusy(true)
-    try {
+    await carryOut(async () => {
       const outcome = await askLoan(commandId, purse.id, copper, reason.trim())
       setTold({ ...outcome, text: 'Loan request recorded; funds wait for DM approval.', loanId: commandId })
       renew()
       edit.discard()
-    } catch (error) {
-      setFault(failureText(error, 'Could not request loan.'))
-    } finally {
-      setBusy(false)
-    }
+    }, 'Could not request loan.')
   }
 
   return (

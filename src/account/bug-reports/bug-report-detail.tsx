@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { BugReportDetails } from '#contract/accounts/reports-operations.ts'
-import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import type { Draft } from '#shell/drafts/use-draft.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
@@ -27,8 +27,7 @@ export function BugReportDetail({ id, admin, close, saved, isDirty, onDirtyChang
   const read = useCallback((signal: AbortSignal) => accountRequest('reports/detail', { id }, signal), [id])
   const { answer, isLoading, error, reload } = useAnswer(read)
   const report = isLoading || error ? undefined : answer
-  const [isSaving, setSaving] = useState(false)
-  const [fault, setFault] = useState('')
+  const { isBusy: isSaving, fault, setFault, carryOut } = useAction()
   const [status, setStatus] = useState('')
   const region = useRef<HTMLElement>(null)
   // It stands below the whole list in which it was chosen.
@@ -51,10 +50,8 @@ export function BugReportDetail({ id, admin, close, saved, isDirty, onDirtyChang
 
   async function save(edit: Draft<Triage>) {
     if (!report || isSaving) return
-    setSaving(true)
-    setFault('')
-    setStatus('')
-    try {
+    await carryOut(async () => {
+      setStatus('')
       await accountRequest('reports/update', { id, ...edit.draft, revision: report.revision })
       edit.settle()
       setStatus('Report updated.')
@@ -62,10 +59,7 @@ export function BugReportDetail({ id, admin, close, saved, isDirty, onDirtyChang
       region.current?.focus({ preventScroll: true })
       loadAgain()
       saved()
-    } catch (failure) {
-      setFault(failureText(failure))
-    }
-    setSaving(false)
+    })
   }
 
   return (

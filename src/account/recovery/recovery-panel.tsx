@@ -9,6 +9,7 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
+import { useAction } from '#shell/use-action.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { isArchivedCopy, readDeviceCopy } from '#storage/device/room/device-copies.ts'
 import { readRecoveryCopy } from '#storage/device/room/recovery-copies.ts'
@@ -36,7 +37,7 @@ interface RecoveryPanelProps {
 export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelProps) {
   const { recoveries, unverifiedRecoveries, legacyRecoveryChecked } = useRoomState()
   const [fault, setFault] = useState('')
-  const [isChecking, setChecking] = useState(false)
+  const { isBusy: isChecking, whileBusy } = useAction()
   const [checked, setChecked] = useState<Checked>()
   const run = async (action: () => Promise<unknown>, fallback = 'Please try again.') => {
     setFault('')
@@ -47,14 +48,14 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
     }
   }
   const verify = async () => {
-    setChecking(true)
     setChecked(undefined)
-    await run(async () => {
-      const { user, members } = await accountRequest('library?brief=1')
-      must(user.id === userId, 'Sign in to the account that owns these campaigns.')
-      setChecked((await loadRoomTools()).verifyLegacyRecoveries(userId, members))
-    }, 'Ownership could not be checked.')
-    setChecking(false)
+    await whileBusy(() =>
+      run(async () => {
+        const { user, members } = await accountRequest('library?brief=1')
+        must(user.id === userId, 'Sign in to the account that owns these campaigns.')
+        setChecked((await loadRoomTools()).verifyLegacyRecoveries(userId, members))
+      }, 'Ownership could not be checked.'),
+    )
   }
   return (
     <section aria-label="Device recovery copies" className="grid w-full gap-3">

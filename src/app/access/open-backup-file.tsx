@@ -8,8 +8,8 @@ import {
   openBackupFile,
 } from '#ledger/backups/backup-actions.ts'
 import { replaceCampaign } from '#ledger/backups/restore-file.ts'
-import { failureText } from '#ledger/run.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
+import { useAction } from '#shell/use-action.ts'
 import { deviceBackupNameFromFile } from '#storage/backup/backup-names.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -39,8 +39,7 @@ export async function beginWithCloudBackup(id: string, claim: () => Promise<void
 /** Begins on a new device with what was saved on another one. */
 export function OpenBackupFile({ claim, onOpen }: OpenBackupFileProps) {
   const [locked, setLocked] = useState<ImportAction>()
-  const [fault, setFault] = useState('')
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, fault, carryOut } = useAction()
 
   async function open({ value }: ImportAction, passwords?: BackupPasswords) {
     await beginWith(value, claim, passwords)
@@ -48,17 +47,12 @@ export function OpenBackupFile({ claim, onOpen }: OpenBackupFileProps) {
   }
 
   async function choose(file: File) {
-    setBusy(true)
-    setFault('')
-    try {
+    await carryOut(async () => {
       const value = await readJsonFile(file, notABackup)
       const action: ImportAction = { kind: 'import', name: deviceBackupNameFromFile(file.name), value }
       if (isLockedAction(action)) setLocked(action)
       else await open(action)
-    } catch (error) {
-      setFault(failureText(error, 'That file could not be imported.'))
-    }
-    setBusy(false)
+    }, 'That file could not be imported.')
   }
 
   return (

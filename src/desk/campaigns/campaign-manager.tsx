@@ -1,10 +1,10 @@
 import { type ReactNode, type SubmitEvent, useState } from 'react'
 import { isEnter } from '#platform/is-enter.ts'
 import { toast } from '#platform/toasts.ts'
-import { reportFailure } from '#ledger/run.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { createCampaign, renameCampaign } from '#storage/device/campaign-registry.ts'
 import { downloadCampaign } from '#ledger/backups/download-campaign.ts'
 import { copyTellsAll } from '#storage/backup/backup-names.ts'
@@ -18,7 +18,6 @@ import { TextField } from '#ui/controls/text-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { askToDelete } from './ask-to-delete.ts'
 import { OtherCampaigns } from './other-campaigns.tsx'
 import { failureText } from '#platform/failure-text.ts'
@@ -123,14 +122,8 @@ function CampaignName({ campaign: { id, name } }: { campaign: CampaignEntry }) {
 }
 
 function ExportCampaign() {
-  const [isBusy, setBusy] = useState(false)
-  const keepFocus = useKeptFocus(isBusy)
-  const save = async () => {
-    keepFocus()
-    setBusy(true)
-    await reportFailure(downloadCampaign, 'That campaign could not be exported.')
-    setBusy(false)
-  }
+  const { isBusy, report } = useAction()
+  const save = () => report(downloadCampaign, 'That campaign could not be exported.')
   return (
     <div className="grid justify-items-start gap-2">
       <Button variant="secondary" disabled={isBusy} onClick={() => void save()}>

@@ -1,9 +1,8 @@
-import { useState } from 'react'
-import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -48,23 +47,18 @@ export function CampaignTools() {
 
 function CampaignCopies() {
   const { download, restoreFile } = useLedgerActions()
-  const [isBusy, setBusy] = useState(false)
-  const run = async (action: () => Promise<unknown>, otherwise: string) => {
-    setBusy(true)
-    await reportFailure(action, otherwise)
-    setBusy(false)
-  }
+  const { isBusy, report } = useAction()
   const restore = async (file: File) => {
     const isSure = await askToLoseCampaign(getActiveCampaign(), {
       title: 'Replace this campaign?',
       body: `${file.name} replaces the open campaign in this browser on this device.`,
       confirmLabel: 'Restore',
     })
-    if (isSure) await run(() => restoreFile(file), 'That copy could not be restored.')
+    if (isSure) await report(() => restoreFile(file), 'That copy could not be restored.')
   }
   return (
     <>
-      <Button variant="secondary" disabled={isBusy} onClick={() => void run(download, 'Could not export backup.')}>
+      <Button variant="secondary" disabled={isBusy} onClick={() => void report(download, 'Could not export backup.')}>
         Download copy
       </Button>
       <FileButton

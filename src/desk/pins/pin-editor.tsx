@@ -1,7 +1,7 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from '#platform/toasts.ts'
-import { reportFailure } from '#ledger/run.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -23,16 +23,11 @@ interface PinEditorProps {
 /** Arranges six pins; nothing holds before it is saved. */
 export function PinEditor({ pins, onSave, onReload, onClose }: PinEditorProps) {
   const [rows, setRows] = useState(pins)
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, report } = useAction()
   const change = (place: number, pin: DeskPin) => setRows(rows.with(place, pin))
   const swap = (place: number, other: number) => {
     const [a, b] = [rows[place], rows[other]]
     if (a && b) setRows(rows.with(place, b).with(other, a))
-  }
-  const attempt = async (action: () => Promise<void>, fallback: string) => {
-    setBusy(true)
-    await reportFailure(action, fallback)
-    setBusy(false)
   }
   const save = async () => {
     await onSave(normalizeDeskPins(rows, 'dm'))
@@ -72,10 +67,10 @@ export function PinEditor({ pins, onSave, onReload, onClose }: PinEditorProps) {
         <Button variant="secondary" onClick={() => setRows(normalizeDeskPins([], 'dm'))}>
           Restore defaults
         </Button>
-        <Button variant="secondary" disabled={isBusy} onClick={() => void attempt(reload, 'Unable to reload.')}>
+        <Button variant="secondary" disabled={isBusy} onClick={() => void report(reload, 'Unable to reload.')}>
           Reload account shortcuts
         </Button>
-        <Button disabled={isBusy} onClick={() => void attempt(save, 'Unable to save shortcuts.')}>
+        <Button disabled={isBusy} onClick={() => void report(save, 'Unable to save shortcuts.')}>
           Save shortcuts
         </Button>
       </DialogFoot>

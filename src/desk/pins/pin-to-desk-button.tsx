@@ -1,10 +1,8 @@
 import { Pin, PinOff } from 'lucide-react'
-import { useState } from 'react'
 import { toast } from '#platform/toasts.ts'
-import { reportFailure } from '#ledger/run.ts'
 import type { FeatureId } from '#shell/links/feature-registry.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { deskDestinations } from './desk-destinations.ts'
 import { isPinned, normalizeDeskPins, pinDestination, unpinDestination } from './desk-pins.ts'
 import { pinsChangedEvent, useDeskPins } from './use-desk-pins.ts'
@@ -12,8 +10,7 @@ import { pinsChangedEvent, useDeskPins } from './use-desk-pins.ts'
 /** Lets the DM keep a feature at hand on the Desk. */
 export function PinToDeskButton({ feature }: { feature: FeatureId }) {
   const { identity, items, loaded, save } = useDeskPins()
-  const [isSaving, setSaving] = useState(false)
-  const keepFocus = useKeptFocus(isSaving)
+  const { isBusy: isSaving, report } = useAction()
   const destination = deskDestinations().find(({ id }) => id === feature)
   if (!loaded || !identity || !destination) return null
   // Pins that were never saved are the default ones, of which only the last makes room.
@@ -21,9 +18,7 @@ export function PinToDeskButton({ feature }: { feature: FeatureId }) {
   const isOn = isPinned(pins, feature)
 
   async function toggle({ label }: { label: string }) {
-    keepFocus()
-    setSaving(true)
-    const isSaved = await reportFailure(async () => {
+    const isSaved = await report(async () => {
       const next = (isOn ? unpinDestination : pinDestination)(pins, feature, 'dm')
       await save(next)
       const gone = isOn ? undefined : pins.find((pin) => !isPinned(next, pin.destination))
@@ -32,7 +27,6 @@ export function PinToDeskButton({ feature }: { feature: FeatureId }) {
     }, 'Could not change your Desk pins.')
     // They may have been changed on another device: the next press starts from what is there now.
     if (!isSaved) window.dispatchEvent(new Event(pinsChangedEvent))
-    setSaving(false)
   }
   const Icon = isOn ? PinOff : Pin
   return (

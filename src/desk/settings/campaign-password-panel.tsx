@@ -7,8 +7,9 @@ import {
   renewCampaignPassword,
   setCampaignPassword,
 } from '#ledger/backups/campaign-password.ts'
-import { failureText, reportFailure } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { useRoleChange } from '#shell/role/use-role-change.ts'
+import { useAction } from '#shell/use-action.ts'
 import { hasProvedOwnership, subscribeVerifiedAccount } from '#storage/device/whose.ts'
 import { readSeatLock, type SeatLock } from '#storage/lock/seat-lock.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -77,19 +78,12 @@ type Texts = typeof noTexts
 /** The typed passwords, and what became of the last attempt to use them. */
 function usePasswordForm() {
   const [texts, setTexts] = useState(noTexts)
-  const [fault, setFault] = useState('')
-  const [isBusy, setBusy] = useState(false)
-  const attempt = async (run: (texts: Texts) => Promise<void>, otherwise: string) => {
-    setBusy(true)
-    try {
+  const { isBusy, fault, carryOut } = useAction()
+  const attempt = (run: (texts: Texts) => Promise<void>, otherwise: string) =>
+    carryOut(async () => {
       await run(texts)
       setTexts(noTexts)
-      setFault('')
-    } catch (error) {
-      setFault(failureText(error, otherwise))
-    }
-    setBusy(false)
-  }
+    }, otherwise)
   const field = (label: string, key: keyof Texts): ReactNode => (
     <PasswordField
       label={label}

@@ -12,7 +12,6 @@ import {
   saveBackup,
   type SavedHow,
 } from '#ledger/backups/backup-actions.ts'
-import { reportFailure } from '#ledger/run.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -23,6 +22,7 @@ import { roomLabels } from '#rooms/status/room-status.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { deviceBackupNameFromFile, copyTellsAll } from '#storage/backup/backup-names.ts'
 import { onlyForTheirDm } from '#storage/backup/device-backups.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
@@ -65,7 +65,7 @@ function DeviceBackups() {
   const campaignName = useCampaignName()
   const room = useRoomState()
   const { backups, isProtected, reload } = useBackups()
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, report } = useAction()
   const [waiting, setWaiting] = useState<BackupAction>()
   const [review, setReview] = useState<BackupReview>()
   const keepFocus = useKeptFocus(isBusy || waiting !== undefined || review !== undefined)
@@ -93,13 +93,11 @@ function DeviceBackups() {
   ) => {
     if (isBusy || waiting || review) return
     keepFocus()
-    setBusy(true)
-    await reportFailure(async () => {
+    await report(async () => {
       const action = await asked()
       if (await needsPassword(action)) setWaiting(action)
       else await carryOut(action)
     }, otherwise)
-    setBusy(false)
   }
   const save = (download: boolean) => start(() => ({ kind: 'save', name: name || campaignName, download }))
   const importFile = async (file: File): Promise<BackupAction> => {

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react'
 import { type TestSetup, testSetupFields } from '#model/rules/party/test-setup.ts'
-import { reportFailure } from '#ledger/run.ts'
 import { useLedgerState } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { anybodysKey, keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { verifiedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
+import { useAction } from '#shell/use-action.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -31,20 +31,17 @@ export function TestModeSettings({
   const isOwner = useIsOwner()
   const { ready } = useLedgerState()
   const { joined, lastSync, testMode } = useRoomState()
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, report } = useAction()
   const [setup, setSetup] = useState(initial)
   if (!isOwner) return null
   const shown = testMode ? { ...setup, ...(parseValue(readValue(startedKey)) as Partial<TestSetup>) } : setup
 
-  const change = async (isOn: boolean) => {
-    setBusy(true)
-    await reportFailure(async () => {
+  const change = (isOn: boolean) =>
+    report(async () => {
       if (isOn) keepValue(startedKey, JSON.stringify(setup))
       const { startTestMode, leaveTestMode } = await loadRoomTools()
       await (isOn ? startTestMode(setup) : leaveTestMode())
     }, 'Could not change Test mode')
-    setBusy(false)
-  }
   return (
     <FoldSection
       title="Test mode"

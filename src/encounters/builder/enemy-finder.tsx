@@ -7,6 +7,7 @@ import { failureText } from '#ledger/run.ts'
 import { countOf } from '#model/base/text.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import type { EncounterBuilderFilters } from '#model/records/encounters/encounter.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -46,7 +47,7 @@ interface EnemyFinderProps {
 /** Makes enemies up, finds them in the index, and takes those that the DM brings along. */
 export function EnemyFinder({ code, filters, search, setSearch, isClosed, join, onAdd }: EnemyFinderProps) {
   const { wishes, found } = search
-  const [isFetching, setFetching] = useState(false)
+  const { isBusy: isFetching, whileBusy } = useAction()
   const [error, setError] = useState('')
   const [notice, setNotice] = useState('')
   const answer = useRef<HTMLDivElement>(null)
@@ -66,9 +67,7 @@ export function EnemyFinder({ code, filters, search, setSearch, isClosed, join, 
   }
   const fetching = async (action: () => Promise<string>) => {
     if (isFetching) return
-    setFetching(true)
-    await attempt(action)
-    setFetching(false)
+    await whileBusy(() => attempt(action))
   }
   const joinAndOpen = (combatant: Combatant) =>
     attempt(() => {

@@ -1,6 +1,6 @@
-import { type SubmitEvent, useState } from 'react'
+import type { SubmitEvent } from 'react'
 import { toast } from '#platform/toasts.ts'
-import { failureText, runCommand, tellOutcome } from '#ledger/run.ts'
+import { runCommand, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -8,6 +8,7 @@ import { confirmDiscard } from '#platform/dialogs.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { LongTextField } from '#ui/controls/text-field.tsx'
@@ -37,7 +38,7 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
     blank: () => ({ chosen: '', note: '' }),
   })
   const { chosen, amount, note } = edit.draft
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, report } = useAction()
   const { locked } = useFinanceReadiness()
   useAddressed(paymentFormId)
   const purse = chosenOrOnly(purses, chosen)
@@ -50,19 +51,14 @@ export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps)
       toast.error('Write what this payment is for.')
       return
     }
-    setBusy(true)
-    try {
+    await report(async () => {
       const request = { purseId: purse.id, copper: amount, note }
       const outcome = await runCommand({ kind: 'payment-request', id: commandId, ...request })
       tellOutcome(outcome, 'Payment request recorded for DM review.', { pending: outcomeMessage(outcome) })
       renew()
       edit.discard()
       onClose?.()
-    } catch (error) {
-      toast.error(failureText(error, 'Could not save'))
-    } finally {
-      setBusy(false)
-    }
+    }, 'Could not save')
   }
 
   const close = async () => {

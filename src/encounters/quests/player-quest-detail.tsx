@@ -1,7 +1,7 @@
 import { Pin } from 'lucide-react'
 import { useState } from 'react'
 import { isQuestUnseen, useQuestState } from '#ledger/quests/quest-state.ts'
-import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
+import { useQuestCommand } from '#shell/use-quest-command.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { cutText } from '#model/base/text.ts'

@@ -1,7 +1,7 @@
 import { removedPurse } from '#model/records/characters/purse.ts'
 import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
+import { useQuestCommand } from '#shell/use-quest-command.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'

@@ -1,7 +1,7 @@
 import { EyeOff, Plus } from 'lucide-react'
 import { clsx } from 'clsx'
 import { randomId } from '#contract/cryptography.ts'
-import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
+import { useQuestCommand } from '#shell/use-quest-command.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'

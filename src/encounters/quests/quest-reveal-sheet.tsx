@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
+import { useQuestCommand } from '#shell/use-quest-command.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'

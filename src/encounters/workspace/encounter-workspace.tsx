@@ -15,6 +15,7 @@ import { withoutTableLoot } from '#model/rules/encounters/change-encounter.ts'
 import { askConfirm, type SaveCopy } from '#platform/dialogs.ts'
 import { onePress } from '#platform/one-press.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
+import { useAction } from '#shell/use-action.ts'
 import { takeOffMap } from '#tabletop/encounter/encounter-transition.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -71,8 +72,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
   const [isBare, setBare] = useState(false)
   const isAddressed = Boolean(address.encounter || address.resume || address.review)
   const shownId = usualId === removedId || (isBare && !isAddressed) ? undefined : usualId
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
   const editor = useRef<OpenEncounter>(null)
   const navigate = useNavigate()
   const isOpenPlace = list?.campaigns.some((place) => place.code === code && !place.closed) ?? false
@@ -84,17 +84,7 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
     // On a phone the list folds, and the pressed row with it.
     if (document.activeElement === document.body) document.getElementById('encounter')?.focus()
   }
-  const run = async (step: () => Promise<void>) => {
-    setBusy(true)
-    setError('')
-    try {
-      await onePress(step)
-    } catch (failure) {
-      setError(failureText(failure))
-    } finally {
-      setBusy(false)
-    }
-  }
+  const run = (step: () => Promise<void>) => carryOut(() => onePress(step))
   const add = async (createIt: () => Promise<string>) => {
     if (isBusy) return
     await run(async () => {

@@ -2,7 +2,6 @@ import { type ReactNode, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
-import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { PriceFindList, type PriceFindWords } from '#market/book-prices/price-find-list.tsx'
 import { chosenPrices, findPrices, type PriceFind, showFaultyFind } from '#market/book-prices/price-finds.ts'
@@ -12,6 +11,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
 import { DraftNotice, type NoticedDraft } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { listBookArticles } from '#storage/db/library.ts'
 import { extractBookNames } from '#storage/rules/book-reading/extract-book-names.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -36,7 +36,7 @@ export function BookNamesPane() {
   const subject = 'book review'
   const names = useFinds<NameFind>(`book-names/${bookId}`, subject)
   const items = useFinds<PriceFind>(`book-items/${bookId}`, subject)
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, report } = useAction()
   const isEdited = names.isEdited || items.isEdited
 
   const mayClear = async () => !isEdited || confirmDiscard([subject])
@@ -46,19 +46,9 @@ export function BookNamesPane() {
     setBookId(id)
     setRead(false)
   }
-  /** One thing at a time. */
-  const run = async (action: () => Promise<void>, fallback: string) => {
-    setBusy(true)
-    try {
-      await action()
-    } catch (error) {
-      toast.error(failureText(error, fallback))
-    }
-    setBusy(false)
-  }
   const read = async () => {
     if (!(await mayClear())) return
-    await run(async () => {
+    await report(async () => {
       const articles = await listBookArticles(bookId)
       const found = extractBookNames(articles)
       names.show(found.map((name) => ({ ...name, id: `${name.kind}|${name.name}`, on: true })))
@@ -69,7 +59,7 @@ export function BookNamesPane() {
   const saveNames = async () => {
     const chosen = names.rows.filter(({ on }) => on)
     if (chosen.length === 0) return toast('Select at least one name.')
-    return run(async () => {
+    return report(async () => {
       const count = await addNames(chosen.map(({ name, kind, notes }) => ({ name, kind, notes, bookId })))
       toast.success(count === 0 ? 'Those names are already saved.' : `Saved ${countOf(count, 'name')}.`)
       names.settle()
@@ -82,7 +72,7 @@ export function BookNamesPane() {
       return toast.error('Check the selected item names and prices.')
     }
     if (chosen.length === 0) return toast('Select at least one item.')
-    return run(async () => {
+    return report(async () => {
       const count = await addGoods(
         chosen.map(({ find: { category, rarity }, price: { copper, ...price } }) => ({
           ...price,

@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react'
-import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -24,13 +24,11 @@ export function GenerateGoods() {
     magic: prefs.carryMagic,
   })
   const [count, setCount] = useState(prefs.inventCount)
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, report } = useAction()
   const part = useRef<HTMLDivElement>(null)
   const generate = async () => {
     if (reportFault(part.current)) return
-    setBusy(true)
-    await reportFailure(() => invent({ category, flags, count }))
-    setBusy(false)
+    await report(() => invent({ category, flags, count }))
   }
   return (
     <FoldSection title="Generate items" hint="Generated items with list prices. No PDF required.">

@@ -1,14 +1,13 @@
 import { ChevronDown } from 'lucide-react'
 import { type SubmitEvent, useRef, useState } from 'react'
 import { clsx } from 'clsx'
-import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { typedPrice } from '#market/editor/typed-stock.ts'
 import { rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { useAction } from '#shell/use-action.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -30,7 +29,7 @@ export function NewGoodForm() {
   })
   const { name, price, rarity, category } = edit.draft
   const [fault, setFault] = useState('')
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, report } = useAction()
   const [isUnfolded, setOpen] = useState<boolean>()
   const isOpen = isUnfolded ?? edit.isBroughtBack
   const nameField = useRef<HTMLInputElement>(null)
@@ -41,17 +40,13 @@ export function NewGoodForm() {
     if (!name.trim()) return nameField.current?.focus()
     const baseCopper = typedPrice(price)
     if (typeof baseCopper === 'string') return setFault(baseCopper)
-    setBusy(true)
-    try {
+    await report(async () => {
       const item = { id: randomId(), name: name.trim(), category, rarity, baseCopper, notes: '', service: false }
       if ((await addGoods([{ ...item, origin: 'hand' }])) > 0) {
         edit.settle({ ...edit.draft, name: '', price: '' })
       } else setFault('That item is already in the catalog.')
       nameField.current?.focus()
-    } catch (error) {
-      toast.error(failureText(error, 'That item could not be added.'))
-    }
-    setBusy(false)
+    }, 'That item could not be added.')
   }
 
   return (

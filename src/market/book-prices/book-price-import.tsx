@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
-import { failureText, tellSaved } from '#ledger/run.ts'
+import { tellSaved } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -9,6 +9,7 @@ import { countOf } from '#model/base/text.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { listBookArticles } from '#storage/db/library.ts'
 import { printedStockLine } from '#storage/rules/printed-price.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -35,7 +36,7 @@ export function BookPriceImport({ bookId: firstBookId }: { bookId: string }) {
   const [bookId, setBookId] = useState(firstBookId)
   const subject = 'book prices'
   const { edit, rows, show, change, isEdited, settle } = useFinds<PriceFind>(`book-prices/${bookId}`, subject)
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, report } = useAction()
   const mayClear = async () => !isEdited || confirmDiscard([subject])
 
   const choose = async (id: string) => {
@@ -45,15 +46,11 @@ export function BookPriceImport({ bookId: firstBookId }: { bookId: string }) {
   }
   const read = async () => {
     if (!(await mayClear())) return
-    setBusy(true)
-    try {
+    await report(async () => {
       const finds = findPrices(await listBookArticles(bookId))
       show(finds)
       if (finds.length === 0) toast('No printed prices in that book. Add items by hand instead.')
-    } catch (error) {
-      toast.error(failureText(error, 'That book could not be read.'))
-    }
-    setBusy(false)
+    }, 'That book could not be read.')
   }
 
   if (!books) return <p role="status">Loading…</p>
@@ -100,7 +97,7 @@ function StockShop({ finds, bookTitle, onDone }: StockShopProps) {
   const [chosenShop, setChosenShop] = useState(shops[0]?.id ?? newShop)
   const shopId = findById(shops, chosenShop) ? chosenShop : newShop
   const [name, setName] = useState('Imported shop')
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, report } = useAction()
   const add = async () => {
     const prices = chosenPrices(finds, bookTitle)?.map(({ price }) => price)
     if (!prices) {
@@ -108,18 +105,14 @@ function StockShop({ finds, bookTitle, onDone }: StockShopProps) {
       return toast.error('Check selected item names and prices.')
     }
     if (prices.length === 0) return toast('Select at least one price.')
-    setBusy(true)
-    try {
+    await report(async () => {
       if (shopId === newShop) {
         const lines = prices.map(printedStockLine)
         setChosenShop(await openShelf({ name: name.trim() || 'Imported shop', lines }))
         tellAdded(lines.length)
       } else tellAdded(await stockFromPrices(shopId, prices))
       onDone()
-    } catch (error) {
-      toast.error(failureText(error, 'Could not add those items.'))
-    }
-    return setBusy(false)
+    }, 'Could not add those items.')
   }
   return (
     <FootBar label="Shop for the chosen prices" className="price-finds-shop">

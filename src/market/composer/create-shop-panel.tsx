@@ -1,9 +1,8 @@
 import { useNavigate } from '@tanstack/react-router'
 import { Dices } from 'lucide-react'
 import { useDeferredValue, useMemo, useRef, useState } from 'react'
-import { toast } from '#platform/toasts.ts'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
-import { failureText, tellSaved } from '#ledger/run.ts'
+import { tellSaved } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -18,6 +17,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationChoices } from '#shell/location-options.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { generateStock, matchingGoods } from '#storage/rules/stock-generator.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -61,12 +61,11 @@ export function CreateShopPanel() {
   }, [catalog, wish, maxRarity, realm])
 
   const preview = useRef<HTMLElement>(null)
-  const [isOpening, setOpening] = useState(false)
+  const { isBusy: isOpening, report } = useAction()
   const fields = useRef<HTMLFieldSetElement>(null)
   const open = async () => {
     if (reportFault(fields.current)) return
-    setOpening(true)
-    try {
+    await report(async () => {
       const { wealth, category, priceScale } = stock
       const { merchantPurse, merchantPurseRefill } = defaults ?? {}
       const shopId = await openShelf({
@@ -84,10 +83,7 @@ export function CreateShopPanel() {
       await navigate({ to: '/shop/$shopId', params: { shopId }, replace: true })
       // Messages leave with their screen: this one is for the next.
       tellSaved('Shop opened.')
-    } catch (error) {
-      toast.error(failureText(error, 'The shop could not be opened.'))
-    }
-    setOpening(false)
+    }, 'The shop could not be opened.')
   }
   const savedNames = (...kinds: string[]) => lexicon.filter(({ kind }) => kinds.includes(kind)).map(({ name }) => name)
 

@@ -1,10 +1,10 @@
 import { Plus } from 'lucide-react'
-import { type SubmitEvent, useEffect, useRef, useState } from 'react'
-import { failureText } from '#ledger/run.ts'
+import { type SubmitEvent, useEffect, useRef } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { countOf } from '#model/base/text.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -28,8 +28,7 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
   const { addStock } = useLedgerActions()
   const edit = useDraft({ form: `new-stock/${shopId}`, subject: 'shop item', blank: () => empty })
   const { draft, isDirty: isTyped } = edit
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
   const nameField = useRef<HTMLInputElement>(null)
   useEffect(() => onAdding(isTyped), [isTyped, onAdding])
   const add = async (event: SubmitEvent) => {
@@ -40,19 +39,14 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
     if (typeof copper === 'string') return setError(copper)
     const quantity = typedQuantity(draft.quantity)
     if (typeof quantity === 'string') return setError(quantity)
-    setBusy(true)
-    setError('')
-    try {
+    await carryOut(async () => {
       await addStock({ shopId, name: draft.name.trim(), copper, quantity })
       edit.settle(empty)
       const [following, ...next] = draft.next
       if (following) edit.change({ ...following, next })
       // The next item begins with its name.
       nameField.current?.focus()
-    } catch (fault) {
-      setError(failureText(fault, 'Item save failed. Your draft is retained.'))
-    }
-    setBusy(false)
+    }, 'Item save failed. Your draft is retained.')
   }
   const type = (part: Partial<typeof empty>) => {
     edit.change(part)

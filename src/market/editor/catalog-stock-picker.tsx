@@ -1,6 +1,6 @@
 import { type Dispatch, type SetStateAction, useDeferredValue, useMemo, useState } from 'react'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
-import { failureText, tellSaved } from '#ledger/run.ts'
+import { tellSaved } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
@@ -10,6 +10,7 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { matcher } from '#model/base/search.ts'
+import { useAction } from '#shell/use-action.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { stockLineFromCatalog } from '#storage/rules/stock-line-from-catalog.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -45,8 +46,7 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
   const matching = useMemo(() => matchingItems(catalog, applied), [catalog, applied])
   const [typed, setTyped] = useState('1')
   const [box, setBox] = useState<HTMLDivElement | null>(null)
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
 
   const isStocked = ({ name }: CatalogItem) => known.has(keyOfName(name))
   const free = matching.filter((item) => !isStocked(item))
@@ -66,18 +66,13 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
     const quantity = typed.trim() ? readNumber(typed).number : null
     if (quantity === undefined)
       return setError('Enter a whole quantity of zero or more, or leave it blank for unlimited stock.')
-    setBusy(true)
-    setError('')
-    try {
+    await carryOut(async () => {
       const lines = chosen.map((item) => stockLineFromCatalog(item, shop, realm, quantity))
       const count = await addCatalogStock(shop.id, lines)
       tellSaved(`${countOf(count, 'catalog item')} added. Existing stock kept.`)
       onSelect(new Set())
       onDone()
-    } catch (fault) {
-      setError(failureText(fault, 'Stock could not be saved. Your selection is retained.'))
-    }
-    setBusy(false)
+    }, 'Stock could not be saved. Your selection is retained.')
   }
 
   return (

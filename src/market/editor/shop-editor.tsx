@@ -3,9 +3,8 @@ import { useRouter } from '@tanstack/react-router'
 import { clsx } from 'clsx'
 import { Copy, Trash2 } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
-import { toast } from '#platform/toasts.ts'
 import { copyName } from '#ledger/duplicates.ts'
-import { failureText, tellSaved } from '#ledger/run.ts'
+import { tellSaved } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
@@ -15,6 +14,7 @@ import { onePress } from '#platform/one-press.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -114,24 +114,19 @@ function DuplicateShop({ shop, isDirty }: { shop: Shop; isDirty: boolean }) {
   const router = useRouter()
   const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id).length) ?? 0
   const shops = useLedgerValue((table) => table.shops) ?? []
-  const [isBusy, setBusy] = useState(false)
-  const duplicate = async () => {
-    setBusy(true)
-    const name = copyName(
-      shop.name,
-      longestShopName,
-      shops.map((other) => other.name),
-    )
-    try {
+  const { isBusy, report } = useAction()
+  const duplicate = () =>
+    report(async () => {
+      const name = copyName(
+        shop.name,
+        longestShopName,
+        shops.map((other) => other.name),
+      )
       const id = await duplicateShop(shop.id, name)
       navigateTo(router, `/shop/${encodeURIComponent(id)}`)
       // Messages leave with their screen: this one is for the next.
       tellSaved(`${name} created with ${countOf(lines, 'stock line')}.`)
-    } catch (error) {
-      toast.error(failureText(error, 'The shop could not be duplicated.'))
-    }
-    setBusy(false)
-  }
+    }, 'The shop could not be duplicated.')
   return (
     <Button variant="secondary" disabled={isBusy || isDirty} onClick={() => void onePress(duplicate)}>
       <Copy className="ico" aria-hidden />

@@ -1,6 +1,5 @@
 import { type SubmitEvent, Suspense, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -17,6 +16,7 @@ import { onePress } from '#platform/one-press.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { type PastedGoods, pastedGoods } from '#shell/pasted-goods.ts'
+import { useAction } from '#shell/use-action.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -30,7 +30,6 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useFault } from '#ui/messages/use-fault.ts'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { ItemDetailsFields } from '../items/item-details-fields.tsx'
@@ -62,8 +61,7 @@ export function AddLootForm(props: LinkedActionProps) {
   /** The user said it by hand: the notes have no say any more. */
   const [isAttunementTouched, setAttunementTouched] = useState(false)
   const [isPooled, setPooled] = useState(false)
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useFault()
+  const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
   /** Marks the fields that kept it from being added. */
   const [isRefused, setRefused] = useState(false)
   /** The name of which the user was asked whether it is money. */
@@ -128,9 +126,7 @@ export function AddLootForm(props: LinkedActionProps) {
       setError(fault)
       return
     }
-    setBusy(true)
-    setError('')
-    try {
+    await carryOut(async () => {
       const category = draft.category.trim() || usualCategory
       const about = { notes: draft.notes, ...(category && { category }), ...made }
       await addHolding({ purseId: owner.id, name, kind, quantity, unitCopper, ...about, pooled: mayPool && isPooled })
@@ -140,10 +136,7 @@ export function AddLootForm(props: LinkedActionProps) {
       setAttunementTouched(false)
       // Loot comes in heaps: the next thing follows.
       focusField('name')
-    } catch (failure) {
-      setError(failureText(failure, 'Could not add loot. Your draft has been kept.'))
-    }
-    setBusy(false)
+    }, 'Could not add loot. Your draft has been kept.')
   }
   const take = ({ name: found, baseCopper, notes, category }: CatalogItem) => {
     setKind('item')

@@ -6,6 +6,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { joinLikeLots } from '#model/rules/items/like-lots.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -29,7 +30,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const [coins, setCoins] = useState('')
   const [chosenItem, setItem] = useState(holdingId ?? '')
   const [quantity, setQuantity] = useState(preset?.quantity ?? 1)
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
 
   const away = useMemo(() => (table && isDm ? giversAway(table) : []), [table, isDm])
   const givers = [...purses, ...away]
@@ -48,17 +49,15 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
     if (isBusy || copper === undefined || !from || !to) return
-    setBusy(true)
     // What somebody else took meanwhile is refused: the coins were to go with it.
     const units = chosenItem ? quantity : 0
     const fields = { fromId: from.id, toId: to.id, copper, holdingId: chosenItem || null, quantity: units }
-    if (await give(fields, { commandId })) {
+    if (await whileBusy(() => give(fields, { commandId }))) {
       renew()
       setCoins('')
       setItem('')
       setQuantity(1)
     }
-    setBusy(false)
   }
 
   return (

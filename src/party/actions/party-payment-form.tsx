@@ -8,6 +8,7 @@ import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { isEnter } from '#platform/is-enter.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -23,7 +24,7 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
   const [chosen, setChosen] = useState(purseId ?? '')
   const edit = useDraft({ form: 'party-payment', subject: 'payment', blank: () => ({ amount: '', note: '' }) })
   const { amount, note } = edit.draft
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
   const [isUndecided, setUndecided] = useState(false)
   const [receivedIds, setReceivedIds] = useState<readonly string[]>([])
   const { post } = useLedgerActions()
@@ -38,14 +39,12 @@ export function PartyPaymentForm({ purses, purseId, onStart, onDone }: LinkedAct
   const send = async (sign: 1 | -1) => {
     if (isBusy || !purse || !copper || !note.trim()) return
     const { commandId, renew } = sign < 0 ? paying : receiving
-    setBusy(true)
     setUndecided(false)
-    if (await post(purse.id, copper * sign, note, { commandId })) {
+    if (await whileBusy(() => post(purse.id, copper * sign, note, { commandId }))) {
       renew()
       setReceivedIds(sign > 0 ? [...receivedIds, commandId] : [])
       edit.discard()
     }
-    setBusy(false)
   }
   // Neither button sends the form: Enter can't know which way the money goes.
   const ask = (event: KeyboardEvent) => isEnter(event) && setUndecided(true)

@@ -23,6 +23,7 @@ import { isVendorHidden, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { defaultRemainderRule, usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { onePress } from '#platform/one-press.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -81,7 +82,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   /** What is being reviewed: just that is sold, or nothing is. */
   const [agreed, agree] = useState<SellAndSplitPlan>()
   /** While it is on its way, the goods may be gone from the campaign before the answer is here. */
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
   const [error, setError] = useState('')
 
   const fund = table.purses.find(({ id }) => id === fundId) ?? first
@@ -126,13 +127,11 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const send = async (plan: SellAndSplitPlan) => {
     const { proceeds, split } = plan
     if (isBusy) return
-    setBusy(true)
     setError('')
     const expect = { proceeds, share: split.share, remainderTo: split.remainderTo }
     const sold = plan.lots.map(({ holdingId, quantity }) => ({ holdingId, quantity }))
     const fields = { fundId: plan.fundId, shopId: plan.shopId, lots: sold, recipientIds, remainder, expect }
-    const failure = await sellAndSplit(fields, { commandId })
-    setBusy(false)
+    const failure = await whileBusy(() => sellAndSplit(fields, { commandId }))
     if (failure === null) {
       renew()
       onDone()

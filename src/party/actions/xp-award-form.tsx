@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { maxXpAward } from '#model/records/encounters/encounter-xp-request.ts'
 import { planXpAward, type XpAwardPlan } from '#model/rules/characters/plan-xp-award.ts'
 import { eligibleSplitRecipients, usualRecipients } from '#model/rules/splits/plan-coin-split.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -34,7 +35,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
   const [amount, setAmount] = useState<number>()
   const [remainderId, setRemainderId] = useState('')
   const [reason, setReason] = useState('')
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
 
   const isXp = unit === 'xp'
   const rule = isXp ? chosenRule : 'each'
@@ -54,9 +55,7 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
     if (isBusy || typeof plan === 'string') return
-    setBusy(true)
-    const isRecorded = await awardXp(award, { commandId })
-    setBusy(false)
+    const isRecorded = await whileBusy(() => awardXp(award, { commandId }))
     if (!isRecorded) return
     renew()
     onDone()

@@ -1,26 +1,16 @@
-import { useState } from 'react'
-import { failureText, tellOutcome } from '#ledger/run.ts'
+import { tellOutcome } from '#ledger/run.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
-import { useFault } from '#ui/messages/use-fault.ts'
+import { useAction } from '#shell/use-action.ts'
 
 /** One thing at a time is done with the party's groups; what was refused is told in its place. */
 export function useGroupAction() {
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useFault()
+  const { isBusy, fault: error, carryOut } = useAction()
   const run = async (action: () => Promise<CommandOutcome>, text = 'Saved.'): Promise<boolean> => {
     if (isBusy) return false
-    setBusy(true)
-    setError('')
-    try {
+    return carryOut(async () => {
       const outcome = await action()
       tellOutcome(outcome, text, { pending: outcomeMessage(outcome) })
-      return true
-    } catch (fault) {
-      setError(failureText(fault, "That didn't save. Nothing changed; try again."))
-      return false
-    } finally {
-      setBusy(false)
-    }
+    }, "That didn't save. Nothing changed; try again.")
   }
   return { isBusy, error, run }
 }

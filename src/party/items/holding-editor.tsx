@@ -3,6 +3,7 @@ import { toast } from '#platform/toasts.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { useAction } from '#shell/use-action.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
@@ -28,7 +29,7 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
   })
   const { draft: form, change } = edit
   const [fault, setFault] = useState('')
-  const [isSaving, setSaving] = useState(false)
+  const { isBusy: isSaving, whileBusy } = useAction()
   const { updateHolding } = useLedgerActions()
 
   const submit = async (event: SubmitEvent) => {
@@ -36,13 +37,11 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
     if (isSaving || edit.isClashing) return
     const edited = readItemForm(holding, form)
     if (typeof edited === 'string') return setFault(edited)
-    setSaving(true)
-    if (await updateHolding(edited, holding)) {
+    if (await whileBusy(() => updateHolding(edited, holding))) {
       edit.settle()
       toast.success(`Saved ${edited.name}.`)
       onClose()
     } else setFault(notSaved)
-    setSaving(false)
   }
   return (
     <form className="grid gap-4" onSubmit={(event) => void submit(event)}>

@@ -1,3 +1,4 @@
+import { useAction } from '#shell/use-action.ts'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { weightRange } from './item-form.ts'
@@ -51,20 +52,18 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
   })
   const { draft: form, change } = edit
   const [fault, setFault] = useState('')
-  const [isSaving, setSaving] = useState(false)
+  const { isBusy: isSaving, whileBusy } = useAction()
   const save = useCommandId([id, ...Object.values(form)].join('|'))
   const reveal = useCommandId(`${id}|reveal`)
   const ledger = useLedgerValue((table) => table.ledger)
   const { itemIdentity } = useLedgerActions()
 
   const send = async ({ commandId, renew }: typeof save, command: Parameters<typeof itemIdentity>[0]) => {
-    setSaving(true)
-    if (await itemIdentity({ ...command, id: commandId })) {
+    if (await whileBusy(() => itemIdentity({ ...command, id: commandId }))) {
       renew()
       edit.settle()
       onClose()
     } else setFault(notSaved)
-    setSaving(false)
   }
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()

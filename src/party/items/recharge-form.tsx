@@ -2,6 +2,7 @@ import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { useAction } from '#shell/use-action.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { ItemFormFoot } from './item-form-foot.tsx'
@@ -11,7 +12,7 @@ export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: 
   const { name, quantity, uses = { current: 0, max: 0 } } = holding
   const [next, setNext] = useState(uses.max)
   const [fault, setFault] = useState('')
-  const [isSaving, setSaving] = useState(false)
+  const { isBusy: isSaving, whileBusy } = useAction()
   const { commandId, renew } = useCommandId()
   const { rechargeItem } = useLedgerActions()
 
@@ -19,13 +20,11 @@ export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: 
     event.preventDefault()
     if (isSaving) return
     if (next === uses.current) return setFault(`${name} already has ${next} of ${uses.max} uses.`)
-    setSaving(true)
-    if (await rechargeItem(holding, next, { commandId })) onClose()
+    if (await whileBusy(() => rechargeItem(holding, next, { commandId }))) onClose()
     else {
       renew()
       setFault('Not recharged. Check the item and try again.')
     }
-    setSaving(false)
   }
   return (
     <form className="grid gap-4" onSubmit={(event) => void submit(event)}>

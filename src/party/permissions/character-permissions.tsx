@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import {
@@ -9,11 +8,11 @@ import {
 } from '#model/records/characters/sheet-permissions.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
 interface PermissionsProps {
   purse: Purse
@@ -24,17 +23,12 @@ const permissionsTitle = ({ name }: Purse) => `${name} · Individual permissions
 /** What the player may change of this character's sheet, field by field. */
 function CharacterPermissionGrid({ purse }: PermissionsProps) {
   const { command } = useLedgerActions()
-  const [isSaving, setSaving] = useState(false)
-  const keepFocus = useKeptFocus(isSaving)
-  const allow = async (permission: SheetPermissionKey, allowed: boolean) => {
-    keepFocus()
-    setSaving(true)
-    await reportFailure(
+  const { isBusy: isSaving, report } = useAction()
+  const allow = (permission: SheetPermissionKey, allowed: boolean) =>
+    report(
       () => command({ kind: 'character-permission', purseId: purse.id, permission, allowed }),
       'Could not save permission',
     )
-    setSaving(false)
-  }
   return (
     <>
       <p className="small hint mb-2">

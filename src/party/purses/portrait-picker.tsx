@@ -1,17 +1,17 @@
-import { useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { portraitFromFile } from '#platform/picture-file.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { defaultPortrait, Person } from '#ui/icons/person.tsx'
 
 const failed = 'Could not save portrait'
 
 export function PortraitPicker({ purse }: { purse: Purse }) {
-  const [isSaving, setSaving] = useState(false)
+  const { isBusy: isSaving, report } = useAction()
   const { command } = useLedgerActions()
   const { joined, live } = useRoomLink()
   const choose = async (input: HTMLInputElement) => {
@@ -19,8 +19,7 @@ export function PortraitPicker({ purse }: { purse: Purse }) {
     // So that the same file can be chosen again.
     input.value = ''
     if (!file) return
-    setSaving(true)
-    await reportFailure(async () => {
+    await report(async () => {
       const portrait = await portraitFromFile(file)
       const { status } = await command({ kind: 'portrait', purseId: purse.id, portrait })
       if (status === 'committed') toast.success(joined ? 'Portrait saved' : 'Portrait saved on this device')
@@ -28,7 +27,6 @@ export function PortraitPicker({ purse }: { purse: Purse }) {
         toast.warning('Portrait kept on this device. It has not synced to the campaign. Open Multiplayer to retry.')
       else toast('Portrait queued for your turn. Submit the turn to sync it.')
     }, failed)
-    setSaving(false)
   }
   const takeDefault = () =>
     reportFailure(() => command({ kind: 'portrait', purseId: purse.id, portrait: defaultPortrait }), failed)

@@ -3,13 +3,13 @@ import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { SheetCampaign, SheetDetail } from '#contract/accounts/sheets.ts'
 import { sharedCampaignLabel } from '#contract/rooms/shared-campaign-label.ts'
-import { failureText } from '#ledger/run.ts'
 import { addToCampaign, assignSheet, type DeviceSheetCampaign, linkToDevice } from '#ledger/sheets/assign-sheet.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { readSheetLinks } from '#ledger/sheets/sheet-links.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { isGenericCampaignName } from '#rooms/campaign-names.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -26,20 +26,13 @@ interface UnassignButtonProps extends Pick<CampaignAssignmentProps, 'detail' | '
 
 /** For a character whose campaign no longer has it: nothing else can be done with its sheet. */
 export function UnassignButton({ detail, device }: UnassignButtonProps) {
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy, fault: error, carryOut } = useAction()
   const requestKey = useRef(randomId())
-  const free = async () => {
-    setBusy(true)
-    setError('')
-    try {
+  const free = () =>
+    carryOut(async () => {
       await assignSheet({ detail, device, code: '', purseId: '', requestKey: requestKey.current })
       toast.success(freedText)
-    } catch (failure) {
-      setError(failureText(failure))
-    }
-    setBusy(false)
-  }
+    })
   return (
     <>
       <Button variant="secondary" disabled={isBusy} onClick={() => void free()}>
@@ -65,8 +58,7 @@ export function CampaignAssignment({ detail, open, campaigns, device }: Campaign
   const link = device && readSheetLinks(device.ownerId, device.campaignId).find(({ sheetId }) => sheetId === id)
   const [code, setCode] = useState(campaign_code || (link && deviceCode) || '')
   const [purseId, setPurseId] = useState(purse_id || (link?.purseId ?? ''))
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy, fault: error, carryOut } = useAction()
   // Another device, or the DM's answer, may have put the character somewhere else.
   const place = `${campaign_code} ${purse_id}`
   const [followed, setFollowed] = useState(place)
@@ -82,18 +74,12 @@ export function CampaignAssignment({ detail, open, campaigns, device }: Campaign
     (chosen === deviceCode ? device : campaigns.find((each) => each.code === chosen))?.purses ?? []
   const purses = pursesIn(code)
 
-  const run = async (action: () => Promise<string>) => {
-    setBusy(true)
-    setError('')
-    try {
+  const run = (action: () => Promise<string>) =>
+    carryOut(async () => {
       const done = await action()
       // This panel may be gone with the change.
       if (done) toast.success(done)
-    } catch (failure) {
-      setError(failureText(failure))
-    }
-    setBusy(false)
-  }
+    })
   const save = async (): Promise<string> => {
     if (device && code === deviceCode) {
       const isLinked = await linkToDevice({ device, sheetId: id, purseId, mayReplace })

@@ -1,12 +1,12 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import { failureText } from '#ledger/run.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { useAction } from '#shell/use-action.ts'
 import { useMayLeave } from './use-may-leave.ts'
 import type { SheetLibrary } from './use-sheet-library.ts'
 
@@ -17,8 +17,7 @@ export function useNewCharacter({ hasAccount, reload }: SheetLibrary, onCreated:
   const isDm = useSeat().role === 'dm'
   const { joined, mine } = useRoomLink()
   const { createCharacter } = useLedgerActions()
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy, fault: error, carryOut } = useAction()
   // Until there is an answer, another try makes the same character.
   const asked = useRef<{ sheet?: CharacterSheet; requestKey: string }>({ requestKey: '' })
   const mayLeave = useMayLeave()
@@ -33,12 +32,7 @@ export function useNewCharacter({ hasAccount, reload }: SheetLibrary, onCreated:
     if (!(await mayLeave({ title: 'Discard unsaved changes?', body: 'You are about to open a new character.' }))) return
     onCreated(isAccountOnly ? await createForAccount(sheet) : partySheetId(await createCharacter(sheet)))
   }
-  const createBlank = async (isAccountOnly?: boolean) => {
-    setBusy(true)
-    setError('')
-    await create(undefined, isAccountOnly).catch((failure: unknown) => setError(failureText(failure)))
-    setBusy(false)
-  }
+  const createBlank = (isAccountOnly?: boolean) => carryOut(() => create(undefined, isAccountOnly))
   const isOff = isBusy || (isDm ? joined && !mine : !hasAccount)
   return { create, createBlank, isBusy, isOff, error }
 }

@@ -3,12 +3,13 @@ import type { CampaignRollPolicy } from '#contract/accounts/sheets.ts'
 import { failureText } from '#ledger/run.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { useManualAllowed } from '#ledger/use-room-state.ts'
+import { useAction } from '#shell/use-action.ts'
 
 /** Whether typed totals count in a shared campaign, and who plays there. */
 export function useRollPolicy(code: string) {
   const [readings, read] = useState(0)
   const [known, setKnown] = useState<{ code: string; policy?: CampaignRollPolicy; error: string }>()
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
   // What was read before a change of one's own was saved would undo it on the screen.
   const changes = useRef(0)
   // Another device of the DM may have changed it.
@@ -30,16 +31,14 @@ export function useRollPolicy(code: string) {
     if (!policy) return
     const show = (manualAllowed: boolean, fault = '') =>
       setKnown((now) => (now?.code === code ? { code, policy: { ...policy, manualAllowed }, error: fault } : now))
-    setBusy(true)
     changes.current += 1
     show(allowed)
     try {
-      await SheetRouter('sheets/policy', { code, allowed })
+      await whileBusy(() => SheetRouter('sheets/policy', { code, allowed }))
     } catch (fault) {
       show(policy.manualAllowed, failureText(fault))
     }
     changes.current += 1
-    setBusy(false)
   }
   return { policy, error, isBusy, allow, reload: useCallback(() => read((count) => count + 1), []) }
 }

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useId, useState } from 'react'
+import { type SubmitEvent, useId } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { reportFailure, runOwnEdit } from '#ledger/run.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
@@ -10,6 +10,7 @@ import { type ChatNote, inTalkOrder } from '#model/records/notes/chat-note.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
+import { useAction } from '#shell/use-action.ts'
 import { sendLocalMessages } from '#storage/ops/message-edits.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -136,7 +137,7 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
   const { text, isForParty, left } = edit.draft
   const setForParty = (isAll: boolean) => edit.change({ isForParty: isAll })
   const isCopy = useIsPlayerCopy()
-  const [isSaving, setSaving] = useState(false)
+  const { isBusy: isSaving, report } = useAction()
   const chosen = characters.filter(({ id }) => !left.includes(id))
   const toggle = (id: string, isChosen: boolean) =>
     edit.change({ left: isChosen ? left.filter((other) => other !== id) : [...left, id] })
@@ -150,12 +151,7 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
     const purseIds = !isDm ? [own?.id ?? ''] : isForParty ? [''] : chosen.map(({ id }) => id)
     if (purseIds.length === 0) return void toast('Choose at least one player.')
     const drafts = purseIds.map((purseId) => ({ from: isDm ? 'dm' : 'player', to, purseId, text }) as const)
-    setSaving(true)
-    const isSaved = await reportFailure(
-      () => runOwnEdit(() => sendLocalMessages(drafts)),
-      'Could not save the message.',
-    )
-    setSaving(false)
+    const isSaved = await report(() => runOwnEdit(() => sendLocalMessages(drafts)), 'Could not save the message.')
     if (!isSaved) return
     edit.settle({ ...edit.draft, text: '' })
     toast.success(

@@ -4,6 +4,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LoanRecord } from '#model/records/lists/loan-record.ts'
 import { isStanding } from '#model/rules/ledger/voided-line.ts'
+import { useAction } from '../use-action.ts'
 import { clearReportSummary, type ReportSummary } from '#storage/player-link/report-summary.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -92,11 +93,9 @@ function totalText(copper: number): string {
 function Loans({ loans }: { loans: readonly LoanRecord[] }) {
   const { decideLoan } = useLedgerActions()
   const [decided, setDecided] = useState<Readonly<Record<string, 'approved' | 'denied'>>>({})
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
   const decide = async (id: string, status: 'approved' | 'denied') => {
-    setBusy(true)
-    if (await decideLoan(id, status)) setDecided((last) => ({ ...last, [id]: status }))
-    setBusy(false)
+    if (await whileBusy(() => decideLoan(id, status))) setDecided((last) => ({ ...last, [id]: status }))
   }
   if (loans.length === 0) return null
   return (

@@ -1,4 +1,4 @@
-import { type SubmitEvent, Suspense, useEffect, useMemo, useState } from 'react'
+import { type SubmitEvent, Suspense, useEffect, useMemo } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
@@ -12,6 +12,7 @@ import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { loadArchivedReport } from '#rooms/history/load-history.ts'
+import { useAction } from '../use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -179,19 +180,19 @@ interface ShareFormProps extends Omit<RecapProps, 'onLeave'> {
 }
 
 function ShareForm({ source, session, edited, onEdit }: ShareFormProps) {
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
   const computed = useMemo(() => recapText(buildSessionRecap(source, session, { kind: 'party' })), [source, session])
   const { title = recapTitle(session.name), text = computed } = edited
   const share = async (event: SubmitEvent) => {
     event.preventDefault()
     if (isBusy) return
-    setBusy(true)
     const note = { title: title.trim() || recapTitle(session.name), text, visibility: 'party' } as const
-    const isShared = await reportCommand(
-      { kind: 'journal-note', id: recapEntryId(session.id), ...note, purseId: '', reportIds: [] },
-      { text: 'Recap shared with the party in the journal.', fallback: 'Could not share the recap' },
+    const isShared = await whileBusy(() =>
+      reportCommand(
+        { kind: 'journal-note', id: recapEntryId(session.id), ...note, purseId: '', reportIds: [] },
+        { text: 'Recap shared with the party in the journal.', fallback: 'Could not share the recap' },
+      ),
     )
-    setBusy(false)
     if (isShared) onEdit({})
   }
   return (

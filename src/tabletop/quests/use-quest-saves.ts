@@ -1,5 +1,5 @@
 import { randomId } from '#contract/cryptography.ts'
-import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
+import { useQuestCommand } from '#shell/use-quest-command.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { QuestBody } from '#model/records/quests/quest.ts'

@@ -1,9 +1,9 @@
 import { Hourglass } from 'lucide-react'
-import { useState } from 'react'
 import { reportCommand } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MoveRequest } from '#model/records/world/move-request.ts'
+import { useAction } from '#shell/use-action.ts'
 import './requests.css'
 
 interface MoveRequestChipsProps {
@@ -15,15 +15,11 @@ interface MoveRequestChipsProps {
 
 /** Tells players whether they have to ask for moves here, and which of theirs the DM hasn't decided yet. */
 export function MoveRequestChips({ map, mustAsk, requests }: MoveRequestChipsProps) {
-  const [isBusy, setBusy] = useState(false)
-  const withdraw = async (requestId: string) => {
-    setBusy(true)
-    await reportCommand(
-      { kind: 'map-move-request-withdraw', requestId },
-      { fallback: 'The move could not be withdrawn.' },
+  const { isBusy, whileBusy } = useAction()
+  const withdraw = (requestId: string) =>
+    whileBusy(() =>
+      reportCommand({ kind: 'map-move-request-withdraw', requestId }, { fallback: 'The move could not be withdrawn.' }),
     )
-    setBusy(false)
-  }
   return (
     <div role="group" aria-label="Your movement" className="map-asked">
       {mustAsk && (

@@ -2,7 +2,6 @@ import { useState } from 'react'
 import type { EncounterDetail, EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
-import { failureText } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -11,6 +10,7 @@ import { encounterOfToday } from '#model/rules/encounters/encounter-of-today.ts'
 import { mapWithRoster } from '#model/rules/maps/encounter-roster.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -25,15 +25,8 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
   const [encounters, setEncounters] = useState<readonly EncounterSummary[]>([])
   const [chosen, choose] = useState(map.encounterId ?? '')
   const [detail, setDetail] = useState<EncounterDetail>()
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy, fault: error, carryOut } = useAction()
 
-  const attempt = async (action: () => Promise<unknown>, failed: string) => {
-    setBusy(true)
-    setError('')
-    await action().catch((fault: unknown) => setError(failureText(fault, failed)))
-    setBusy(false)
-  }
   const load = async () => {
     const { code } = captureSeatContext()
     const answer = await encounterRequest('encounters', { code })
@@ -68,7 +61,7 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
           variant="secondary"
           className="justify-self-start"
           disabled={isBusy}
-          onClick={() => void attempt(load, 'Could not load encounters.')}
+          onClick={() => void carryOut(load, 'Could not load encounters.')}
         >
           Load campaign encounters
         </Button>
@@ -108,7 +101,7 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
               variant="secondary"
               className="justify-self-start"
               disabled={isBusy}
-              onClick={() => void attempt(loadDetail, 'Could not refresh encounter.')}
+              onClick={() => void carryOut(loadDetail, 'Could not refresh encounter.')}
             >
               Refresh encounter turn
             </Button>

@@ -12,6 +12,7 @@ import { lotClaims, lotClaimSummary } from '#model/rules/treasure/pool-lots.ts'
 import { LedgerArt } from '#party/ledger-art.tsx'
 import { formatMoment } from '#platform/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -149,13 +150,11 @@ interface LotEndProps {
 
 /** What the DM can do with a lot besides marking claims. */
 function LotEnd({ lot, fund, onFault }: LotEndProps) {
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
   const { commandId, renew } = useCommandId(lot.id)
   const { lootPoolSet } = useLedgerActions()
   const takeOut = async () => {
-    setBusy(true)
-    const fault = await lootPoolSet(lot.id, false, { commandId })
-    setBusy(false)
+    const fault = await whileBusy(() => lootPoolSet(lot.id, false, { commandId }))
     if (fault === null) renew()
     onFault(fault ?? '')
   }

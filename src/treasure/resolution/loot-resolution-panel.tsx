@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -15,6 +15,7 @@ import { placeAfter } from '#model/rules/treasure/resolution/turn-order.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -332,14 +333,12 @@ function Confirmation({ table, resolution, plan }: PlannedProps) {
 
 /** The item stays with the fund, and nobody gets it. */
 function TakeOut({ resolution: { manualLot, isBusy, setFault } }: Pick<PartProps, 'resolution'>) {
-  const [isTaking, setTaking] = useState(false)
+  const { isBusy: isTaking, whileBusy } = useAction()
   const { lootPoolSet } = useLedgerActions()
   const { commandId, renew } = useCommandId(manualLot?.id)
   if (!manualLot) return null
   const takeOut = async () => {
-    setTaking(true)
-    const fault = await lootPoolSet(manualLot.id, false, { commandId })
-    setTaking(false)
+    const fault = await whileBusy(() => lootPoolSet(manualLot.id, false, { commandId }))
     if (fault === null) renew()
     else setFault(fault)
   }

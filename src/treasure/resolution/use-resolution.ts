@@ -18,6 +18,7 @@ import {
 } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { useWholeHistory } from '#shell/history/use-history.ts'
+import { useAction } from '#shell/use-action.ts'
 import { useFairnessTable } from '../fairness/use-fairness-table.ts'
 
 type RollMode = 'server' | 'manual'
@@ -60,7 +61,7 @@ export function useResolution(table: CampaignTable) {
     isFavoured: false,
     basis: 'campaign',
   })
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, whileBusy } = useAction()
   const [fault, setFault] = useState('')
   const [receiptId, setReceiptId] = useState<string>()
   const change = (part: Partial<ResolutionChoices>) => {
@@ -120,23 +121,23 @@ export function useResolution(table: CampaignTable) {
 
   const submit = async () => {
     if (!canSend) return
-    setBusy(true)
     setFault('')
     const manualRolls = isByHand
       ? plan.lots.flatMap(({ holdingId, rolls }) => rolls.map((rolled) => ({ holdingId, ...rolled })))
       : []
-    const problem = await lootResolve(
-      {
-        ...request,
-        lots: requested.map(({ awards, ...lot }) => ({ ...lot, ...(awards && { awards: [...awards] }) })),
-        ...(method === 'random' && { rolls: choices.rollMode }),
-        ...(manualRolls.length > 0 && { manualRolls }),
-        ...(isFavoured && { favour: { basis } }),
-        expect: expected,
-      },
-      { commandId },
+    const problem = await whileBusy(() =>
+      lootResolve(
+        {
+          ...request,
+          lots: requested.map(({ awards, ...lot }) => ({ ...lot, ...(awards && { awards: [...awards] }) })),
+          ...(method === 'random' && { rolls: choices.rollMode }),
+          ...(manualRolls.length > 0 && { manualRolls }),
+          ...(isFavoured && { favour: { basis } }),
+          expect: expected,
+        },
+        { commandId },
+      ),
     )
-    setBusy(false)
     if (problem !== null) {
       setFault(problem)
       return

@@ -6,6 +6,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementLimitOf, defaultAttunementLimit, maxAttunementLimit } from '#model/rules/items/attunement.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -41,16 +42,14 @@ const limits = Array.from({ length: maxAttunementLimit + 1 }, (_, limit) => limi
 function LimitForm({ purse, limit }: { purse: Purse; limit: number }) {
   const { setAttunementLimit } = useLedgerActions()
   const [chosen, setChosen] = useState<number>()
-  const [isSaving, setSaving] = useState(false)
+  const { isBusy: isSaving, whileBusy } = useAction()
   const { commandId, renew } = useCommandId(`${purse.id}|${chosen}`)
   const save = async (event: SubmitEvent) => {
     event.preventDefault()
     if (chosen === undefined) return
-    setSaving(true)
     const wanted = chosen === defaultAttunementLimit ? null : chosen
-    if (await setAttunementLimit(purse, wanted, { commandId })) setChosen(undefined)
+    if (await whileBusy(() => setAttunementLimit(purse, wanted, { commandId }))) setChosen(undefined)
     renew()
-    setSaving(false)
   }
   return (
     <form className="flex items-end gap-2" onSubmit={(event) => void save(event)}>

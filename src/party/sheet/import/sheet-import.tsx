@@ -1,9 +1,9 @@
 import { FileUp } from 'lucide-react'
 import { useId, useState } from 'react'
-import { failureText } from '#ledger/run.ts'
 import type { Coins } from '#model/base/money/coins.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
+import { useAction } from '#shell/use-action.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { sheetFileTypes } from './read-character-sheet-file.ts'
@@ -32,22 +32,11 @@ interface SheetImportProps {
 export function SheetImport(props: SheetImportProps) {
   const { onImport, purse, disabled = false, label = 'Import character sheet', text = label, className = '' } = props
   const id = useId()
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
   const [reviewed, setReviewed] = useState<ReviewedSheet>()
-  const attempt = async (action: () => Promise<void>, fallback: string) => {
-    setBusy(true)
-    setError('')
-    try {
-      await action()
-    } catch (cause) {
-      setError(failureText(cause, fallback))
-    }
-    setBusy(false)
-  }
-  const read = (file: File) => attempt(async () => setReviewed(await reviewSheetFile(file)), 'Unable to read sheet')
+  const read = (file: File) => carryOut(async () => setReviewed(await reviewSheetFile(file)), 'Unable to read sheet')
   const use = ({ sheet, supplied, reading }: ReviewedSheet) =>
-    attempt(async () => {
+    carryOut(async () => {
       await onImport(sheet, supplied, reading)
       setReviewed(undefined)
     }, 'Import failed')

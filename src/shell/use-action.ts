@@ -1,0 +1,44 @@
+import { useState } from 'react'
+import { failureText, reportFailure } from '#ledger/run.ts'
+import { useFault } from '#ui/messages/use-fault.ts'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
+
+/**
+ * For what takes a moment after a press: `isBusy` turns its controls off meanwhile, and the focus comes back to the one that
+ * was pressed.
+ */
+export function useAction() {
+  const [isBusy, setBusy] = useState(false)
+  const [fault, setFault] = useFault()
+  const keepFocus = useKeptFocus(isBusy)
+
+  async function whileBusy<Result>(action: () => Promise<Result>): Promise<Result> {
+    keepFocus()
+    setBusy(true)
+    try {
+      return await action()
+    } finally {
+      setBusy(false)
+    }
+  }
+  return {
+    isBusy,
+    whileBusy,
+    /** What went wrong, for a line in place. */
+    fault,
+    setFault,
+    /** Tells in place what went wrong; `otherwise` is for what fails without words. True when it worked. */
+    carryOut: async (action: () => Promise<unknown>, otherwise?: string): Promise<boolean> => {
+      setFault('')
+      try {
+        await whileBusy(action)
+        return true
+      } catch (error) {
+        setFault(failureText(error, otherwise))
+        return false
+      }
+    },
+    /** The same, told at the window's edge. */
+    report: (...action: Parameters<typeof reportFailure>) => whileBusy(() => reportFailure(...action)),
+  }
+}
