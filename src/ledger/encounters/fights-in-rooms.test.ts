@@ -236,3 +236,29 @@ test('a fight that other screens look at while it is saved can be concluded afte
   expect(await ask(dm, id)).toMatchObject({ status: 'review', body: { combatants: [{ hp: 9 }] } })
   tracker.close()
 })
+
+test('a fight whose list is read while an answer is lost has each hit once on the device, and can be concluded', async () => {
+  const dm = await openDm()
+  await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  const list = () => dm.run(({ encounterRequest }) => encounterRequest('encounters', {}))
+  const [{ id } = { id: '' }] = (await list()).encounters
+  const tracker = await dm.open(id)
+  let reads = 0
+  dm.window.line = (operation) => {
+    if (operation.endsWith('encounters/detail')) reads += 1
+    return operation.endsWith('encounters/save') ? 'answer lost' : 'up'
+  }
+  tracker.hit()
+  expect(await tracker.save()).toBe(true)
+  await list()
+  await expect.poll(() => reads).toBeGreaterThan(0)
+  // Until the device has what was read.
+  await new Promise((done) => setTimeout(done, 300))
+  dm.window.line = 'up'
+  expect((await ask(dm, id)).isWaiting).toBeUndefined()
+  const [held] = await dm.run(({ readHeldEncounters }) => readHeldEncounters())
+  expect(held).toMatchObject({ kept: { body: { combatants: [{ hp: 9 }] } } })
+  expect(await dm.run(tracker.conclude)).toBe(true)
+  expect(await ask(dm, id)).toMatchObject({ status: 'review', body: { combatants: [{ hp: 9 }] } })
+  tracker.close()
+})

@@ -148,7 +148,9 @@ async function keep({ id, code, body, revision, status, updated_at, award }: Enc
   // Another campaign may have been opened while the answer was on its way.
   if (readSeat()?.code !== code) return
   await changeHeldEncounter(id, (held = { id, waiting: [] }) => {
-    const { kept } = held
+    const { kept, waiting } = held
+    // What waits may be in there already, as its answer was lost or is on its way: it would count twice.
+    if (waiting.length > 0) return held
     const isKnown = kept && (kept.revision > revision || (kept.revision === revision && kept.updated_at === updated_at))
     return isKnown ? held : { ...held, kept: { id, body, revision, status, updated_at, award } }
   })
@@ -166,7 +168,7 @@ async function hold(all: readonly EncounterSummary[]): Promise<void> {
     if (!ids.has(id) && waiting.length === 0) await changeHeldEncounter(id, () => undefined)
   for (const { id, updated_at } of listed)
     if (held.get(id)?.kept?.updated_at !== updated_at) await keep(await ask('encounters/detail', { id }))
-  lastHeld = all
+  lastHeld = [...held.values()].some(({ waiting }) => waiting.length > 0) ? [] : all
 }
 
 /** Does something here as the room will do it, and sends it there, now or later. */
@@ -177,7 +179,9 @@ async function change(step: EncounterStep): Promise<{ id: string }> {
   await changeHeldEncounter(id, (held = { id, waiting: [] }) => {
     // A save whose answer was lost may be pressed again.
     if (held.waiting.some(({ key }) => key === step.key)) return held
-    afterStep(id, shown(held, table), step, table)
+    const now = shown(held, table)
+    // The room numbers its changes, and this device only guesses: which one was seen says nothing here.
+    afterStep(id, now, step, table, now?.revision)
     return { ...held, waiting: [...held.waiting, step] }
   })
   let refusal: unknown
