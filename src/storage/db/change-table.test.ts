@@ -76,6 +76,15 @@ test('after another window wrote, everything that it left alone is the very same
   expect(after.journal).toBe(before.journal)
 })
 
+test('a window from before an update says so once another one has written what it can’t read', async () => {
+  await changeCampaign(() => campaign())
+  const updated = await otherWindow()
+  const world = { ...emptyWorld(), weather: 'rain' }
+  await updated.changeCampaign((table) => deepFreeze({ ...table, journal: { ...table.journal, world } }))
+  await updated.close()
+  await expect(readCampaign()).rejects.toThrow('Coinreckoner was updated in another window.')
+})
+
 test('what was mended is stored with the next change, and stays as it is whatever comes later', async () => {
   const propertyOperations = { ...millOperations, sites: [], jobs: [], staff: [], rentals: [], withdrawals: [] }
   const table = campaign({ ...workingMill, journal: { propertyOperations } })

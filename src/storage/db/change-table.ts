@@ -1,3 +1,4 @@
+import { Refusal } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { recordStores } from '#model/records/record-stores.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
@@ -35,6 +36,14 @@ async function isLost(transaction: IDBTransaction): Promise<boolean> {
   return !(await idbRequest<unknown>(transaction.objectStore('meta').get('seeded')))
 }
 
+/** What no schema here takes of a campaign that this window could read before was written by a later version. */
+function blameUpdate(error: unknown): never {
+  const isUnknown = error instanceof Refusal && error.cause !== undefined
+  throw isUnknown
+    ? new Refusal('Coinreckoner was updated in another window. Reload this page, then try again.', { cause: error })
+    : error
+}
+
 async function readCurrent(transaction: IDBTransaction): Promise<Known & { revision: Revision }> {
   const revision = readRevision(await idbRequest<unknown>(transaction.objectStore('meta').get('revision')))
   const database = transaction.db.name
@@ -43,7 +52,8 @@ async function readCurrent(transaction: IDBTransaction): Promise<Known & { revis
     return { ...earlier, stored: (await readTable(transaction)).stored, revision }
   }
   if (earlier?.stamp === revision.stamp) return { ...earlier, revision }
-  const read = await readTable(transaction, earlier && { ...earlier, written: writtenSince(revision, earlier.stamp) })
+  const reading = readTable(transaction, earlier && { ...earlier, written: writtenSince(revision, earlier.stamp) })
+  const read = await (earlier ? reading.catch(blameUpdate) : reading)
   const table = earlier ? shareUnchanged(earlier.table, read.table) : read.table
   known = { database, stamp: revision.stamp, table, stored: read.stored === read.table ? table : read.stored }
   return { ...known, revision }
