@@ -5,6 +5,7 @@ import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { untilVerified } from '#storage/device/whose.ts'
 import { getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { accountRequest } from './account-service/account-request.ts'
+import { cleanCampaignName, libraryCampaignName } from './campaign-names.ts'
 import { loadRoomTools } from './resume-room.ts'
 
 /** What the button says that goes on with a room of the account. */
@@ -37,10 +38,19 @@ export async function resumeMember(member: OpenMember | LibraryMember): Promise<
   }
 }
 
-/** The DM's room that the open campaign has left while it is still there: what is done on this device doesn't reach it. */
+/**
+ * The DM's room that the open campaign isn't played in, though it has left it, or has its name: the room may have been begun
+ * anew on another device, or this campaign come from a backup. What is done on this device doesn't reach it.
+ */
 export async function findLeftRoom(): Promise<LibraryMember | undefined> {
-  const left = readRoomSeat() ? undefined : await roomOfCopy(getActiveCampaign().db)
-  if (left === undefined) return undefined
+  if (readRoomSeat()) return undefined
+  const { db, name } = getActiveCampaign()
+  const left = await roomOfCopy(db)
+  const ownName = cleanCampaignName(name)
+  if (left === undefined && ownName === undefined) return undefined
   const { members } = await accountRequest('library?brief=1')
-  return members.find(({ code, role, closed, archived }) => code === left && role === 'dm' && !closed && !archived)
+  const open = members.filter(({ role, closed, archived }) => role === 'dm' && !closed && !archived)
+  return (
+    open.find(({ code }) => code === left) ?? open.find((member) => ownName && libraryCampaignName(member) === ownName)
+  )
 }

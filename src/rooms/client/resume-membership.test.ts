@@ -116,6 +116,39 @@ test('what a DM prepared after leaving the room is kept beside what comes back f
   expect((await campaignsOf(dm)).toSorted()).toEqual([...both, third].toSorted())
 })
 
+test('a device whose copy isn’t the room’s is led to the room, and keeps its own beside it', async () => {
+  const dm = await openRoom('live')
+  const left = (window: TestWindow) => window.run(({ findLeftRoom }) => findLeftRoom())
+  const tablet = await openWindow(server.app, dm.account)
+  await resume(tablet, state(dm).code)
+  // The room is closed, and begun anew under the campaign's name.
+  await dm.run(({ setRoomMode }) => setRoomMode('local'))
+  dm.run(({ renameCampaign }) => renameCampaign('main', 'Saltmarsh'))
+  await tablet.run(({ refreshRoom }) => refreshRoom())
+  tablet.run(({ getActiveCampaignId, renameCampaign }) => renameCampaign(getActiveCampaignId(), 'Saltmarsh'))
+  expect(await left(tablet)).toBeUndefined()
+  await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  const { code } = state(dm)
+  expect(await left(tablet)).toMatchObject({ code })
+  await tablet.run(({ changeCampaign }) => changeCampaign((now) => ({ ...now, purses: now.purses.slice(0, 1) })))
+  await resume(tablet, code)
+  const both = [
+    ['Saltmarsh (this device)', 'Ana'],
+    ['Saltmarsh', 'Ana,Ben'],
+  ]
+  expect(await campaignsOf(tablet)).toEqual(both)
+  expect(await left(tablet)).toBeUndefined()
+
+  // An older copy that is loaded after leaving isn't the room's either, whatever it is called.
+  await dm.run(async ({ buildCampaignBackup, endSession, leaveRoomOnline, renameCampaign, restoreCampaignBackup }) => {
+    await endSession()
+    await leaveRoomOnline()
+    renameCampaign('main', '')
+    await restoreCampaignBackup(JSON.parse(JSON.stringify(await buildCampaignBackup())))
+  })
+  expect(await left(dm)).toMatchObject({ code })
+})
+
 test('what a closed room never took stays on the device when the room opens again', async () => {
   const dm = await openRoom('live')
   const { code } = state(dm)

@@ -75,9 +75,9 @@ async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): P
     // Without its seat, the campaign would be an empty one.
     texts.push([roomSeatKey(campaignId), JSON.stringify(seat)], [ownerKey(campaignId), userId])
     const ownSeat = { ...defaultSeat, purseIds, shopIds, openedAt: Date.now() }
-    const database = await keepOwnChanges(campaignId, code)
+    const ownName = libraryCampaignName({ name, code })
+    const database = await keepOwnChanges(campaignId, code, ownName)
     try {
-      const ownName = libraryCampaignName({ name, code })
       withKeptTexts(texts, () => selectAccountCampaign(campaignId, ownName, ownSeat, database))
     } catch (error) {
       if (database !== undefined) await deleteCampaignDb(database)
@@ -112,9 +112,10 @@ async function findRoomCampaign(code: string, ownId: string): Promise<string> {
 
 /**
  * What was done on this device after the campaign had left its room is nowhere else, and the room's first answer would
- * replace it: it stays in a campaign of its own. Gives the database that the room's copy has to go on in.
+ * replace it: it stays in a campaign of its own. So does a namesake, which may have come from a backup or an earlier room.
+ * Gives the database that the room's copy has to go on in.
  */
-async function keepOwnChanges(campaignId: string, code: string): Promise<string | undefined> {
+async function keepOwnChanges(campaignId: string, code: string, roomName: string): Promise<string | undefined> {
   const names: string[] = []
   let database: string | undefined
   const { campaigns } = getCampaignRegistry()
@@ -124,8 +125,8 @@ async function keepOwnChanges(campaignId: string, code: string): Promise<string 
     const isCopy = id === campaignId
     if (isShut(id) || readRoomSeatOf(id) || !(await isCampaignStored(db))) continue
     const state = await stateSinceRoom(db, code, isCopy)
-    if (!state || (isCopy && state === 'same')) continue
-    if (isCopy || (isNew && database === undefined)) {
+    if (isCopy ? state !== 'changed' : !state && campaign.name !== roomName) continue
+    if (isCopy || (state && isNew && database === undefined)) {
       database = `velto-${randomId()}`
       opening.write({ code, step: 'Keeping what you changed on this device…' })
       // With the books and all else that no room has.
@@ -133,12 +134,12 @@ async function keepOwnChanges(campaignId: string, code: string): Promise<string 
     }
     // Two of one name couldn't be told apart, even where nothing was changed.
     const ownName = setCampaignApart(campaign, isCopy ? randomId() : id)
-    if (state === 'changed') names.push(ownName)
+    if (state !== 'same') names.push(ownName)
     await forgetRoomCopy(db)
   }
   if (names.length > 0)
     tellAfterLoad(
-      `What you changed on this device after leaving the room is in ${joinNames(names.map((name) => `“${name}”`))}.`,
+      `What you changed on this device without the room is in ${joinNames(names.map((name) => `“${name}”`))}.`,
     )
   return database
 }

@@ -3,6 +3,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { storeNames, withDatabase } from '../db/campaign-db.ts'
 import { encounterRecords } from '../db/encounter-records.ts'
 import { idbRequest } from '../db/idb.ts'
+import { replaceRoomCopy } from '../db/room-copy.ts'
 import { writeDifference } from '../db/write-table.ts'
 import { writeInto, writeTransaction } from '../db/write-transaction.ts'
 import { markSafe } from '../device/backup-keys.ts'
@@ -23,7 +24,7 @@ export async function restoreCampaignBackup(value: unknown): Promise<void> {
     // A large file takes a while to read: the campaign may be a room by now, or another one may be open.
     assertActionContext(begun)
     assertOutsideRoom()
-    return write(transaction)
+    return replaceRoomCopy(transaction.objectStore('meta'), () => write(transaction))
   })
   markSafe(begun.campaignId)
 }

@@ -37,6 +37,13 @@ async function noteChange(meta: IDBObjectStore): Promise<void> {
   if (copy && !copy.isChanged) meta.put({ ...copy, isChanged: true })
 }
 
+/** What takes the campaign's place didn't come from its room either. */
+export async function replaceRoomCopy(meta: IDBObjectStore, replace: () => Promise<void>): Promise<void> {
+  const copy = await readCopy(meta)
+  await replace()
+  if (copy) meta.put({ ...copy, isChanged: true })
+}
+
 /** The room that a campaign came from, or has left. */
 export function roomOfCopy(database: string): Promise<string | undefined> {
   return withDatabase(database, async (db) => (await readCopy(db.transaction('meta').objectStore('meta')))?.code)
