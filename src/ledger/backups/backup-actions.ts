@@ -4,6 +4,7 @@ import { deviceBackupFileName } from '#storage/backup/backup-names.ts'
 import { backupSummary, type BackupSummary } from '#storage/backup/backup-summary.ts'
 import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { type DeviceBackup, listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
+import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { isLockedFile, unpackedFile } from '#storage/backup/packed-file.ts'
 import { parseCampaignBackup } from '#storage/backup/parse-backup.ts'
 import { backupCampaignKey, markCampaignDownloaded } from '#storage/device/backup-keys.ts'
@@ -86,10 +87,21 @@ export async function reviewBackup(action: ReviewedAction, passwords: BackupPass
     encrypted: isLockedSave(source),
     summary,
     async commit() {
+      if (action.kind === 'load') await keepReplaced(name, context, passwords)
       await assertSameBackupContext(context)
       if (action.kind === 'import') await saveDeviceBackup({ name, campaignId: context.campaignId, file: copy })
       if (action.kind === 'load') await replaceCampaign(backup)
     },
+  }
+}
+
+/** Whoever loads the wrong copy, or loads it into the wrong campaign, finds among the others what was there before. */
+async function keepReplaced(name: string, context: BackupContext, passwords: BackupPasswords): Promise<void> {
+  try {
+    const file = await lockedAsNeeded(await exportDeviceCampaign(), context, passwords)
+    await saveDeviceBackup({ name: `Before loading “${name}”`, campaignId: context.campaignId, file })
+  } catch {
+    // A campaign that can't be read any more, or a full device, must not keep its copy from being used.
   }
 }
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
-import { listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
+import { type DeviceBackup, listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { getCampaignRegistry, renameCampaign } from '#storage/device/campaign-registry.ts'
@@ -72,6 +72,17 @@ test('a copy that was saved as a file counts, wherever it was asked for', async 
     await save()
     expect(lastDownloadedAt(backupCampaignKey())).not.toBeNull()
   }
+})
+
+test('what a copy takes the place of is among the copies from then on', async () => {
+  const save = await saveDeviceBackup({ name: 'Friday', campaignId: 'main', file: await exportDeviceCampaign() })
+  const load = async (copy: DeviceBackup) => (await reviewBackup({ kind: 'load', save: copy })).commit()
+  const played = await changeCampaign((now) => ({ ...now, purses: [purse({ copper: 7 })] }))
+  await load(save)
+  expect(canonicalJson(await readCampaign())).toBe(canonicalJson(table))
+  const before = (await listDeviceBackups()).find(({ name }) => name === 'Before loading “Friday”')
+  await load(before ?? save)
+  expect(canonicalJson(await readCampaign())).toBe(canonicalJson(played))
 })
 
 test('a copy of any size can be kept, and used again', async () => {
