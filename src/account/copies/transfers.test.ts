@@ -126,6 +126,11 @@ test('a campaign comes back as a new one on another device, without its private 
   expect(catalog).toEqual([{ ...item, id: 'hand', origin: 'hand' }])
   expect(lexicon).toEqual([])
   expect(mapAssets).toEqual([await original])
+  // Whoever restores several, to see which one is right, has to tell them apart.
+  for (const name of ['Coast (restored)', 'Coast (restored) 2']) {
+    await restoreBackupAsNew(copy?.id ?? '', 'Coast')
+    expect(getCampaignRegistry().active.name).toBe(name)
+  }
 })
 
 test('a copy made in a room has the room’s name where the device has none', async () => {

@@ -206,7 +206,7 @@ export function createCampaign(name: string): void {
 /** Opens a new campaign once its database is filled. Whatever fails before, the one that was open stays, and no other is there. */
 export async function createFilledCampaign(name: string, fill: (database: string) => Promise<void>): Promise<void> {
   assertMayCreate()
-  const entry = newCampaign(name)
+  const entry = newCampaign(freeName(name, (count) => (count === 1 ? '' : ` ${count}`)))
   await noteUnlisted(entry.db)
   try {
     await fill(entry.db)
@@ -384,11 +384,16 @@ const apartMark = / \(this device(?: \d+)?\)$/
 /** What tells a campaign that went on without its room from the room's own, and from earlier ones. */
 function apartName(name: string): string {
   const [start = ''] = name.split(apartMark)
-  const others = new Set(registry.campaigns.map((entry) => entry.name))
+  return freeName(start, (count) => (count === 1 ? ' (this device)' : ` (this device ${count})`), name)
+}
+
+/** The first name of this kind that no campaign has, unless it is its own. */
+function freeName(start: string, endOf: (count: number) => string, own?: string): string {
+  const names = new Set(registry.campaigns.map(({ name }) => name))
   for (let count = 1; ; count += 1) {
-    const mark = count === 1 ? ' (this device)' : ` (this device ${count})`
-    const marked = cutText(start, 60 - mark.length) + mark
-    if (marked === name || !others.has(marked)) return marked
+    const end = endOf(count)
+    const name = campaignName(cutText(start, 60 - end.length) + end)
+    if (name === own || !names.has(name)) return name
   }
 }
 
