@@ -8,6 +8,7 @@ import { useOwnImports } from '#ledger/sheets/use-own-imports.ts'
 import { isMembershipSaving, subscribeMembershipSaves } from '#rooms/membership-saves.ts'
 import { useAction } from '#shell/use-action.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/device/whose.ts'
+import { sheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -63,6 +64,7 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
   const asked = useRef({ wish: '', requestKey: '' })
 
   const free = list?.characters.filter((sheet) => !sheet.campaign_code) ?? []
+  const elsewhere = list?.characters.filter((sheet) => sheet.campaign_code && sheet.campaign_code !== code) ?? []
   const purses = list?.campaigns.find((campaign) => campaign.code === code)?.purses ?? []
   const sheet = free.find(({ id }) => id === chosen.sheetId)
   // Players have one character, so there is nothing to choose.
@@ -134,7 +136,16 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
           </Button>
         </div>
       </form>
-      {free.length === 0 && !isLoading && !error && (
+      {elsewhere.map(({ id, body }) => (
+        <p key={id}>
+          {body.name} belongs to another campaign. To bring it here, open{' '}
+          <AppLink href={sheetHref(id)} className="link">
+            its sheet
+          </AppLink>{' '}
+          and save “Standalone character” as its campaign first.
+        </p>
+      ))}
+      {free.length === 0 && elsewhere.length === 0 && !isLoading && !error && (
         <p>
           <AppLink href="/characters" className="link">
             Create or import a saved account character
