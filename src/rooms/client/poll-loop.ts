@@ -9,20 +9,25 @@ interface PollLoop {
   poll: () => Promise<boolean>
   /** How often in a row it was in vain: the pause doubles each time. */
   level: number
+  /** When the last answer came, or might have. */
+  askedAt: number
   timer?: ReturnType<typeof setTimeout>
 }
 
 const highestLevel = 4
 const pauseAt = (level: number) => Math.min(30_000, 2000 * 2 ** level)
 
+/** Not every lost line ends with "online": whoever comes back or presses something wants to play on now, too. */
+const callers = ['online', 'visibilitychange', 'pointerdown', 'keydown']
+
 let loop: PollLoop | undefined
 
 /** Asks the room again and again while the page is looked at and online. One that runs already goes on. */
 export function startPollLoop(poll: PollLoop['poll']): void {
   if (!loop) {
-    loop = { poll, level: 0 }
+    loop = { poll, level: 0, askedAt: performance.now() }
     schedule(loop)
-    globalThis.window?.addEventListener('online', hurry)
+    for (const caller of callers) globalThis.window?.addEventListener(caller, hearCaller, true)
   }
   guardLeaving()
 }
@@ -30,29 +35,33 @@ export function startPollLoop(poll: PollLoop['poll']): void {
 export function stopRoomPolling(): void {
   clearTimeout(loop?.timer)
   loop = undefined
-  globalThis.window?.removeEventListener('online', hurry)
+  for (const caller of callers) globalThis.window?.removeEventListener(caller, hearCaller, true)
   forgetHeldRevision()
   guardLeaving()
 }
 
-function schedule(run: PollLoop): void {
-  run.timer = setTimeout(() => void runOnce(run), pauseAt(run.level))
+function schedule(run: PollLoop, pause = pauseAt(run.level)): void {
+  clearTimeout(run.timer)
+  run.timer = setTimeout(() => void runOnce(run), run.askedAt + pause - performance.now())
 }
 
-/** What waited for the line goes soon after it is back, however long the pause had become. */
-function hurry(): void {
+function hearCaller({ type }: Event): void {
   // Until then nobody knows whether the server can still not be reached.
-  if (tellsOfLine(getRoomState().error)) publishRoomState({ status: 'saving', error: '' })
-  // While the room is being asked, the next time isn't set yet.
-  if (loop?.timer === undefined) return
-  clearTimeout(loop.timer)
-  loop.level = 0
-  schedule(loop)
+  if (type === 'online' && tellsOfLine(getRoomState().error)) publishRoomState({ status: 'saving', error: '' })
+  if (type === 'online') noteArrival()
+  else hurry()
 }
 
-/** Something arrived, so the line is back: what others did meanwhile is asked for soon, too. */
+/** Something arrived, so the line is back: what others did meanwhile is asked for at once, too. */
 export function noteArrival(): void {
-  if (loop && loop.level > 0) hurry()
+  if (loop) loop.level = 0
+  hurry()
+}
+
+/** However long the pause had become, it ends now, unless the room was asked a moment ago. */
+function hurry(): void {
+  // While the room is being asked, the next time isn't set yet.
+  if (loop?.timer !== undefined) schedule(loop, pauseAt(0))
 }
 
 async function runOnce(run: PollLoop): Promise<void> {
@@ -69,6 +78,7 @@ async function runOnce(run: PollLoop): Promise<void> {
     }
     run.level = isInVain ? Math.min(highestLevel, run.level + 1) : 0
   }
+  run.askedAt = performance.now()
   if (run === loop) schedule(run)
 }
 

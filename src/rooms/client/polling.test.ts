@@ -71,6 +71,15 @@ test('a device whose line is back asks soon, and once, and doesn’t say any lon
   noteArrival()
   await vi.advanceTimersByTimeAsync(2500)
   expect(asked).toBe(9)
+  // Not every line tells that it is back. Whoever presses again and again asks no more often than ever.
+  await vi.advanceTimersByTimeAsync(60_000)
+  const before = asked
+  for (let presses = 0; presses < 50; presses += 1) {
+    device.dispatchEvent(new Event('pointerdown'))
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  expect(asked - before).toBe(3)
+  expect(getRoomState().error).toBe(unreachable)
   stopRoomPolling()
 })
 
