@@ -137,21 +137,28 @@ describe.each(testDatabases)('the community on %s', (kind) => {
 
   test('profiles are found by what the filters say', async () => {
     await list('Élodie 100%', { play_role: 'dm', lfg: 'players', games: ['D&D 5e', 'OSR'], time_zone: 'Asia/Kolkata' })
-    await list('Brannoch', { play_role: 'both', lfg: 'group', games: ['Pathfinder 2e'], time_zone: 'Europe/London' })
+    await list('Łukasz O’Strauß', {
+      play_role: 'both',
+      lfg: 'group',
+      games: ['Pathfinder 2e'],
+      time_zone: 'Europe/London',
+    })
     await list('Joan_', { play_role: 'player', games: [] })
     const found: [string, string[]][] = [
-      ['', ['Joan_', 'Brannoch', 'Élodie 100%']],
-      ['role=dm', ['Brannoch', 'Élodie 100%']],
-      ['role=player', ['Joan_', 'Brannoch']],
+      ['', ['Joan_', 'Łukasz O’Strauß', 'Élodie 100%']],
+      ['role=dm', ['Łukasz O’Strauß', 'Élodie 100%']],
+      ['role=player', ['Joan_', 'Łukasz O’Strauß']],
       ['lfg=players', ['Élodie 100%']],
       ['game=+d%26d', ['Élodie 100%']],
       ['tz=Asia/Calcutta', ['Élodie 100%']],
       ['tz=Nowhere', []],
       ['q=%C3%A9LOD', ['Élodie 100%']],
+      ['q=elod', ['Élodie 100%']],
+      ["q=LUKASZ+o'strauss", ['Łukasz O’Strauß']],
       ['q=%25', ['Élodie 100%']],
       ['q=_', ['Joan_']],
       ['q=!', []],
-      ['q=+++', ['Joan_', 'Brannoch', 'Élodie 100%']],
+      ['q=+++', ['Joan_', 'Łukasz O’Strauß', 'Élodie 100%']],
     ]
     for (const [query, names] of found) expect([query, await namesIn(query)]).toEqual([query, names])
     expect((await server.ask('community/directory?offset=-1')).status).toBe(400)

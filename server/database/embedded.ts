@@ -13,6 +13,7 @@ import {
   SqliteDriver,
   type TransactionSettings,
 } from 'kysely'
+import { plainText } from '#model/base/search.ts'
 import { makeFolder } from '../make-folder.ts'
 import { reportFault } from '../report-fault.ts'
 import { counted } from '../thread-time.ts'
@@ -91,8 +92,10 @@ async function openLine(file: string): Promise<Line> {
   sqlite.pragma('journal_mode = WAL')
   sqlite.pragma('synchronous = FULL')
   sqlite.pragma('foreign_keys = ON')
-  // Its own one leaves every letter beyond A to Z as it is.
-  sqlite.function('lower', { deterministic: true }, (text) => (typeof text === 'string' ? text.toLowerCase() : text))
+  // What `contains` asks for: it has neither, and its `lower` leaves every letter beyond A to Z as it is.
+  const options = { deterministic: true, varargs: true }
+  sqlite.function('normalize', options, (text) => (typeof text === 'string' ? plainText(text) : text))
+  sqlite.function('translate', options, (text) => text)
   // It would wait for others who write by stopping this whole process.
   sqlite.pragma('busy_timeout = 0')
   const driver = new SqliteDriver({ database: sqlite })

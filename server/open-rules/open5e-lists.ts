@@ -7,6 +7,7 @@ import {
   type OpenRulesSettings,
   type ReadOpen5e,
 } from '#contract/open-rules/open5e.ts'
+import { plainText } from '#model/base/search.ts'
 import { byCodeUnit } from '#model/base/text.ts'
 import { readEntry } from './read-entry.ts'
 
@@ -103,10 +104,8 @@ export function createOpen5eLists(settings: OpenRulesSettings, read: ReadOpen5e,
 
 /** A name, or what somebody typed of one, without accents, capitals and punctuation. */
 export function plainName(name: string): string {
-  return name
-    .normalize('NFKD')
-    .replaceAll(/[\p{M}'’]/gu, '')
-    .toLowerCase()
+  return plainText(name)
+    .replaceAll("'", '')
     .replaceAll(/[^\p{L}\p{N}+]+/gu, ' ')
     .trim()
 }

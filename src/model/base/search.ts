@@ -1,22 +1,22 @@
 import { groupBy } from './group-by.ts'
 
-/** Letters that people write another way in a hurry, and that Unicode doesn't take apart. */
-const hastyForms = new Map(
-  'łl đd ðd øo ıi ħh ŧt ßss þth æae œoe ةه ىي یي کك'.split(' ').map((pair) => [pair.charAt(0), pair.slice(1)]),
+/** What people write another way in a hurry, and Unicode doesn't take apart. Books print curly quotes, and phones type them. */
+export const hastyForms = new Map(
+  `łl đd ðd øo ıi ħh ŧt ßss þth æae œoe ةه ىي یي کك ‘' ’' ‚' “" ”" „"`
+    .split(' ')
+    .map((pair) => [pair.charAt(0), pair.slice(1)]),
 )
 const unhasty = new RegExp(`[${[...hastyForms.keys()].join('')}]`, 'g')
 
 /**
- * A text as searches compare it: without accents and capitals, and with straight quotes, since books print curly ones and
- * phones type them. Most texts are plain already, and asking is quicker than taking them apart.
+ * A text as searches compare it: without accents and capitals, and with straight quotes. Most texts are plain already, and
+ * asking is quicker than taking them apart.
  */
 export function plainText(text: string): string {
   if (/^[\n -~]*$/.test(text)) return text.toLowerCase()
   return text
     .normalize('NFKD')
     .replaceAll(/[\p{M}\p{Cf}]/gu, '')
-    .replaceAll(/[‘’‚]/g, "'")
-    .replaceAll(/[“”„]/g, '"')
     .toLowerCase()
     .replaceAll(unhasty, (letter) => hastyForms.get(letter) ?? letter)
 }
