@@ -1,6 +1,6 @@
-import { spawn } from 'node:child_process'
 import { networkInterfaces } from 'node:os'
 import { startRulesService } from '../server/testing/rules-service.ts'
+import { spawnServer } from '../server/testing/server-process.ts'
 
 /** Whether a server on this machine can be reached by another name than the machine’s own. */
 export const isInNetwork = Object.values(networkInterfaces())
@@ -14,18 +14,14 @@ export async function startServer(
   databaseUrl = '',
 ): Promise<{ site: string; stop: () => Promise<void> }> {
   const rules = await startRulesService()
-  const server = spawn(process.execPath, ['server/main.ts'], {
-    env: {
-      ...process.env,
-      PORT: '0',
-      HOST: host,
-      PUBLIC_URL: '',
-      DATABASE_URL: databaseUrl,
-      DATA_DIR: dataFolder,
-      TRUSTED_PROXY: '127.0.0.1',
-      VITE_OPEN_RULES_ORIGIN: rules.origin,
-    },
-    stdio: ['ignore', 'pipe', 'inherit'],
+  const server = spawnServer('server/main.ts', {
+    PORT: '0',
+    HOST: host,
+    PUBLIC_URL: '',
+    DATABASE_URL: databaseUrl,
+    DATA_DIR: dataFolder,
+    TRUSTED_PROXY: '127.0.0.1',
+    VITE_OPEN_RULES_ORIGIN: rules.origin,
   })
   const closed = new Promise<void>((done) => server.once('close', () => done()))
   void closed.then(() => rules.close())
