@@ -170,6 +170,7 @@ export function BattleTracker(props: BattleTrackerProps) {
               >
                 <CombatantCard
                   combatant={combatant}
+                  sheetHp={otherHitPoints(purses, combatant)}
                   isActing={combatant === active}
                   isLocked={isLocked}
                   nameFieldId={`${prefix}name-${combatant.id}`}

@@ -26,6 +26,8 @@ type Edit = (edit: (combatant: Combatant) => Partial<Combatant>) => void
 
 interface CombatantCardProps {
   combatant: Combatant
+  /** What the sheet says, where that is another number. */
+  sheetHp: number | undefined
   isActing: boolean
   isLocked: boolean
   nameFieldId: string
@@ -35,7 +37,7 @@ interface CombatantCardProps {
 
 /** Everything about one combatant, with what a fight needs most on top. */
 export const CombatantCard = memo(function CombatantCard(props: CombatantCardProps) {
-  const { combatant, isActing, isLocked, nameFieldId, change, play } = props
+  const { combatant, sheetHp, isActing, isLocked, nameFieldId, change, play } = props
   const { id, name, side, hp, maxHp, ac, initiative, conditions } = combatant
   const full = useFullTotal()
   const editBy =
@@ -45,13 +47,21 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
         ...now,
         combatants: now.combatants.map((other) => (other.id === id ? { ...other, ...next(other) } : other)),
       }))
-  const edit = editBy(change)
+  const [edit, editPlayed] = [editBy(change), editBy(play)]
   return (
     <fieldset className="combatant-card" disabled={isLocked} data-tone={isActing ? 'paper' : undefined}>
       <h4 className="combatant-name">
         {name} {hp === 0 && <span className="hint">· 0 HP</span>}
       </h4>
-      <Scales name={name} hp={hp} maxHp={maxHp} edit={editBy(play)} />
+      <Scales name={name} hp={hp} maxHp={maxHp} edit={editPlayed} />
+      {sheetHp !== undefined && (
+        <p className="small">
+          The sheet says {sheetHp} HP.{' '}
+          <button type="button" className="link" onClick={() => editPlayed(() => ({ hp: Math.min(sheetHp, maxHp) }))}>
+            Take this number
+          </button>
+        </p>
+      )}
       <div className="form-entries">
         <FormEntry label="Conditions" width="all">
           <TextInput
