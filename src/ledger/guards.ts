@@ -33,21 +33,26 @@ export function assertTurn(): void {
   must(!joined || mine, `It is ${who}'s turn.`)
 }
 
-/** Whether this seat has to wait: for somebody else's turn, for the next session, or for days that the DM prepares. */
-function hasToWait(): boolean {
-  const { joined, mine, viewOnly } = roomLink()
+/** Whom this seat waits for, if it has to wait: somebody else's turn, the next session, or days that the DM prepares. */
+function whomItAwaits(): string | undefined {
+  const { joined, mine, viewOnly, who } = roomLink()
   const { role } = getSeat()
   const { table } = getSnapshot()
-  return (joined && (!mine || (viewOnly && role === 'player'))) || (table !== undefined && isResting(table, role))
+  const waits =
+    (joined && (!mine || (viewOnly && role === 'player'))) || (table !== undefined && isResting(table, role))
+  return waits ? who : undefined
 }
 
-/** Tells each time that a seat which had to wait may act: what was refused until then no longer is. Gives the way to stop. */
+/**
+ * Tells each time that a seat which had to wait may act, or waits for somebody else: what was refused until then is no
+ * longer true. Gives the way to stop.
+ */
 export function onWaitingOver(tell: () => void): () => void {
-  let waits = hasToWait()
+  let awaited = whomItAwaits()
   const look = () => {
-    const isOver = waits && !hasToWait()
-    waits = hasToWait()
-    if (isOver) tell()
+    const [before, now] = [awaited, whomItAwaits()]
+    awaited = now
+    if (before !== undefined && before !== now) tell()
   }
   const stops = [subscribeRoomLink(look), subscribeSnapshot(look)]
   return () => stops.forEach((stop) => stop())

@@ -8,6 +8,7 @@ import { daysNews } from '#model/rules/answers/days-news.ts'
 import { toldAnswers } from '#model/rules/answers/told-answers.ts'
 import { toldName } from '#model/rules/items/told-holding.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
+import { handoutAnchorId } from '#shell/links/handout-anchor.ts'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 
 /** Something that others did and that concerns a player. */
@@ -78,7 +79,8 @@ function restNews({ journal }: CampaignTable, mine: readonly string[]): PlayerNe
 /** What the DM gave everybody to read. */
 function handoutNews({ handouts }: CampaignTable): PlayerNews[] {
   return readHandouts(handouts).map(({ id, title }) => {
-    return { kind: 'handout', id, status: 'shared', text: `New handout: ${title}`, href: '/library#handouts' }
+    const href = `/library#${handoutAnchorId(id)}`
+    return { kind: 'handout', id, status: 'shared', text: `New handout: ${title}`, href }
   })
 }
 

@@ -1,8 +1,9 @@
 import { reportFailure, runEdit } from '#ledger/run.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { readHandouts } from '#model/records/notes/handout.ts'
+import { handoutAnchorId } from '#shell/links/handout-anchor.ts'
 import { withdrawHandout } from '#storage/ops/handout-edits.ts'
-import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { bestFirst, matcher } from '#model/base/search.ts'
@@ -33,7 +34,7 @@ export function SharedHandouts({ search }: { search: string }) {
       {all.length > 0 && found.length === 0 && <p className="hint py-2">No handouts match your search.</p>}
       <div className="library-handouts">
         {found.map(({ id, title, text }) => (
-          <Disclosure key={id} summary={title}>
+          <FoldSection key={id} anchorId={handoutAnchorId(id)} title={title}>
             <p className="say library-text">{text}</p>
             {isDm && (
               <RemoveButton
@@ -47,7 +48,7 @@ export function SharedHandouts({ search }: { search: string }) {
                 Stop sharing
               </RemoveButton>
             )}
-          </Disclosure>
+          </FoldSection>
         ))}
       </div>
     </section>
