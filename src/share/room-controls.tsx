@@ -1,4 +1,4 @@
-import { useState, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { failureText } from '#ledger/run.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -106,6 +106,13 @@ function Room() {
   const [code = '', session = ''] = lostRoom.split('.')
   // Whoever is just sitting down goes on to the campaign from there.
   const isHere = joined && !isSeating && !isGoingOver
+  const shown = isHere ? 'room' : panel
+  const lastShown = useRef(shown)
+  useEffect(() => {
+    // Another part in the same place begins at its top, as a page of its own would.
+    if (lastShown.current !== shown) window.scrollTo(0, 0)
+    lastShown.current = shown
+  }, [shown])
   return (
     <section
       className="hub-panel"
