@@ -274,6 +274,18 @@ test('a loan from before debts were kept is followed at its bank’s terms, with
   expect(money(await readCampaign(), 'ana')).toBe(300)
 })
 
+test('a new schedule that an earlier page left stands in its form, also after another one was looked at', async () => {
+  const table = campaign({ purses, journal: { finance: { day: 0, loans: [], rules: [rent], downtime: [] } } })
+  await open(table, 'settings')
+  await press('Add a schedule')
+  await fill('Schedule name', 'Wages')
+  cleanup()
+  await open(table, 'settings')
+  await press('A room')
+  await press('Add a schedule')
+  await waitFor(() => expect(screen.getByLabelText<HTMLInputElement>('Schedule name').value).toBe('Wages'))
+})
+
 test('a wage is agreed on, and paused', async () => {
   await open(campaign({ purses }), 'settings')
   await press('Add a schedule')

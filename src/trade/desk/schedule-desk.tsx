@@ -78,8 +78,10 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
     stored: stored && ruleTermsOf(stored),
     blank: () => blankRule,
   })
-  const { draft, isDirty } = edited
+  const { draft } = edited
   const [isOpen, setOpen] = useState(false)
+  // What an earlier page left of a new schedule waits until that is opened.
+  const isWriting = isOpen && edited.isDirty
   const isIdle = !form.isBusy && !isPending
   useAddressed(deskAnchor)
   const titleId = useId()
@@ -100,13 +102,13 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
   const [followed, setFollowed] = useState<string>()
   if (link !== followed) {
     setFollowed(link)
-    if (linked && !isDirty) load(ruleTermsOf(linked), true)
+    if (linked && !isWriting) load(ruleTermsOf(linked), true)
   }
 
   const leave = async (next: FinanceRuleTerms, opens: boolean, body?: string) => {
     const question = { title: 'Discard unsaved recurring schedule?', tone: 'discard', ...(body && { body }) } as const
-    if (isDirty && !(await askConfirm(question))) return
-    edited.discard()
+    if (isWriting && !(await askConfirm(question))) return
+    if (isOpen) edited.discard()
     load(next, opens)
   }
   const press = (rule: FinanceRule) => {
