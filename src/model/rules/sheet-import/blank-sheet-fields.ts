@@ -14,6 +14,8 @@ export interface BlankSheetField {
   fill: <Reading extends SheetReading>(reading: Reading, text: string) => Reading
   /** What the sheet has there now, in the imported sheet's words. */
   now: string
+  /** Whether something can be made of the text: an armour class of "18 (shield)" would leave the field blank. */
+  takes: (text: string) => boolean
 }
 
 interface TextField {
@@ -38,7 +40,7 @@ export function blankSheetFields(reading: SheetReading, sheet: CharacterSheet): 
   const found = new Set(legacySheetFields(reading))
   const isDefault = (field: keyof CharacterSheet) =>
     untouched.some((blank) => sameCanonical(blank[field], sheet[field]))
-  return [
+  const fields = [
     ...textFields
       .filter(({ fields }) => fields.every((field) => !found.has(field) && isDefault(field)))
       .map(({ label, source, now }) => ({
@@ -57,4 +59,7 @@ export function blankSheetFields(reading: SheetReading, sheet: CharacterSheet): 
         }),
       })),
   ]
+  const takes = ({ fill }: (typeof fields)[number], text: string) =>
+    legacySheetFields(fill(reading, text)).length > found.size
+  return fields.map((field) => ({ ...field, takes: (text) => takes(field, text) }))
 }

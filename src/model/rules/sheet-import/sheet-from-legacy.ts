@@ -1,4 +1,5 @@
 import { clamp } from '../../base/clamp.ts'
+import { plainFigures } from '../../base/money/read-number.ts'
 import {
   abilityKeys,
   type AbilityKey,
@@ -13,19 +14,21 @@ import { legacyListsToSheet } from './sheet-lists.ts'
 
 /** A whole number within its limits, out of a text that may say anything. */
 export function boundedIntegerText(text: string, least: number, most: number): number | undefined {
-  const clean = text.trim().replace('\u2212', '-')
+  const clean = plainFigures(text)
   const number = Number(clean)
   return /^[+-]?\d+$/.test(clean) && number >= least && number <= most ? number : undefined
 }
 
 /** An ability's score. With a sign, it is its modifier. */
 export function abilityScore(text: string): number | undefined {
-  return /^\s*\d/.test(text) ? boundedIntegerText(text, 1, 30) : undefined
+  return /^\d/.test(plainFigures(text)) ? boundedIntegerText(text, 1, 30) : undefined
 }
 
 /** "Fighter 3 / Wizard 2 (Evocation)" is level 5; a text that names a class without one level of its own tells none. */
 export function levelFromClasses(text: string): number | undefined {
-  const classes = text.replaceAll(/\([^()]*\)/g, ' ').split(/[/,+;&\n]|\band\b/i)
+  const classes = plainFigures(text)
+    .replaceAll(/\([^()]*\)/g, ' ')
+    .split(/[/,+;&\n]|\band\b/i)
   const levels = classes.map((part) => Number(/^\D*(\d{1,2})(?!\d)\D*$/.exec(part)?.[1]))
   const sum = levels.reduce((total, level) => total + level, 0)
   return levels.every((level) => level >= 1 && level <= 20) && sum <= 20 ? sum : undefined
@@ -38,7 +41,7 @@ const hitPointCount = (digits = '0') => Math.min(9999, Number(digits))
 
 /** Those that last, and the most of them. "1,012", "-3" and a "3l" from a picture aren't 1 or 3. */
 export function lastingHitPoints(text: string): { hp: number; maxHp: number } | undefined {
-  const [lasting = ''] = text.split(temporaryHitPoints)
+  const [lasting = ''] = plainFigures(text).split(temporaryHitPoints)
   const counts = (lasting.match(/[\w.,'’+-]*\d(?:[\w.,'’+-]*\w)?/g) ?? []).map(
     (word) => /^(\d+)(?:hp)?$/i.exec(word)?.[1],
   )

@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { maySeatChange } from '#ledger/sheets/open-sheet.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
@@ -16,9 +16,9 @@ import { characterSheetView, importedSheetOf } from '#model/rules/characters/cha
 import { type BlankSheetField, blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { CheckedInput } from '#ui/controls/checked-input.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 import { mergeImportedSheet } from './merge-imported-sheet.ts'
 import { ImportedSheetReadout } from './imported-sheet-readout.tsx'
 import { SheetImport } from './sheet-import.tsx'
@@ -144,19 +144,42 @@ function BlankFields({ purseId, blanks, disabled }: BlankFieldsProps) {
     <>
       <p className="small">Still blank: {blanks.map(({ label }) => label).join(', ')}.</p>
       <div className="grid grid-cols-2 gap-4">
-        {blanks.map(({ label }) => (
-          <FormField key={label} label={label}>
-            <TextInput
-              disabled={disabled}
-              onBlur={({ currentTarget }) => {
-                const text = currentTarget.value.trim()
-                // A refused text stays in its field; a saved one leaves with it.
-                if (text) saving.current = saving.current.then(() => save(label, text))
-              }}
-            />
-          </FormField>
+        {blanks.map((blank) => (
+          <BlankField
+            key={blank.label}
+            blank={blank}
+            disabled={disabled}
+            onFill={(text) => {
+              saving.current = saving.current.then(() => save(blank.label, text))
+            }}
+          />
         ))}
       </div>
     </>
+  )
+}
+
+interface BlankFieldProps {
+  blank: BlankSheetField
+  disabled: boolean
+  onFill: (text: string) => void
+}
+
+/** A refused text stays in its field; a saved one leaves with it. */
+function BlankField({ blank: { label, takes }, disabled, onFill }: BlankFieldProps) {
+  const [typed, setTyped] = useState('')
+  const text = typed.trim()
+  const isTaken = text !== '' && takes(text)
+  return (
+    <FormField label={label}>
+      <CheckedInput
+        disabled={disabled}
+        autoCapitalize="words"
+        fault={text !== '' && !isTaken && 'Enter a possible number, such as 12.'}
+        value={typed}
+        onChange={setTyped}
+        onBlur={() => isTaken && onFill(text)}
+      />
+    </FormField>
   )
 }

@@ -121,7 +121,10 @@ test('a field that the file left blank is filled in, and the rest of the file st
     'Still blank: Armor class, Strength, Dexterity, Constitution, Intelligence, Wisdom, Charisma.',
   )
   await user.type(screen.getByLabelText('Armor class'), '16{Tab}')
-  await user.type(screen.getByLabelText('Dexterity'), '17{Tab}')
+  await user.type(screen.getByLabelText('Dexterity'), '١٧{Tab}')
+  const strength = screen.getByLabelText<HTMLInputElement>('Strength')
+  await user.type(strength, '140{Tab}')
+  expect(strength.validationMessage).toBe('Enter a possible number, such as 12.')
   await screen.findByText('Still blank: Strength, Constitution, Intelligence, Wisdom, Charisma.')
   const { purses, sheets } = await readCampaign()
   expect(purses.find(({ id }) => id === 'ana')?.sheet).toMatchObject({ ac: 16, hp: 12, scores: { dex: 17, str: 10 } })
