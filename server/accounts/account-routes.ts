@@ -7,6 +7,7 @@ import { FewAtATime } from '../few-at-a-time.ts'
 import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
+import { lastReportedAt } from '../staff/community-reports.ts'
 import { changeTestMode } from '../rooms/test-rooms.ts'
 import type { RoomService } from '../rooms/room-service.ts'
 import type { Workers } from '../workers/workers.ts'
@@ -192,10 +193,11 @@ export function accountRoutes(service: AccountService, rooms: RoomService | Work
     },
 
     'GET activity': async (_, context) => {
-      const { id, email } = await signedIn(context)
-      await noteActivity(db, id)
+      const account = await signedIn(context)
+      await noteActivity(db, account.id)
+      const reportedAt = await lastReportedAt(db, account)
       // A new password by recovery ends all sessions: who has one knew the password that counts.
-      return { deviceProof: await deviceProof(db, hash, email) }
+      return { deviceProof: await deviceProof(db, hash, account.email), ...(reportedAt && { reportedAt }) }
     },
 
     'POST lost-accounts': async ({ ids }, context) => {

@@ -50,6 +50,12 @@ export async function listReports(db: Kysely<Schema>, reader: Account): Promise<
   }))
 }
 
+/** When somebody last reported a profile that the reader has to decide about. */
+export async function lastReportedAt(db: Kysely<Schema>, reader: Account): Promise<number | undefined> {
+  if (reader.role === 'member') return undefined
+  return (await listReports(db, reader)).find(({ community_hidden }) => !community_hidden)?.created_at
+}
+
 /** Decides about a profile that was reported, with a line in its member's history. */
 export async function actOnProfile(
   db: Kysely<Schema>,

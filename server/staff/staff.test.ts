@@ -194,6 +194,8 @@ describe.each(testDatabases)('the staff on %s', (database) => {
       return answer.reports.map(({ handle, community_hidden }) => [handle, community_hidden])
     }
     const visible = async () => (await server.ask('community/profile/rudy')).status
+    const hears = async ({ token }: { token: string }) =>
+      'reportedAt' in (await server.ask('activity', { token })).answer
     const { answer: own } = await server.ask('community', { token: people.owner.token })
     const boss = { ...own, handle: 'Boss', visibility: 'public' as const }
     await server.ask('community', { token: people.owner.token, body: boss })
@@ -203,6 +205,7 @@ describe.each(testDatabases)('the staff on %s', (database) => {
       ['Momo', false],
     ])
     expect(await reports(mod)).toEqual([['Rudy', false]])
+    expect([await hears(mod), await hears(people.member)]).toEqual([true, false])
     const { answer: self } = await server.ask('staff/member', { token: mod.token, body: { id: mod.id } })
     expect([self.profile.introduction, self.history]).toEqual(['', undefined])
     // Another report of the same member takes the place of the first, here and in the list of what is hidden.
@@ -225,6 +228,7 @@ describe.each(testDatabases)('the staff on %s', (database) => {
         ['Momo', false],
       ],
     ])
+    expect(await hears(mod)).toBe(false)
     await decide('Rudy', 'show')
     expect([await visible(), await reports()]).toEqual([200, [['Momo', false]]])
     expect((await historyOf(rude)).map(({ action }) => action)).toEqual([

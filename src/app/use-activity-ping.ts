@@ -1,3 +1,4 @@
+import { type AnyRouter, useRouter } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { anybodysKey, keepValue, readValue } from '#platform/device-values.ts'
 import { activeAccountKey } from '#rooms/account-service/account-markers.ts'
@@ -10,19 +11,21 @@ const pause = 240_000
 
 /** Lets the account's friends know that somebody is there, now and then and only while the page is looked at. */
 export function useActivityPing(isOn: boolean): void {
+  const router = useRouter()
   useEffect(() => {
     if (!isOn) return undefined
-    tellActivity()
-    const timer = setInterval(tellActivity, pause)
-    document.addEventListener('visibilitychange', tellActivity)
+    const tell = () => tellActivity(router)
+    tell()
+    const timer = setInterval(tell, pause)
+    document.addEventListener('visibilitychange', tell)
     return () => {
       clearInterval(timer)
-      document.removeEventListener('visibilitychange', tellActivity)
+      document.removeEventListener('visibilitychange', tell)
     }
-  }, [isOn])
+  }, [isOn, router])
 }
 
-function tellActivity(): void {
+function tellActivity(router: AnyRouter): void {
   const now = Date.now()
   const last = Number(readValue(checkedKey, 'sessionStorage'))
   // A player who was lent the device isn't its DM.
@@ -31,7 +34,10 @@ function tellActivity(): void {
   keepValue(checkedKey, String(now), 'sessionStorage')
   // Whoever is offline is simply not seen.
   accountRequest('activity').then(
-    ({ deviceProof }) => keepDeviceProof(deviceProof),
+    ({ deviceProof, reportedAt }) => {
+      keepDeviceProof(deviceProof)
+      if (reportedAt) void import('./tell-reported.ts').then(({ tellReported }) => tellReported(router, reportedAt))
+    },
     () => {},
   )
 }

@@ -127,7 +127,8 @@ export const accountOperations = {
   'POST recovery-key': answers<{ key: string }>(),
   'POST recover': takes(recoverInput).answers<{ key: string } & DeviceProof>(),
   /** Devices that signed in before there were proofs get theirs here. */
-  'GET activity': answers<DeviceProof>(),
+  /** For the staff also when somebody last reported a profile, until it is decided about. */
+  'GET activity': answers<DeviceProof & { reportedAt?: number }>(),
   /** Which of these accounts are none of this server any more; ids are too long to guess. */
   'POST lost-accounts': takes(lostAccountsInput).answers<{ ids: string[] }>(),
   'POST character': takes(characterInput).answers<Done>(),
