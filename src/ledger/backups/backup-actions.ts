@@ -87,7 +87,7 @@ export async function reviewBackup(action: ReviewedAction, passwords: BackupPass
     encrypted: isLockedSave(source),
     summary,
     async commit() {
-      if (action.kind === 'load') await keepReplaced(name, context, passwords)
+      if (action.kind === 'load') await keepReplaced(context, passwords)
       await assertSameBackupContext(context)
       if (action.kind === 'import') await saveDeviceBackup({ name, campaignId: context.campaignId, file: copy })
       if (action.kind === 'load') await replaceCampaign(backup)
@@ -96,10 +96,10 @@ export async function reviewBackup(action: ReviewedAction, passwords: BackupPass
 }
 
 /** Whoever loads the wrong copy, or loads it into the wrong campaign, finds among the others what was there before. */
-async function keepReplaced(name: string, context: BackupContext, passwords: BackupPasswords): Promise<void> {
+async function keepReplaced(context: BackupContext, passwords: BackupPasswords): Promise<void> {
   try {
     const file = await lockedAsNeeded(await exportDeviceCampaign(), context, passwords)
-    await saveDeviceBackup({ name: `Before loading “${name}”`, campaignId: context.campaignId, file })
+    await saveDeviceBackup({ name: 'Before restoring a copy', campaignId: context.campaignId, file })
   } catch {
     // A campaign that can't be read any more, or a full device, must not keep its copy from being used.
   }
