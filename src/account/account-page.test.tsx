@@ -167,6 +167,15 @@ test('pictures are read when a tab shows them, and stay when a campaign changes'
   await waitFor(() => expect(tom?.querySelector('img')?.src).toBe(portrait))
 })
 
+test('whoever comes back to the page finds what another device did meanwhile', async () => {
+  await openPage()
+  await screen.findByRole('heading', { name: 'My campaigns' })
+  if (library) library.members = []
+  expect(screen.queryByText('No online campaigns yet.')).toBeNull()
+  fireEvent.focus(window)
+  await screen.findByText('No online campaigns yet.')
+})
+
 test('whoever deletes a character by keyboard stays in the list', async () => {
   await openPage('#account-characters')
   const name = 'Delete character Mira'

@@ -6,6 +6,7 @@ import { AccountError, accountRequest, isTold, sessionEndedEvent } from '#rooms/
 import { activeAccountKey } from '#rooms/account-service/account-markers.ts'
 import { isAnswered } from '#rooms/account-service/is-answered.ts'
 import { readValue } from '#platform/device-values.ts'
+import { onWindowFocus } from '#platform/window-focus.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { showChange } from './lost-answer.ts'
 import { type AccountTab, tabsWithPictures } from './account-tabs.ts'
@@ -153,6 +154,13 @@ export function useAccount() {
     setKept((before) => withPictures(found, before))
     return found
   }, [read])
+
+  const isOpen = library !== undefined
+  useEffect(() => {
+    // Another device may have saved a copy meanwhile, or closed a room: nobody should take an older one for the newest.
+    const look = () => void (running.current || refresh().catch(() => undefined))
+    return isOpen ? onWindowFocus(look) : undefined
+  }, [isOpen, refresh])
 
   const removeFromLibrary: Account['removeFromLibrary'] = useCallback(
     async (kind, id, copy) => {
