@@ -100,6 +100,7 @@ describe('a file that is refused changes nothing:', () => {
   test.each<[string, (file: Record<string, unknown>) => unknown, string]>([
     ['no backup', () => ({ kind: 'velto' }), 'That file is not a Coinreckoner copy.'],
     ['a later version', (file) => ({ ...file, version: 3 }), 'made by a newer version of Coinreckoner'],
+    ['a later field', (file) => ({ ...file, journal: { world: { weather: 'rain' } } }), 'made by a newer version'],
     ['half a file', (file) => ({ ...file, ledger: undefined }), 'missing part of the ledger'],
     ['wrong types', (file) => ({ ...file, purses: [{ id: 7 }] }), 'The purses contain invalid or missing data.'],
     ['a lost owner', (file) => ({ ...file, purses: [] }), 'missing holding owner reference'],

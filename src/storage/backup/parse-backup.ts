@@ -1,5 +1,6 @@
 import { deepFreeze } from '#model/base/frozen.ts'
 import { isRecord } from '#model/base/is-record.ts'
+import { blameNewerVersion } from '#model/base/known-version.ts'
 import { must } from '#model/base/refusal.ts'
 import { listContains } from '#model/base/text.ts'
 import { z } from '#model/base/schema.ts'
@@ -41,6 +42,14 @@ const mustBeLists = ['books', 'articles', ...recordStores] as const
 
 /** Understands a file wholly, or refuses it in words. Nothing that is stored changes. */
 export function readBackup(value: unknown): ReadBackup {
+  try {
+    return readKnownBackup(value)
+  } catch (error) {
+    return blameNewerVersion(error)
+  }
+}
+
+function readKnownBackup(value: unknown): ReadBackup {
   assertReadableKind(value)
   const given = value as CampaignBackup
   const isBackup = typeof value === 'object' && value !== null && given.kind === 'velto'

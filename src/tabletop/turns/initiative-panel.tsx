@@ -138,7 +138,18 @@ function DmOrder({ map, table, fight, openControls }: DmOrderProps) {
         </div>
       </>
     )
-  if (!encounter) return fault ? <ErrorLine>{fault}</ErrorLine> : <p role="status">Reading the encounter…</p>
+  if (!encounter && !fault) return <p role="status">Reading the encounter…</p>
+  if (!encounter)
+    return (
+      <>
+        <ErrorLine>{fault}</ErrorLine>
+        <div className="map-panel-actions">
+          <Button variant="outline" onClick={openControls}>
+            Encounter map controls
+          </Button>
+        </div>
+      </>
+    )
   const { round, name, combatants, activeId } = encounterOfToday(encounter, table)
   return (
     <>
