@@ -37,12 +37,7 @@ export function MapLibrary({ maps, currentId, select, children }: MapLibraryProp
           <ChevronDown className="ico" aria-hidden />
         </Button>
         {isOpen && (
-          <SearchField
-            label="Search maps"
-            placeholder="Name or category"
-            value={search}
-            onChange={({ currentTarget }) => setSearch(currentTarget.value)}
-          />
+          <SearchField label="Search maps" placeholder="Name or category" value={search} onChange={setSearch} />
         )}
         {children}
       </div>

@@ -161,7 +161,7 @@ function Filters({ table, isDm, addresses, categories, filters, onChange }: Filt
           label="Search the market"
           placeholder="Search items or shops"
           value={filters.search}
-          onChange={({ currentTarget }) => onChange({ search: currentTarget.value })}
+          onChange={(search) => onChange({ search })}
         />
       }
     >

@@ -220,7 +220,7 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
             label="Search campaigns"
             placeholder="Name or campaign ID"
             value={filters.search}
-            onChange={({ target }) => change({ search: target.value })}
+            onChange={(search) => change({ search })}
           />
         }
       >

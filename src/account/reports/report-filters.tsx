@@ -25,7 +25,7 @@ export function ReportFilters({ reports, filter, onFilter, isLoading, onRefresh 
           label="Find archived reports"
           placeholder="Campaign, session or room code"
           value={filter.search}
-          onChange={({ currentTarget }) => change({ search: currentTarget.value })}
+          onChange={(search) => change({ search })}
         />
       </FormField>
       <FormField label="Campaign">

@@ -29,7 +29,7 @@ export function Handouts() {
               label="Search campaign handouts"
               placeholder="Find a handout title or text"
               value={search}
-              onChange={({ currentTarget }) => setSearch(currentTarget.value)}
+              onChange={setSearch}
             />
             <Button variant="secondary" aria-pressed={isInline} onClick={() => setInline(!isInline)}>
               {isInline ? 'Show handout index' : 'Read all handouts inline'}

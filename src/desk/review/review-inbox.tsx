@@ -163,7 +163,7 @@ function Inbox({ table }: { table: CampaignTable }) {
               label="Search requests"
               placeholder="Find a request, character or note"
               value={query}
-              onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+              onChange={setQuery}
             />
           )}
         </div>

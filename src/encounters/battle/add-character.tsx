@@ -82,12 +82,7 @@ function OtherCharacters({ table, others, room, onJoin }: OtherCharactersProps) 
   const joining = others.filter(({ purse }) => ticked.includes(purse.id))
   return (
     <div className="grid gap-3">
-      <SearchField
-        label="Find somebody"
-        placeholder="Name or place"
-        value={query}
-        onChange={({ currentTarget }) => setQuery(currentTarget.value)}
-      />
+      <SearchField label="Find somebody" placeholder="Name or place" value={query} onChange={setQuery} />
       <div className="battle-people">
         {found.map(({ purse: { id, name }, isNear, place }) => (
           <CheckboxRow

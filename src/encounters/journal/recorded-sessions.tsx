@@ -40,7 +40,7 @@ export function RecordedSessions() {
             label="Search recorded sessions"
             placeholder="Search sessions or dates"
             value={query}
-            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+            onChange={setQuery}
           />
         }
       >

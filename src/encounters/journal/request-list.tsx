@@ -123,7 +123,7 @@ function Filters({ filter, onChange }: { filter: Filter; onChange: (part: Partia
           label="Search financial requests"
           placeholder="Find a name, request or decision"
           value={filter.query}
-          onChange={({ currentTarget }) => onChange({ query: currentTarget.value })}
+          onChange={(query) => onChange({ query })}
         />
       }
     >

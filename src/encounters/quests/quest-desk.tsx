@@ -61,7 +61,7 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
           label="Search quests, givers, places"
           placeholder="Search quests, givers, places"
           value={query}
-          onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+          onChange={setQuery}
         />
         <Button
           variant={groups.play.length + groups.drafts.length > 0 ? 'secondary' : 'primary'}

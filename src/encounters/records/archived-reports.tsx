@@ -49,7 +49,7 @@ export function ArchivedReports({ reports, seat }: ArchivedReportsProps) {
             label="Search archived session reports"
             placeholder="Search reports or dates"
             value={query}
-            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+            onChange={setQuery}
           />
         }
       >

@@ -78,7 +78,7 @@ export function FullActivity({ rows, ledger, seat, isFirst }: FullActivityProps)
             label="Search full activity"
             placeholder="Search recorded activity"
             value={query}
-            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+            onChange={setQuery}
           />
         }
       >

@@ -45,12 +45,7 @@ export function SavedEncounters({ encounters, onDevice, onBringIn, shownId, hint
       {encounters.length === 0 && <p className="small">No encounters yet.</p>}
       {isLong && (
         <div className="py-2">
-          <SearchField
-            label="Search saved encounters"
-            placeholder="Name or date"
-            value={query}
-            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
-          />
+          <SearchField label="Search saved encounters" placeholder="Name or date" value={query} onChange={setQuery} />
         </div>
       )}
       {encounters.length > 0 && shown.length === 0 && (

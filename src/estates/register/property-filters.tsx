@@ -68,7 +68,7 @@ export function PropertyFilters(props: PropertyFiltersProps) {
             label="Search properties"
             placeholder="Search a keep, town or feature…"
             value={filters.search}
-            onChange={({ currentTarget }) => onChange({ search: currentTarget.value })}
+            onChange={(search) => onChange({ search })}
           />
         }
       >

@@ -107,12 +107,7 @@ function OpenBook({ book, articles }: { book: Book; articles: readonly Article[]
             </AppLink>
             <RemoveBook id={book.id} onLeave={setLeaving} />
           </div>
-          <SearchField
-            label="Filter entries"
-            placeholder="Filter this PDF"
-            value={filter}
-            onChange={({ currentTarget }) => setFilter(currentTarget.value)}
-          />
+          <SearchField label="Filter entries" placeholder="Filter this PDF" value={filter} onChange={setFilter} />
           {shown.length === 0 && (
             <p role="status">{articles.length > 0 ? 'No entries match.' : 'No entries were found in this PDF.'}</p>
           )}

@@ -50,14 +50,7 @@ function Goods({ catalog }: { catalog: readonly CatalogItem[] }) {
   return (
     <section aria-label="Items">
       <FilterLine
-        search={
-          <SearchField
-            label="Find an item"
-            placeholder="Find an item"
-            value={query}
-            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
-          />
-        }
+        search={<SearchField label="Find an item" placeholder="Find an item" value={query} onChange={setQuery} />}
       >
         <Select
           aria-label="Filter category"

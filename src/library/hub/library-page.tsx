@@ -60,7 +60,7 @@ function Library({ record }: { record: string | undefined }) {
             isDm ? 'Search locations, NPCs, monsters, items…' : 'Search shared locations, people and references…'
           }
           value={search}
-          onChange={({ currentTarget }) => setSearch(currentTarget.value)}
+          onChange={setSearch}
         />
       </FeatureHeader>
       <div className="content library-content">

@@ -27,8 +27,8 @@ export function PackEntries({ pack, children }: PackEntriesProps) {
           label="Search pack references"
           placeholder="Search pack references"
           value={search}
-          onChange={({ currentTarget }) => {
-            setSearch(currentTarget.value)
+          onChange={(text) => {
+            setSearch(text)
             setWanted(0)
           }}
         />

@@ -84,7 +84,7 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
             label="Search catalog for stock"
             placeholder="Search catalog"
             value={filter.query}
-            onChange={({ currentTarget }) => setFilter({ ...filter, query: currentTarget.value })}
+            onChange={(query) => setFilter({ ...filter, query })}
           />
         }
       >

@@ -67,7 +67,7 @@ export const EditStock = memo(function EditStock({ shop, isDirty, onAdding }: Ed
             label="Search shop inventory"
             placeholder="Search items or notes"
             value={query}
-            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+            onChange={setQuery}
           />
         </div>
       )}

@@ -75,7 +75,7 @@ export function ShopInventory({ shopId, counter, ways }: ShopInventoryProps) {
             label="Search shop inventory"
             placeholder="Search items, categories or notes"
             value={filter.query}
-            onChange={({ currentTarget }) => change({ query: currentTarget.value })}
+            onChange={(query) => change({ query })}
           />
         }
       >

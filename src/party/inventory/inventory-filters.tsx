@@ -104,7 +104,7 @@ export function InventoryFilters({ filter, by, change, holders, categories, equi
           label="Find inventory item"
           placeholder="Find an item…"
           value={filter.search}
-          onChange={({ currentTarget }) => change({ search: currentTarget.value })}
+          onChange={(search) => change({ search })}
         />
       }
     >

@@ -43,12 +43,7 @@ export function InventoryPanel({ holdings }: { holdings: readonly Holding[] }) {
       </div>
       <FilterLine
         search={
-          <SearchField
-            label="Find inventory item"
-            placeholder="Find an item…"
-            value={search}
-            onChange={({ currentTarget }) => setSearch(currentTarget.value)}
-          />
+          <SearchField label="Find inventory item" placeholder="Find an item…" value={search} onChange={setSearch} />
         }
       >
         {['', ...categories].map((name) => (

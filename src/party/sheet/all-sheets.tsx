@@ -121,12 +121,7 @@ export function AllSheets({ library, onCreated, onOpen }: AllSheetsProps) {
           {!ready && !fault && <p role="status">Opening your characters…</p>}
           {characters && (
             <div className="all-sheets-tools">
-              <SearchField
-                label="Choose character"
-                placeholder="Find a character"
-                value={query}
-                onChange={({ currentTarget }) => setQuery(currentTarget.value)}
-              />
+              <SearchField label="Choose character" placeholder="Find a character" value={query} onChange={setQuery} />
               {hosted.length > 0 && (
                 <Select
                   aria-label="DM campaign"

@@ -56,7 +56,7 @@ export function LibrarySearch() {
         label="Search entries"
         placeholder="Search the library"
         value={text ?? address}
-        onChange={({ currentTarget }) => typed.write(currentTarget.value)}
+        onChange={typed.write}
         onFocus={() => {
           setUsed(true)
           void router.preloadRoute({ to: '/books' })

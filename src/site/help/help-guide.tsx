@@ -69,7 +69,7 @@ export function HelpGuide({ guide, onGuide, prefix = '', addressed, onNavigate }
             label="Find a rule, menu or task"
             placeholder="Try downtime, coins, import, backups…"
             value={query}
-            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+            onChange={setQuery}
           />
         </div>
         <nav className="help-groups" aria-label="Help topics">

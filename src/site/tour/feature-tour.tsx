@@ -207,7 +207,7 @@ function FeatureFinder({ audience, onChoose }: FeatureFinderProps) {
         maxLength={60}
         aria-controls={resultsId}
         value={typed}
-        onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+        onChange={setTyped}
       />
       <div id={resultsId} className="tour-found" aria-live="polite">
         {results && (

@@ -101,7 +101,7 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
           placeholder="Search SRD creatures (goblin, undead…)"
           maxLength={100}
           value={wanted}
-          onChange={({ currentTarget }) => setWanted(currentTarget.value)}
+          onChange={setWanted}
         />
         <Button type="submit" variant="secondary">
           Search

@@ -80,12 +80,7 @@ export function SettingsDrawer({ open, groups, onClose, jump }: SettingsDrawerPr
     >
       <header>
         <h2 className="heading">All map settings</h2>
-        <SearchField
-          label="Search settings"
-          placeholder="Search settings"
-          value={query}
-          onChange={({ currentTarget }) => search(currentTarget.value)}
-        />
+        <SearchField label="Search settings" placeholder="Search settings" value={query} onChange={search} />
         <IconButton label="Close settings" title="Close settings" onClick={onClose}>
           <X className="ico" aria-hidden />
         </IconButton>

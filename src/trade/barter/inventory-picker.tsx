@@ -148,8 +148,8 @@ function Inventory({ lots, tray, hidden, toggle, spoken }: InventoryProps) {
               label="Search goods or deeds"
               placeholder="Search goods or deeds…"
               value={query}
-              onChange={({ currentTarget }) => {
-                setQuery(currentTarget.value)
+              onChange={(text) => {
+                setQuery(text)
                 setCount(firstShown)
               }}
             />

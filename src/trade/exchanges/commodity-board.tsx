@@ -91,7 +91,7 @@ export function CommodityBoard(props: CommodityBoardProps) {
               label="Search commodities"
               placeholder="Search goods, exchanges or locations"
               value={search}
-              onChange={({ currentTarget }) => setSearch(currentTarget.value)}
+              onChange={setSearch}
             />
           }
         >

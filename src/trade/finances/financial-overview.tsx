@@ -62,7 +62,7 @@ function SessionSummaries({ sessions, ledger }: SessionSummariesProps) {
         label="Search campaign report sessions"
         placeholder="Search session names or dates"
         value={query}
-        onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+        onChange={setQuery}
       />
       <p role="status" className="small hint pt-2">
         {count}
@@ -115,7 +115,7 @@ function BankDecisions({ loans }: Pick<CampaignTable, 'loans'>) {
             label="Search Bank decisions"
             placeholder="Find a name, request or decision"
             value={query}
-            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+            onChange={setQuery}
           />
         }
       >

@@ -102,7 +102,7 @@ function Filters({ filter, onChange, purses, sessions }: FiltersProps) {
           label="Search transactions"
           placeholder="Search transactions"
           value={filter.query}
-          onChange={({ currentTarget }) => onChange({ ...filter, query: currentTarget.value })}
+          onChange={(query) => onChange({ ...filter, query })}
         />
       }
     >

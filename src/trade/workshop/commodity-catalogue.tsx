@@ -81,7 +81,7 @@ function BuiltInGoods({ economy, goods }: BuiltInGoodsProps) {
             label="Search built-in commodities"
             placeholder="Search goods"
             value={filter.search}
-            onChange={({ currentTarget }) => setFilter({ ...filter, search: currentTarget.value, page: 0 })}
+            onChange={(search) => setFilter({ ...filter, search, page: 0 })}
           />
         }
       >

@@ -43,12 +43,7 @@ export function OfferList({ economy, offers, onChange, unfolded, onFold }: Offer
       {commodities.length === 0 ? (
         <p>Create a commodity first.</p>
       ) : (
-        <SearchField
-          label="Search commodity offers"
-          placeholder="Search goods"
-          value={search}
-          onChange={({ currentTarget }) => setSearch(currentTarget.value)}
-        />
+        <SearchField label="Search commodity offers" placeholder="Search goods" value={search} onChange={setSearch} />
       )}
       <LongList items={shown} keyOf={({ id }) => id} rowHeight={57} label="Commodity offers" keep={unfolded}>
         {(commodity) => (

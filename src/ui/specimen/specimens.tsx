@@ -164,7 +164,7 @@ function Fields({ id }: SpecimenProps) {
       <FormField label="Town">
         <SearchSelect label="Town" value={town} options={towns} onChange={setTown} placeholder="Choose a town…" />
       </FormField>
-      <SearchField label="Find an item" placeholder="Find an item…" />
+      <SearchField label="Find an item" placeholder="Find an item…" onChange={() => {}} />
       <TextArea aria-label="Notes" placeholder="What happened?" />
       <RangeField label="Sell rate" min={50} max={200} step={5} value={rate} onChange={setRate} display={`${rate}%`} />
       <FormField label="Sell rate in percent">

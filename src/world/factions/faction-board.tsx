@@ -30,12 +30,7 @@ export function FactionBoard({ views, openId, onOpen }: FactionBoardProps) {
     <>
       {views.length > seenAtOnce && (
         <div className="faction-search">
-          <SearchField
-            label="Search factions"
-            placeholder="Search factions"
-            value={query}
-            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
-          />
+          <SearchField label="Search factions" placeholder="Search factions" value={query} onChange={setQuery} />
         </div>
       )}
       <div className="faction-heads" aria-hidden>

@@ -67,12 +67,7 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
   return (
     <>
       <div className="people-tools">
-        <SearchField
-          label="Find an NPC"
-          placeholder="Name, place or description"
-          value={query}
-          onChange={({ currentTarget }) => setQuery(currentTarget.value)}
-        />
+        <SearchField label="Find an NPC" placeholder="Name, place or description" value={query} onChange={setQuery} />
         <p className="small hint">
           <FoundCount>
             {isSearching ? `${found.length} found` : `${countOf(people.length, 'person', 'people')} · ${near} nearby`}

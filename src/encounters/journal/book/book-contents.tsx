@@ -43,7 +43,7 @@ export function BookContents(props: BookContentsProps) {
           label="Search journal entries"
           placeholder="Find a title, text or date"
           value={filter.query}
-          onChange={({ currentTarget }) => onFilter({ ...filter, query: currentTarget.value })}
+          onChange={(query) => onFilter({ ...filter, query })}
         />
         <Select
           aria-label="Filter journal visibility"
