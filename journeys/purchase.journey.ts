@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { hastyPause } from '#platform/one-press.ts'
-import { campaign, stockLine } from '#model/testing/campaign.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { campaign, purse, stockLine } from '#model/testing/campaign.ts'
+import { overflow } from './expect-usable.ts'
 import { byKeyboard, byMouse, goToShop, phone, ropeIn, sitDownAsPlayer, tabTo, travel, wide } from './travel.ts'
 
 const payer = (page: Page) => page.getByRole('group', { name: 'Counter purse' })
@@ -83,13 +85,20 @@ test.each([
 test('Back leads to the same goods of a long shop, and a purchase far down moves nothing under the thumb', async () => {
   const stock = Array.from({ length: 300 }, (_, at) => {
     const name = at % 3 === 0 ? 'A lantern for the long and winding road that leads to your door' : 'Rope'
-    return stockLine({ id: `ware-${at}`, name: `${1000 + at} ${name}` })
+    return stockLine({ id: `ware-${at}`, name: `${1000 + at} ${name}`, copper: 1234 })
   })
-  const { page } = await travel('/shop/shop', { asDm: true, viewport: phone, campaign: campaign({ stock }) })
+  const blank = blankCharacterSheet()
+  const charming = purse({ sheet: { ...blank, scores: { ...blank.scores, cha: 18 } } })
+  const { page } = await travel('/shop/shop', {
+    asDm: true,
+    viewport: phone,
+    campaign: campaign({ purses: [charming], stock }),
+  })
   const ware = (name: string) => page.getByRole('listitem').filter({ hasText: name })
   const place = (name: string) => ware(name).evaluate((row) => row.getBoundingClientRect().top)
   const buy = (name: string) => ware(name).getByRole('button', { name: 'Buy' })
-  await ware('1000 A lantern').waitFor()
+  await ware('1000 A lantern').getByText('was 12 gp, 3 sp, 4 cp').waitFor()
+  expect(await overflow(page)).toBe(0)
   await page.mouse.move(180, 400)
   while ((await ware('1100 Rope').count()) === 0) await page.mouse.wheel(0, 500)
   // Comes into sight and to rest.

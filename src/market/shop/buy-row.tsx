@@ -97,9 +97,8 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
           {price && <small>{estimate(price.unit)}</small>}
         </p>
         <p className="meta">
-          {factsOf(line, price).map((fact) => (
-            <span key={fact}>{fact} · </span>
-          ))}
+          {/* Each fact stays in one line, so the space where the next may begin is no part of it. */}
+          {factsOf(line, price).flatMap((fact) => [<span key={fact}>{fact} ·</span>, ' '])}
           {why.toggle ?? fault}
         </p>
       </div>
