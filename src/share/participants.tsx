@@ -7,7 +7,8 @@ import { findById } from '#model/base/index-of-id.ts'
 import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { characterSheetView, importedSheetOf, isBlankSheet } from '#model/rules/characters/character-sheet-view.ts'
+import { readyLevel } from '#model/rules/characters/experience.ts'
 import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
@@ -29,14 +30,13 @@ export function seatsCalled(who: string, seats: readonly SeatEntry[]): SeatEntry
   return seats.filter(({ name }) => seatInSentence(name) === who)
 }
 
-/** Characters with an empty sheet, into which their players may write nothing. */
+/** Characters who are new, or ready for a new level, while their players may write neither on the sheet. */
 function shutOutCharacters(table: CampaignTable): Purse[] {
-  return table.purses.filter(
-    (purse) =>
-      isPlayerCharacter(table, purse) &&
-      !mayEditSheetField(purse, 'classes') &&
-      !characterSheetView(purse, [], importedSheetOf(table, purse.id)).classes,
-  )
+  return table.purses.filter((purse) => {
+    if (!isPlayerCharacter(table, purse) || mayEditSheetField(purse, 'level')) return false
+    const sheet = characterSheetView(purse, [], importedSheetOf(table, purse.id))
+    return isBlankSheet(sheet) || readyLevel(sheet) !== null
+  })
 }
 
 /** Opens the sheets of those who haven't joined yet, too: on a first evening, players come one after the other. */
@@ -58,7 +58,7 @@ function ShutOutPlayers({ table, seats }: { table: CampaignTable; seats: readonl
   if (!isAnybodyHere) return null
   return (
     <p>
-      Some players have an empty sheet that they can’t fill in yet.{' '}
+      Some players have a new character or level that they can’t fill in yet.{' '}
       <button type="button" className="link" disabled={isLocked} onClick={() => void letEdit()}>
         Allow character editing
       </button>

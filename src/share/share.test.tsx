@@ -3,8 +3,12 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
 import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
@@ -314,6 +318,21 @@ test.each([
   await openHub('/share')
   await screen.findByRole('button', { name: 'Leave room' })
   expect(screen.queryAllByRole('button', { name: 'Open a campaign of your own' })).toHaveLength(ways)
+})
+
+test.each([
+  ['who has just been added', blankCharacterSheet(), 1],
+  ['with a new level', { ...blankCharacterSheet(), classes: 'Fighter', milestoneLevel: 2 }, 1],
+  ['with nothing to write', { ...blankCharacterSheet(), classes: 'Fighter' }, 0],
+])('the DM is told whose player can’t fill in the sheet of a character %s', async (_, sheet, times) => {
+  await changeCampaign(() => campaign({ purses: [purse({ sheet })] }))
+  onTestFinished(followCampaign())
+  const seat = { id: 's', name: 'Jo', role: 'player', pending: 0, allowParty: false, purseId: 'ana' } as const
+  const room = { joined: true, role: 'dm', code: 'AAAA', live: true, lastSync: 1, seats: [seat] } as const
+  publishRoomState({ ...getDefaultRoomState(), ...room })
+  await openHub('/share')
+  await screen.findByText('Ana · Player')
+  expect(screen.queryAllByRole('button', { name: 'Allow character editing' })).toHaveLength(times)
 })
 
 test('whoever has lost the only seat at another table reads why', async () => {

@@ -61,6 +61,11 @@ test('a printer gets the whole sheet, and the screen has it back afterwards', as
   await waitFor(() => expect(screen.queryByRole('heading', { level: 1 })).toBeNull())
 })
 
+test('a player whose new character has an empty sheet reads who opens it', async () => {
+  await openSheet('player', { sheet: blankCharacterSheet() })
+  expect(screen.getByText(/^This sheet is still empty, and locked/)).toBeDefined()
+})
+
 test('a locked sheet keeps what happens in play open, and nothing else', async () => {
   const light = { name: 'Light', level: 0, prepared: false, description: '', formula: '', source: '' }
   await openSheet('player', { sheet: { ...hero, spells: [light] } })

@@ -8,6 +8,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { unnamedCharacter } from '#model/records/characters/blank-sheet.ts'
+import { isBlankSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
 import { BroughtBack } from '#shell/drafts/draft-notice.tsx'
@@ -128,7 +129,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
           background={sheet.background}
           isEditable={isEditable}
           isLocked={open.isLocked}
-          isBlank={!sheet.classes && sheet.maxHp === 0}
+          isBlank={isBlankSheet(sheet)}
           canEditLevel={open.mayChange('level')}
           mode={mode}
           status={isAsking ? '' : savedText}

@@ -58,6 +58,11 @@ export function sheetWithoutPossessions(sheet: CharacterSheet): CharacterSheet {
   return { ...sheet, coins: emptyCoins(), equipment: [] }
 }
 
+/** Nobody has written yet who this is, or what they can do. */
+export function isBlankSheet({ classes, species, background, attacks }: CharacterSheet): boolean {
+  return !classes && !species && !background && attacks.length === 0
+}
+
 export function importedSheetOf({ sheets }: Pick<CampaignTable, 'sheets'>, purseId: string): ImportedSheet | undefined {
   return sheets.find((sheet) => sheet.purseId === purseId)
 }
