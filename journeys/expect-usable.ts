@@ -15,5 +15,25 @@ export async function expectUsable(page: Page) {
   // Small laptops get all that wide windows have beside each other, with the least room for it.
   await page.setViewportSize({ width: 1280, height: 720 })
   expect(await overflow(page)).toBeLessThanOrEqual(0)
+  expect(await page.evaluate(findShreds)).toEqual([])
   await page.setViewportSize(wide)
+}
+
+/** Runs in the page: words that have so little room that they go on letter by letter. */
+function findShreds(): string[] {
+  const isHeardOnly = (element: Element | null): boolean =>
+    element !== null && (getComputedStyle(element).clipPath !== 'none' || isHeardOnly(element.parentElement))
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+  const shreds: string[] = []
+  const range = document.createRange()
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text
+    for (const { 0: word, index } of text.data.matchAll(/\S{3,}/g)) {
+      range.setStart(text, index)
+      range.setEnd(text, index + word.length)
+      const lines = new Set(Array.from(range.getClientRects(), ({ top }) => Math.round(top)))
+      if (lines.size > 2 && word.length < 4 * lines.size && !isHeardOnly(text.parentElement)) shreds.push(word)
+    }
+  }
+  return shreds
 }
