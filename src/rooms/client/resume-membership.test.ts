@@ -149,6 +149,27 @@ test('a device whose copy isn’t the room’s is led to the room, and keeps its
   expect(await left(dm)).toMatchObject({ code })
 })
 
+test('a room that opens again takes nothing from a campaign that went on in another one since', async () => {
+  const dm = await openRoom('live')
+  const { code } = state(dm)
+  const tablet = await openWindow(server.app, dm.account)
+  await resume(tablet, code)
+  await dm.run(({ endSession }) => endSession())
+  await tablet.run(async ({ changeCampaign, leaveRoomOnline, refreshRoom, setRoomMode }) => {
+    await refreshRoom()
+    await leaveRoomOnline()
+    await setRoomMode('live')
+    await setRoomMode('local')
+    await changeCampaign((now) => ({ ...now, purses: [...now.purses, purse({ id: 'cat', name: 'Cat' })] }))
+  })
+  await resume(tablet, code)
+  const own = `Shared campaign · ${code}`
+  expect(await campaignsOf(tablet)).toEqual([
+    [`${own} (this device)`, 'Ana,Ben,Cat'],
+    [own, 'Ana,Ben'],
+  ])
+})
+
 test('what a closed room never took stays on the device when the room opens again', async () => {
   const dm = await openRoom('live')
   const { code } = state(dm)

@@ -104,7 +104,7 @@ async function findRoomCampaign(code: string, ownId: string): Promise<string> {
     const seat = readRoomSeatOf(id)
     const isThere = seat
       ? seat.code === code && seat.role === 'dm'
-      : (await isCampaignStored(db)) && (await stateSinceRoom(db, code, false)) === 'same'
+      : (await isCampaignStored(db)) && (await stateSinceRoom(db, code)) === 'same'
     if (isThere) return id
   }
   return ownId
@@ -112,8 +112,8 @@ async function findRoomCampaign(code: string, ownId: string): Promise<string> {
 
 /**
  * What was done on this device after the campaign had left its room is nowhere else, and the room's first answer would
- * replace it: it stays in a campaign of its own. So does a namesake, which may have come from a backup or an earlier room.
- * Gives the database that the room's copy has to go on in.
+ * replace it: it stays in a campaign of its own. So does what went on in another room since, and a namesake, which may have
+ * come from a backup. Gives the database that the room's copy has to go on in.
  */
 async function keepOwnChanges(campaignId: string, code: string, roomName: string): Promise<string | undefined> {
   const names: string[] = []
@@ -124,9 +124,11 @@ async function keepOwnChanges(campaignId: string, code: string, roomName: string
     const { id, db } = campaign
     const isCopy = id === campaignId
     if (isShut(id) || readRoomSeatOf(id) || !(await isCampaignStored(db))) continue
-    const state = await stateSinceRoom(db, code, isCopy)
-    if (isCopy ? state !== 'changed' : !state && campaign.name !== roomName) continue
-    if (isCopy || (state && isNew && database === undefined)) {
+    const left = await stateSinceRoom(db, code)
+    if (isCopy && left === 'same') continue
+    const state = left ?? (isCopy || campaign.name === roomName ? await stateSinceRoom(db) : undefined)
+    if (!state) continue
+    if (isCopy || (left && isNew && database === undefined)) {
       database = `velto-${randomId()}`
       opening.write({ code, step: 'Keeping what you changed on this device…' })
       // With the books and all else that no room has.
@@ -134,7 +136,7 @@ async function keepOwnChanges(campaignId: string, code: string, roomName: string
     }
     // Two of one name couldn't be told apart, even where nothing was changed.
     const ownName = setCampaignApart(campaign, isCopy ? randomId() : id)
-    if (state !== 'same') names.push(ownName)
+    if (state === 'changed') names.push(ownName)
     await forgetRoomCopy(db)
   }
   if (names.length > 0)

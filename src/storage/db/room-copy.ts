@@ -51,18 +51,16 @@ export function roomOfCopy(database: string): Promise<string | undefined> {
 
 const readCopy = (meta: IDBObjectStore) => idbRequest<RoomCopy | undefined>(meta.get(id))
 
-/** Whether a campaign left that room, and was changed since. `isCopy`: it can only be that room's. */
-export function stateSinceRoom(
-  database: string,
-  code: string,
-  isCopy: boolean,
-): Promise<'changed' | 'same' | undefined> {
+/** Whether a campaign left that room, or any, and was changed since. */
+export function stateSinceRoom(database: string, code?: string): Promise<'changed' | 'same' | undefined> {
   return withDatabase(database, async (db) => {
     const transaction = db.transaction(['meta', 'purses'])
     const copy = await readCopy(transaction.objectStore('meta'))
-    if (copy) return copy.code !== code ? undefined : copy.isChanged ? 'changed' : 'same'
-    // Earlier versions noted nothing: whatever is there may have been changed.
-    return isCopy && (await idbRequest(transaction.objectStore('purses').count())) > 0 ? 'changed' : undefined
+    if (copy && copy.code === (code ?? copy.code)) return copy.isChanged ? 'changed' : 'same'
+    // Backups and earlier versions note nothing: whatever is there may have been changed.
+    return code === undefined && (await idbRequest(transaction.objectStore('purses').count())) > 0
+      ? 'changed'
+      : undefined
   })
 }
 
