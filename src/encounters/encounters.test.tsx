@@ -292,6 +292,20 @@ test('whoever uses the keyboard stays in the encounter when a button goes with w
   await focusOn('article', 'Mill (copy)')
 })
 
+test('a DM who reads what one creature can do reads it of the next one, too', async () => {
+  const combatants = ['Osk', 'Ulf'].map((name) => ({ ...newCustomEnemy(name), name, notes: `${name} bites.` }))
+  await open([{ combatants, activeId: 'Osk' }])
+  const fold = async () => userEvent.click(await screen.findByText('Stats, notes & source'))
+  await fold()
+  await screen.findByDisplayValue('Osk bites.')
+  await press(/^Next turn/)
+  await screen.findByDisplayValue('Ulf bites.')
+  await fold()
+  await press(/^Prev/)
+  await screen.findByRole('heading', { name: 'Osk' })
+  expect(screen.queryByLabelText('Actions & notes')).toBeNull()
+})
+
 test('players who see the fight on a map hear of each turn that passes, and the DM where they don’t', async () => {
   const combatants = ['Osk', 'Ulf'].map((name) => ({ ...newCustomEnemy(name), name }))
   await open([{ combatants, activeId: 'Osk' }])

@@ -190,15 +190,23 @@ interface NotesProps {
   change: OpenEncounter['change']
 }
 
+/** Whether the DM reads what creatures can do. Then it stands open for the next one as well. */
+let isReading = false
+
 /** Long notes are drawn only once somebody reads them. */
 function Notes({ combatant: { id, cr, xp, initiativeBonus, notes, source }, edit, change }: NotesProps) {
-  const [wasOpen, setWasOpen] = useState(false)
+  const [beginsOpen] = useState(() => isReading && notes !== '')
+  const [wasOpen, setWasOpen] = useState(beginsOpen)
   return (
     <Disclosure
       variant="inline"
       className="combatant-notes encounter-fold"
       summary="Stats, notes & source"
-      onToggle={({ currentTarget }) => currentTarget.open && setWasOpen(true)}
+      open={beginsOpen}
+      onToggle={({ currentTarget: { open } }) => {
+        isReading = open
+        if (open) setWasOpen(true)
+      }}
     >
       {wasOpen && (
         <>
