@@ -1,10 +1,10 @@
 import { useLocation } from '@tanstack/react-router'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { toast } from '#platform/toasts.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
-import { useAction } from '../use-action.ts'
 import { openDrafts } from '../drafts/open-drafts.ts'
 import { readAppUrl } from '../links/app-paths.ts'
 import { useSplitView } from '../panes/split-view.ts'
@@ -34,7 +34,8 @@ export function ScreenTurnNotice() {
  */
 export function TurnNotice() {
   const { role, seatId, who } = useRoomState()
-  const { isBusy, report } = useAction()
+  // `useAction` would bring a large file along to the first screen of a room.
+  const [isBusy, setBusy] = useState(false)
   if (!useIsOffTurn()) return null
   const takeTurn = async () => {
     const isSure = await askConfirm({
@@ -43,10 +44,12 @@ export function TurnNotice() {
       confirmLabel: 'Take the turn',
     })
     if (!isSure) return
-    await report(async () => {
+    setBusy(true)
+    await reportFailure(async () => {
       const room = await loadRoomTools()
       await room.askIfLost(() => room.seatAction('start', seatId))
     }, 'The room could not be reached.')
+    setBusy(false)
   }
   return (
     // Whose turn it is now is said on every screen (`HeardRoom`).
