@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { type Coin, type Coins, coinsToCopper, sameCoins } from '#model/base/money/coins.ts'
 import { consolidateCoins } from '#model/base/money/exchange-coins.ts'
@@ -28,6 +29,7 @@ export function CoinFields({ purse }: { purse: Purse }) {
   const { setPurseCoins, makeChange } = useLedgerActions()
   // Of the stored ones: a line that comes while somebody types would move the field away.
   const note = coinNote(stored)
+  const buttons = useRef<HTMLDivElement>(null)
 
   const save = async (next: Coins) => {
     if (await setPurseCoins(purse.id, base, next)) edit.settle(next)
@@ -43,6 +45,8 @@ export function CoinFields({ purse }: { purse: Purse }) {
   return (
     <form
       className="grid gap-3"
+      // On a laptop, they lie below the sheet's edge.
+      onInput={() => buttons.current?.scrollIntoView({ block: 'nearest' })}
       onSubmit={(event) => {
         event.preventDefault()
         void save(coins)
@@ -74,7 +78,7 @@ export function CoinFields({ purse }: { purse: Purse }) {
         ))}
       </div>
       <DraftNotice of={edit} />
-      <div className="flex flex-wrap gap-2">
+      <div ref={buttons} className="coin-buttons flex flex-wrap gap-2">
         <Button type="submit" disabled={!isDirty || edit.isClashing}>
           Set coins
         </Button>
