@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { toast } from '#platform/toasts.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverFunctionPath } from '#contract/call-server.ts'
@@ -126,11 +126,17 @@ test('the DM passes turns on the map while somebody types in the tracker, and a 
   const { body, revision } = await encounterRequest('encounters/detail', { id })
   const hurt = { ...body, combatants: combatants.map((one) => (one.id === 'orc' ? { ...one, hp: 3 } : one)) }
   await encounterRequest('encounters/save', { id, revision, encounter: hurt, before: body })
+  const press = (timeStamp: number) => {
+    const click = createEvent.click(next)
+    // However long a busy machine takes in between.
+    Object.defineProperty(click, 'timeStamp', { value: timeStamp })
+    fireEvent(next, click)
+    return waitFor(() => expect(next).toHaveProperty('disabled', false))
+  }
   for (const _ of combatants) {
-    await waitFor(() => expect(next).toHaveProperty('disabled', false))
-    fireEvent.click(next)
-    await waitFor(() => expect(next).toHaveProperty('disabled', false))
-    fireEvent.click(next)
+    const begun = performance.now()
+    await press(begun)
+    await press(begun + 200)
     await unhurried()
   }
   await waitFor(() => expect(status()).toBe('Round 2 · Ana’s turn'))
