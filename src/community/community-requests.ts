@@ -26,15 +26,12 @@ export function isUnfilteredDirectoryQuery({ role, lfg, tz, game, q, offset }: C
   return !role && !lfg && !tz && !offset && !game?.trim() && !q?.trim()
 }
 
-export function fetchCommunityDirectory(
-  filter: CommunityDirectoryFilter,
-  signal?: AbortSignal,
-): Promise<CommunityDirectoryPage> {
-  return accountRequest(`community/directory${communityDirectoryQuery(filter)}`, undefined, signal)
+export function fetchCommunityDirectory(filter: CommunityDirectoryFilter): Promise<CommunityDirectoryPage> {
+  return accountRequest(`community/directory${communityDirectoryQuery(filter)}`)
 }
 
-export function fetchCommunityProfile(handle: string, signal?: AbortSignal): Promise<CommunityProfileAnswer> {
-  return accountRequest(`community/profile/${encodeURIComponent(handle)}`, undefined, signal)
+export function fetchCommunityProfile(handle: string): Promise<CommunityProfileAnswer> {
+  return accountRequest(`community/profile/${encodeURIComponent(handle)}`)
 }
 
 export async function fetchOwnCommunityProfile(): Promise<CommunityProfile> {

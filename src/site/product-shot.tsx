@@ -7,15 +7,14 @@ interface ProductShotProps {
   tone?: 'paper' | 'ink'
   /** An inset has a narrower edge. */
   size?: 'full' | 'inset'
-  className?: string
 }
 
 /** A picture of the application, framed. */
-export function ProductShot({ name, tone = 'paper', size = 'full', className }: ProductShotProps) {
+export function ProductShot({ name, tone = 'paper', size = 'full' }: ProductShotProps) {
   const phone = productShotPhoneVariant(name)
   const look = clsx('site-shot', tone === 'ink' && 'site-shot--ink', size === 'inset' && 'site-shot--inset')
   return (
-    <figure className={clsx(look, name === 'phone-home' && 'site-shot--phone', className)}>
+    <figure className={clsx(look, name === 'phone-home' && 'site-shot--phone')}>
       <picture>
         {phone && <source media="(width < 43.75rem)" srcSet={`/product/${phone}.webp`} {...productShotSize(phone)} />}
         <img

@@ -42,11 +42,10 @@ export type ReleaseIdentityState =
   | { status: 'ready'; identity: ReleaseIdentity }
   | { status: 'failed' }
 
-export function useReleaseIdentity(load = true): { state: ReleaseIdentityState; retry: () => void } {
+export function useReleaseIdentity(): { state: ReleaseIdentityState; retry: () => void } {
   const [tries, setTries] = useState(0)
   const [state, setState] = useState<ReleaseIdentityState>({ status: 'loading' })
   useEffect(() => {
-    if (!load) return undefined
     let isCurrent = true
     loadReleaseIdentity(tries > 0).then(
       (identity) => isCurrent && setState({ status: 'ready', identity }),
@@ -55,7 +54,7 @@ export function useReleaseIdentity(load = true): { state: ReleaseIdentityState; 
     return () => {
       isCurrent = false
     }
-  }, [load, tries])
+  }, [tries])
   const retry = () => {
     setState({ status: 'loading' })
     setTries((count) => count + 1)

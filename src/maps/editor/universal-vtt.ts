@@ -70,9 +70,11 @@ function isBase64(text: string): boolean {
 }
 
 const mostWalls = 1000
+/** Such a file doesn't say it. */
+const feetPerTile = 5
 
 /** Reads a Universal VTT file, or refuses it in words. `newId` names what is made out of it. */
-export function readUniversalVtt(text: string, newId: () => string, feetPerTile = 5): UniversalVttImport {
+export function readUniversalVtt(text: string, newId: () => string): UniversalVttImport {
   const json = parseJson(text)
   const { data, error } = fileSchema.safeParse(json)
   must(

@@ -6,7 +6,7 @@ import { SmallCaps } from '../site-marks.tsx'
 import { formatSpentGold, parseSiteSpending, type SiteSpending } from './site-spending.ts'
 
 /** What was spent in all shared campaigns, once that is a sum worth telling. */
-export function TreasuryEntry({ minimumCopper = 1_000_000 }: { minimumCopper?: number }) {
+export function TreasuryEntry() {
   const [spending, setSpending] = useState<SiteSpending>()
   useEffect(() => {
     const visit = new AbortController()
@@ -15,7 +15,7 @@ export function TreasuryEntry({ minimumCopper = 1_000_000 }: { minimumCopper?: n
       .catch(() => {})
     return () => visit.abort()
   }, [])
-  if (!spending || spending.spentCopper < minimumCopper) return null
+  if (!spending || spending.spentCopper < 1_000_000) return null
   return (
     <div className="landing-entry landing-entry--sum">
       <SmallCaps>The treasury</SmallCaps>

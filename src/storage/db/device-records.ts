@@ -14,9 +14,9 @@ export interface DeviceRecords {
 
 export type DeviceStore = keyof DeviceRecords
 
-export async function readRecords<K extends DeviceStore>(store: K, otherwise?: string): Promise<DeviceRecords[K][]> {
+export async function readRecords<K extends DeviceStore>(store: K): Promise<DeviceRecords[K][]> {
   const db = await openCampaignDb()
-  return idbRequest<DeviceRecords[K][]>(db.transaction(store).objectStore(store).getAll(), otherwise)
+  return idbRequest<DeviceRecords[K][]>(db.transaction(store).objectStore(store).getAll())
 }
 
 export async function readRecord<K extends DeviceStore>(store: K, id: string): Promise<DeviceRecords[K] | undefined> {

@@ -11,14 +11,14 @@ import { prepareTable, seedStarterCatalog } from './seed-campaign.ts'
  * Puts a whole campaign that came from elsewhere in the place of this device's copy. What belongs to the device alone
  * stays: its receipts, catalog and books.
  */
-export async function writeDeviceTable(value: unknown, check?: () => void): Promise<CampaignTable> {
+export async function writeDeviceTable(value: unknown): Promise<CampaignTable> {
   const table = validateTable(value) ?? refuse('That table could not be read.')
-  return replaceDeviceTable(() => table, check)
+  return replaceDeviceTable(() => table)
 }
 
 /** The same with a campaign that was checked already, made when nobody else writes. */
-export function replaceDeviceTable(make: () => CampaignTable, check?: () => void): Promise<CampaignTable> {
-  return changeOnce({ check }, (before, _, transaction) => {
+export function replaceDeviceTable(make: () => CampaignTable): Promise<CampaignTable> {
+  return changeOnce({}, (before, _, transaction) => {
     // Whatever it holds, it never gets the sample campaign on top.
     transaction.objectStore('meta').put({ id: 'seeded' })
     noteRoomCopy(transaction.objectStore('meta'))

@@ -31,9 +31,9 @@ export interface NewCreature {
   tokenId: string
 }
 
-export function newCreatures(picks: readonly CreaturePick[], newId = randomId): NewCreature[] {
+export function newCreatures(picks: readonly CreaturePick[]): NewCreature[] {
   return picks.flatMap(({ creature: { type: _, environments: _environments, ...creature }, count }) =>
-    Array.from({ length: count }, () => ({ combatant: { ...creature, id: newId() }, tokenId: newId() })),
+    Array.from({ length: count }, () => ({ combatant: { ...creature, id: randomId() }, tokenId: randomId() })),
   )
 }
 
@@ -72,7 +72,6 @@ interface Joining {
 export async function joinEncounter(
   { map, point, formation, creatures, encounterId }: Joining,
   onCreated: (encounterId: string, name: string) => void,
-  ask = encounterRequest,
 ): Promise<TokenPlacement[]> {
   const begun = captureSeatContext()
   const placed = hiddenTokens({ map, point, formation, creatures })
@@ -87,12 +86,12 @@ export async function joinEncounter(
   if (!encounterId) {
     const name = cutText(`${map.name} encounter`, 120)
     const first = withCombatants({ ...newEncounter(), name }, counted(combatants, []))
-    const id = await createEncounter(begun.code, first, ask)
+    const id = await createEncounter(begun.code, first)
     assertSeatContext(begun)
     onCreated(id, name)
     return commandsFor(id, first.combatants)
   }
-  const { body, revision, code, status, readOnly } = await ask('encounters/detail', { id: encounterId })
+  const { body, revision, code, status, readOnly } = await encounterRequest('encounters/detail', { id: encounterId })
   assertSeatContext(begun)
   must(
     code === begun.code && !readOnly && (status === 'draft' || status === 'active'),
@@ -100,7 +99,8 @@ export async function joinEncounter(
   )
   const missing = combatants.filter(({ id }) => !findById(body.combatants, id))
   const encounter = withCombatants(body, counted(missing, body.combatants))
-  if (missing.length > 0) await ask('encounters/save', { id: encounterId, revision, encounter, before: body })
+  if (missing.length > 0)
+    await encounterRequest('encounters/save', { id: encounterId, revision, encounter, before: body })
   assertSeatContext(begun)
   return commandsFor(encounterId, encounter.combatants)
 }

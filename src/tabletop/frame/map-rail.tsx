@@ -1,5 +1,4 @@
 import { ChevronsRight, Ellipsis, type LucideIcon } from 'lucide-react'
-import { clsx } from 'clsx'
 import { useId, useRef, useState } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -35,11 +34,10 @@ interface MapToolbarProps {
   label: string
   tools: readonly RailTool[]
   id?: string
-  className?: string
 }
 
 /** Tools in a row, with one tab stop: arrow keys walk along. What a tool is called appears beside it. */
-function MapToolbar({ label, tools, id, className }: MapToolbarProps) {
+function MapToolbar({ label, tools, id }: MapToolbarProps) {
   const orientation = useMapToolLayout() === 'phone' ? 'horizontal' : 'vertical'
   const { toolbar, walk, note } = useRovingTools(orientation, tools.find(({ expanded }) => expanded)?.id)
   const { tip, handlers } = useNameTips()
@@ -49,7 +47,7 @@ function MapToolbar({ label, tools, id, className }: MapToolbarProps) {
       <div
         ref={toolbar}
         id={id}
-        className={clsx('map-rail', className)}
+        className="map-rail"
         role="toolbar"
         aria-label={label}
         aria-orientation={orientation}

@@ -7,9 +7,8 @@ import { useState } from 'react'
  */
 export function useFirstChoice<Value extends string>(
   first: Value | undefined,
-  usual: Value | '' = '',
 ): readonly [chosen: Value | '', choose: (value: Value | '') => void] {
-  const [kept, choose] = useState(usual)
+  const [kept, choose] = useState<Value | ''>('')
   const chosen = kept || (first ?? '')
   if (chosen !== kept) choose(chosen)
   return [chosen, choose]

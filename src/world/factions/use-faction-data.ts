@@ -80,6 +80,5 @@ export function useFactionViews(): readonly FactionView[] {
 }
 
 /** What somebody is called who may have left the campaign. */
-export function characterNameOr(purses: readonly Purse[], id: string, fallback = 'A departed character'): string {
-  return findById(purses, id)?.name ?? fallback
-}
+export const nameOrDeparted = (purses: readonly Purse[], id: string): string =>
+  findById(purses, id)?.name ?? 'A departed character'

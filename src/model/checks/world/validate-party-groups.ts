@@ -5,11 +5,9 @@ import { mainGroupColour, mainGroupId, mainGroupLetter, mostGroups } from '../..
 import type { PartyGroup } from '../../records/party/party-group.ts'
 import { type CampaignIndex, indexCampaign } from './campaign-index.ts'
 
-/** The rules of a split party. `relaxed`: the table may lack records, so references to others are not followed. */
-export function validatePartyGroups(table: CampaignTable, { relaxed = false }: { relaxed?: boolean } = {}): void {
-  assertPartyGroups(indexCampaign(table), relaxed)
-}
+export const validatePartyGroups = (table: CampaignTable): void => assertPartyGroups(indexCampaign(table), false)
 
+/** The rules of a split party. `relaxed`: the table may lack records, so references to others are not followed. */
 export function assertPartyGroups(campaign: CampaignIndex, relaxed: boolean): void {
   const groups = campaign.world.groups ?? []
   const active = groups.filter((group) => group.status === 'active')

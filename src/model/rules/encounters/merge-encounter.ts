@@ -1,6 +1,6 @@
 import { clamp } from '../../base/clamp.ts'
 import { findById, indexOfId } from '../../base/index-of-id.ts'
-import { type Decide, mergeChanges } from '../../base/merge-changes.ts'
+import { mergeChanges } from '../../base/merge-changes.ts'
 import { refuse } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { Combatant } from '../../records/encounters/combatant.ts'
@@ -8,18 +8,13 @@ import type { Encounter } from '../../records/encounters/encounter.ts'
 import { withoutCombatants } from './turns.ts'
 
 export const encounterChangedElsewhere = 'Encounter changed in another tab. Export your draft and reload.'
+const refuseClash = () => refuse(encounterChangedElsewhere)
 
 /**
  * What the DM changed since `before`, on top of what the encounter became meanwhile: the turn may have passed on a map
- * while damage was typed. Hits and healing add up. Only where both changed the same of anything else it is refused, unless
- * `decide` knows better.
+ * while damage was typed. Hits and healing add up. Only where both changed the same of anything else it is refused.
  */
-export function mergeEncounter(
-  before: Encounter,
-  mine: Encounter,
-  theirs: Encounter,
-  decide: Decide = () => refuse(encounterChangedElsewhere),
-): Encounter {
+export function mergeEncounter(before: Encounter, mine: Encounter, theirs: Encounter): Encounter {
   // Each kind of coin is a field of its own. A turn that passed only because somebody left gives way to any other.
   const { coins, activeId } = before
   const compared = (encounter: Encounter, other: Encounter) => {
@@ -33,10 +28,10 @@ export function mergeEncounter(
     })
     return { ...encounter, coins, combatants, ...(givesWay && { activeId }) }
   }
-  const merged = mergeChanges(before, compared(mine, theirs), compared(theirs, mine), decide)
+  const merged = mergeChanges(before, compared(mine, theirs), compared(theirs, mine), refuseClash)
   return {
     ...merged,
-    coins: mergeChanges(coins, mine.coins, theirs.coins, decide),
+    coins: mergeChanges(coins, mine.coins, theirs.coins, refuseClash),
     activeId: turnAfterAll(merged, [theirs, mine, before]),
   }
 }

@@ -232,11 +232,11 @@ export function formatMiles(deciMiles: number): string {
 export function snapRoutePoint(
   { anchors, grid }: Pick<MapRecord, 'anchors' | 'grid'>,
   tapped: MapPoint,
-  { aspect = 1, radius = 0.035 }: { aspect?: number; radius?: number } = {},
+  { aspect = 1 } = {},
 ): RoutePoint {
   const point = { x: clamp(tapped.x, 0, 1), y: clamp(tapped.y, 0, 1) }
   let anchor: MapAnchor | undefined
-  let nearest = radius
+  let nearest = 0.035
   for (const candidate of anchors) {
     const away = distance((candidate.x - point.x) * aspect, candidate.y - point.y)
     if (away <= nearest) [anchor, nearest] = [candidate, away]

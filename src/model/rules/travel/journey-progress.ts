@@ -62,9 +62,5 @@ export function nextJourneyPlace(table: CampaignTable, journey: Journey): string
 }
 
 /** The days of downtime that the rest of a journey takes. */
-export function journeyDaysLeft(
-  { frozen, elapsedMinutes }: Journey,
-  duration = frozen?.durationMinutes ?? 1440,
-): number {
-  return minutesToDays(duration - elapsedMinutes)
-}
+export const journeyDaysLeft = ({ frozen, elapsedMinutes }: Journey): number =>
+  minutesToDays((frozen?.durationMinutes ?? 1440) - elapsedMinutes)

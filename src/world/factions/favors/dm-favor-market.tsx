@@ -3,7 +3,7 @@ import { countOf } from '#model/base/text.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { characterNameOr, useFactionData } from '../use-faction-data.ts'
+import { nameOrDeparted, useFactionData } from '../use-faction-data.ts'
 import { FavorEntryCard } from './favor-entry-card.tsx'
 import { FavorEntryEditor } from './favor-entry-editor.tsx'
 import { FavorRequestLine } from './favor-request-line.tsx'
@@ -56,7 +56,7 @@ export function DmFavorMarket({ faction }: { faction: Faction }) {
                 <FavorRequestLine
                   key={request.id}
                   request={request}
-                  who={characterNameOr(purses, request.characterId)}
+                  who={nameOrDeparted(purses, request.characterId)}
                   dm
                 />
               ))}

@@ -8,7 +8,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
-import { characterNameOr, useFactionData } from '../use-faction-data.ts'
+import { nameOrDeparted, useFactionData } from '../use-faction-data.ts'
 import { FavorRequestLine } from './favor-request-line.tsx'
 
 /** What players ask of a faction, for the DM to decide. */
@@ -55,7 +55,7 @@ function FavorRequestDecision({ faction, request, isNext, onDecided }: FavorRequ
   const approval = useLocationCommand(inputs)
   const refusal = useLocationCommand(inputs)
   const isBusy = approval.isBusy || refusal.isBusy
-  const who = characterNameOr(purses, characterId)
+  const who = nameOrDeparted(purses, characterId)
   const { favor } = factionStanding(faction, characterId)
   const isShort = favor < cost
 

@@ -13,7 +13,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
-import { characterNameOr } from '../use-faction-data.ts'
+import { nameOrDeparted } from '../use-faction-data.ts'
 import { favorKindLabels, FavorRequestLine } from './favor-request-line.tsx'
 
 interface PlayerFavorMarketProps {
@@ -71,7 +71,7 @@ export function PlayerFavorMarket({ faction, characters }: PlayerFavorMarketProp
                 key={request.id}
                 faction={faction}
                 request={request}
-                name={isOneOfMany ? characterNameOr(characters, request.characterId) : undefined}
+                name={isOneOfMany ? nameOrDeparted(characters, request.characterId) : undefined}
               />
             ))}
           </ul>
