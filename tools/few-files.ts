@@ -110,6 +110,8 @@ export function fewFiles(): Plugin {
       ] as const)
         for (const id of foundBy[pages] ?? [])
           if (foundBy.campaign?.has(id) || foundBy.desk?.has(id)) foundBy[home]?.add(id)
+      // What only the display shares with a campaign is 1 kB: a file of its own costs every campaign half as much again.
+      for (const id of foundBy.display ?? []) if (foundBy.campaign?.has(id)) foundBy.community?.add(id)
       for (const id of ids) {
         const needed = loaded.filter(({ found }) => found.has(id))
         const last = needed.findIndex(({ stays }) => stays)

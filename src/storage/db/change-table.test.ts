@@ -82,7 +82,7 @@ test('a window from before an update says so once another one has written what i
   const world = { ...emptyWorld(), weather: 'rain' }
   await updated.changeCampaign((table) => deepFreeze({ ...table, journal: { ...table.journal, world } }))
   await updated.close()
-  await expect(readCampaign()).rejects.toThrow('Coinreckoner was updated in another window.')
+  await expect(readCampaign()).rejects.toThrow('Coinreckoner was updated. Reload the page')
 })
 
 test('what was mended is stored with the next change, and stays as it is whatever comes later', async () => {

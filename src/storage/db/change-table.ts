@@ -38,10 +38,8 @@ async function isLost(transaction: IDBTransaction): Promise<boolean> {
 
 /** What no schema here takes of a campaign that this window could read before was written by a later version. */
 function blameUpdate(error: unknown): never {
-  const isUnknown = error instanceof Refusal && error.cause !== undefined
-  throw isUnknown
-    ? new Refusal('Coinreckoner was updated in another window. Reload this page, then try again.', { cause: error })
-    : error
+  const isUnknown = error instanceof Refusal && error.cause
+  throw isUnknown ? new Refusal('Coinreckoner was updated. Reload the page, then try again.') : error
 }
 
 async function readCurrent(transaction: IDBTransaction): Promise<Known & { revision: Revision }> {
@@ -53,7 +51,7 @@ async function readCurrent(transaction: IDBTransaction): Promise<Known & { revis
   }
   if (earlier?.stamp === revision.stamp) return { ...earlier, revision }
   const reading = readTable(transaction, earlier && { ...earlier, written: writtenSince(revision, earlier.stamp) })
-  const read = await (earlier ? reading.catch(blameUpdate) : reading)
+  const read = await reading.catch(earlier && blameUpdate)
   const table = earlier ? shareUnchanged(earlier.table, read.table) : read.table
   known = { database, stamp: revision.stamp, table, stored: read.stored === read.table ? table : read.stored }
   return { ...known, revision }
