@@ -273,7 +273,14 @@ function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFo
             // Whoever copied the DM's whole message means the link in it.
             const [link] = /\/share\?[\w%&=+.*-]*\bjoin=[\w%&=+.*-]*\w/.exec(value) ?? []
             if (link) navigateTo(router, link)
-            else onChange(value.replace(/[^a-z\d.-]/gi, '').slice(0, longestCode))
+            // Japanese and Korean keyboards also write wide letters.
+            else
+              onChange(
+                value
+                  .normalize('NFKC')
+                  .replace(/[^a-z\d.-]/gi, '')
+                  .slice(0, longestCode),
+              )
           }}
         />
       </label>

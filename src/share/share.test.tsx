@@ -216,7 +216,7 @@ describe('joining', () => {
     await press('Join a room')
     await press('Find characters')
     expect(screen.getByRole('alert').textContent).toBe('Enter the room code from your DM.')
-    await userEvent.type(screen.getByRole('textbox', { name: 'Room code' }), 'k_7 m!')
+    await userEvent.type(screen.getByRole('textbox', { name: 'Room code' }), 'k_７ m!')
     await press('Find characters')
     expect(screen.getByRole('alert').textContent).toMatch(/^Room codes have 4 to 12/)
     await userEvent.type(screen.getByRole('textbox', { name: 'Room code' }), 'q2p')
