@@ -18,7 +18,7 @@ import { isGuestSession } from '#storage/state/guest-session.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CampaignAccessGate } from './campaign-access-gate.tsx'
-import { leaveGuestSession } from './guest-seat.ts'
+import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
 
 const password = 'Speak, friend'
 const user = userEvent.setup()
@@ -170,6 +170,20 @@ test('a device without a campaign says so, and opens a new one or a backup', asy
   await user.type(await screen.findByLabelText('Password'), `${password}{Enter}`)
   await waitFor(() => screen.getByText('The campaign'))
   expect((await readCampaign()).purses).toMatchObject([{ name: 'Travelled Ana' }])
+})
+
+test('a backup takes the place of no campaign that another window has begun meanwhile', async () => {
+  await changeCampaign(() => campaign({ purses: [purse({ name: 'Travelled Ana' })] }))
+  const backup = JSON.stringify(await exportDeviceCampaign())
+  await emptyDevice()
+  await arrive()
+  const field = await screen.findByLabelText('Backup file')
+  leaveGuestSession()
+  await changeCampaign(() => campaign({ purses: [purse({ name: 'New Ana' })] }))
+  enterGuestSession()
+  await user.upload(field, new File([backup], 'evening.json'))
+  expect((await screen.findByRole('alert')).textContent).toMatch(/^A campaign was begun here in another window/)
+  expect((await readCampaign()).purses).toMatchObject([{ name: 'New Ana' }])
 })
 
 test('an emptied device offers the account’s cloud backups', async () => {

@@ -8,10 +8,12 @@ import {
   openBackupFile,
 } from '#ledger/backups/backup-actions.ts'
 import { replaceCampaign } from '#ledger/backups/restore-file.ts'
+import { must } from '#model/base/refusal.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { useAction } from '#shell/use-action.ts'
 import { deviceBackupNameFromFile } from '#storage/backup/backup-names.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
@@ -27,6 +29,8 @@ interface OpenBackupFileProps {
 async function beginWith(value: unknown, claim: () => Promise<void>, passwords?: BackupPasswords): Promise<void> {
   const backup = await openBackupFile(value, passwords)
   await claim()
+  const { purses } = await readCampaign()
+  must(purses.length === 0, 'A campaign was begun here in another window meanwhile. Reload this page to go on with it.')
   await replaceCampaign(backup)
 }
 
