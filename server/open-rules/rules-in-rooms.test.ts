@@ -5,6 +5,7 @@ import { newEncounter } from '#model/records/encounters/encounter.ts'
 import type { ReferencePolicy } from '#model/records/library/reference-policy.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { openWindow } from '#rooms/testing/open-window.ts'
+import { shareCampaign } from '#rooms/testing/share-campaign.ts'
 import { host, join, signUp } from '../testing/play.ts'
 import { type RulesService, startRulesService } from '../testing/rules-service.ts'
 import { startTestServer, type TestServer } from '../testing/test-server.ts'
@@ -128,9 +129,6 @@ test('a device asks its room wherever it plays in one, and else the server', asy
       return (await searchCampaignOpen5e(spells)).count
     })
   const alone = await searchThere()
-  await window.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => campaign())
-    await setRoomMode('live')
-  })
+  await shareCampaign(window, campaign())
   expect([alone, await searchThere(), asked]).toEqual([1, 1, ['searchOpen5e', 'searchScopedOpen5e']])
 })

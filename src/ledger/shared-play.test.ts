@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { campaign, money } from '#model/testing/campaign.ts'
 import { openWindow } from '#rooms/testing/open-window.ts'
+import { shareCampaign } from '#rooms/testing/share-campaign.ts'
 import { host, signUp } from '../../server/testing/play.ts'
 import { startTestServer } from '../../server/testing/test-server.ts'
 
@@ -8,10 +9,7 @@ test('what a screen does reaches the room that the campaign is played in, from t
   const server = await startTestServer()
   onTestFinished(() => server.close())
   const window = await openWindow(server.app, await signUp(server))
-  await window.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => campaign())
-    await setRoomMode('live')
-  })
+  await shareCampaign(window, campaign())
   const seat = { ...window.run(({ roomCredentials }) => roomCredentials()), tabletopProtocol: 34 }
   await window.reload()
 
@@ -43,10 +41,7 @@ test.each([
   const server = await startTestServer()
   onTestFinished(() => server.close())
   const window = await openWindow(server.app, await signUp(server))
-  await window.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => campaign())
-    await setRoomMode('live')
-  })
+  await shareCampaign(window, campaign())
   window.line = (operation) => (operation === 'submitCloudBatch' ? line : 'up')
   const fault = await window.run(async () => {
     const { treasureActions } = await import('./actions/treasure.ts')
@@ -101,10 +96,7 @@ test('a player’s screens have the ended sessions that the player sat in', asyn
       await queueRoomCommand({ kind: 'session', name, end: false })
       await queueRoomCommand({ kind: 'session', name, end: true })
     })
-  await dm.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => campaign())
-    await setRoomMode('live')
-  })
+  await shareCampaign(dm, campaign())
   await playSession('Before Ana')
   const { code, inviteSession } = dm.run(({ getRoomState }) => getRoomState())
   const player = await openWindow(server.app)

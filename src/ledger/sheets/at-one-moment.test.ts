@@ -7,6 +7,7 @@ import { characterSheetView } from '#model/rules/characters/character-sheet-view
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { openWindow, type TestWindow } from '#rooms/testing/open-window.ts'
+import { shareCampaign, takeUpRoom } from '#rooms/testing/share-campaign.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer } from '../../../server/testing/test-server.ts'
@@ -133,19 +134,10 @@ async function openTable(): Promise<TestWindow[]> {
   const server = await startTestServer()
   onTestFinished(() => server.close())
   const dm = await openWindow(server.app, await signUp(server))
-  await dm.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => start)
-    await setRoomMode('live')
-  })
+  await shareCampaign(dm, start)
   const { code, inviteSession } = dm.run(({ getRoomState }) => getRoomState())
   const tablet = await openWindow(server.app, dm.account)
-  await tablet.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
-    const seat = await accountRequest('resume', { code })
-    keepVerifiedAccount(seat.userId)
-    await resumeAccountCampaign(seat)
-  })
-  await tablet.reload()
-  await tablet.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  await takeUpRoom(tablet, code)
   const player = await openWindow(server.app)
   await player.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Kim' }))
   const windows = [dm, tablet, player]

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { openWindow, type TestWindow } from '#rooms/testing/open-window.ts'
+import { shareCampaign } from '#rooms/testing/share-campaign.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer } from '../../../server/testing/test-server.ts'
 
@@ -12,10 +13,7 @@ async function openRoom(mode: 'live' | 'turns') {
   const server = await startTestServer()
   onTestFinished(() => server.close())
   const dm = await openWindow(server.app, await signUp(server))
-  await dm.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => campaign({ purses: [purse({ sheet })] }))
-    await setRoomMode(mode)
-  })
+  await shareCampaign(dm, campaign({ purses: [purse({ sheet })] }), mode)
   return { server, dm }
 }
 

@@ -3,6 +3,7 @@ import { campaign } from '#model/testing/campaign.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { openWindow } from '../testing/open-window.ts'
+import { shareCampaign } from '../testing/share-campaign.ts'
 
 const [friday, sunday] = [Date.UTC(2031, 4, 2, 20), Date.UTC(2031, 4, 4, 18)]
 
@@ -19,10 +20,7 @@ afterEach(async () => {
 /** A DM's room, and how many minutes after that Friday evening each thing in it was done. */
 async function openRoom(mode: 'live' | 'turns') {
   const dm = await openWindow(server.app, await signUp(server))
-  await dm.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => campaign())
-    await setRoomMode(mode)
-  })
+  await shareCampaign(dm, campaign(), mode)
   const timesOf = async () => {
     const { ledger, journal } = await dm.run(({ readCampaign }) => readCampaign())
     const edits = journal.events.filter(({ summary }) => summary === 'Swept the floor')

@@ -10,6 +10,7 @@ import { campaign, money, purse, stockLine } from '#model/testing/campaign.ts'
 import { readWhole, signUp } from '../../../server/testing/play.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { type Line, openWindow, type TestWindow } from '../testing/open-window.ts'
+import { shareCampaign } from '../testing/share-campaign.ts'
 
 /* Lines that die without a word, and answers that get lost after the room has done what it was asked for. */
 
@@ -26,10 +27,7 @@ const stock = [stockLine({ id: 'torch', copper: 1, quantity: null })]
 
 async function openRoom(table = campaign({ purses: party, stock }), mode: 'live' | 'turns' = 'live') {
   const dm = await openWindow(server.app, await signUp(server))
-  await dm.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => table)
-    await setRoomMode(mode)
-  })
+  await shareCampaign(dm, table, mode)
   return dm
 }
 

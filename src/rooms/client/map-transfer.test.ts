@@ -7,6 +7,7 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { openWindow, type TestWindow } from '../testing/open-window.ts'
+import { takeUpRoom } from '../testing/share-campaign.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -154,13 +155,7 @@ test('a map that is made without a connection waits with its file; what can’t 
 test('the DM’s other device makes a whole backup, and keeps the files when the room ends', async () => {
   const { dm, code, coast, lair } = await openTable()
   const tablet = await openWindow(server.app, dm.account)
-  await tablet.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
-    const seat = await accountRequest('resume', { code })
-    keepVerifiedAccount(seat.userId)
-    await resumeAccountCampaign(seat)
-  })
-  await tablet.reload()
-  await tablet.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  await takeUpRoom(tablet, code)
   const file = await tablet.run(({ buildCampaignBackup }) => buildCampaignBackup())
 
   const phone = await openWindow(server.app)

@@ -9,6 +9,7 @@ import { readSettings } from '../../../server/settings.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer } from '../../../server/testing/test-server.ts'
 import { openWindow, type TestWindow } from '../testing/open-window.ts'
+import { shareCampaign } from '../testing/share-campaign.ts'
 
 test('a server with other data at the same address ends no seat, and its own one goes on with what waited', async () => {
   const [own, other] = [await startTestServer(), await startTestServer()]
@@ -20,10 +21,7 @@ test('a server with other data at the same address ends no seat, and its own one
     purses: [purse({ copper: 100 }), purse({ id: 'ben' }), purse({ id: 'cleo' })],
     stock: [stockLine({ id: 'torch', copper: 1 })],
   })
-  await dm.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => table)
-    await setRoomMode('live')
-  })
+  await shareCampaign(dm, table)
   const { code, inviteSession } = dm.run(({ getRoomState }) => getRoomState())
   const ana = await openWindow(address)
   await ana.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))

@@ -3,6 +3,7 @@ import { campaign, money, purse, stockLine } from '#model/testing/campaign.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { openWindow, type TestWindow } from '../testing/open-window.ts'
+import { shareCampaign, takeUpRoom } from '../testing/share-campaign.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -21,27 +22,13 @@ const table = campaign({
 /** The DM's device, whose campaign is online. */
 async function openRoom(mode: 'live' | 'turns'): Promise<TestWindow> {
   const dm = await openWindow(server.app, await signUp(server))
-  await dm.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => table)
-    await setRoomMode(mode)
-  })
+  await shareCampaign(dm, table, mode)
   return dm
 }
 
 const state = (window: TestWindow) => window.run(({ getRoomState }) => getRoomState())
 const buy = (window: TestWindow, id: string, purseId = 'ana') =>
   window.run(({ queueRoomCommand }) => queueRoomCommand({ id, kind: 'buy', stockId: 'torch', purseId, quantity: 1 }))
-
-/** Finds the room in the account and goes on with it, as the page does after loading anew. */
-async function resume(window: TestWindow, code: string): Promise<void> {
-  await window.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
-    const seat = await accountRequest('resume', { code })
-    keepVerifiedAccount(seat.userId)
-    await resumeAccountCampaign(seat)
-  })
-  await window.reload()
-  await window.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
-}
 
 test('a DM who left the room online comes back to it, and plays on', async () => {
   const dm = await openRoom('live')
@@ -51,7 +38,7 @@ test('a DM who left the room online comes back to it, and plays on', async () =>
   await dm.run(({ endSession, leaveRoomOnline }) => endSession().then(leaveRoomOnline))
   expect(state(dm).joined).toBe(false)
   expect(await left()).toMatchObject({ code })
-  await resume(dm, code)
+  await takeUpRoom(dm, code)
   expect(await left()).toBeUndefined()
   expect(state(dm)).toMatchObject({ joined: true, code, role: 'dm', viewOnly: true })
   const names = dm.run(({ getCampaignRegistry }) => getCampaignRegistry().campaigns.map(({ name }) => name))
@@ -90,28 +77,28 @@ test('what a DM prepared after leaving the room is kept beside what comes back f
   const own = `Shared campaign · ${code}`
   await leave()
   await addCharacter('Cat')
-  await resume(dm, code)
+  await takeUpRoom(dm, code)
   const first = ['Party overview (this device)', 'Ana,Ben,Cat']
   expect(await campaignsOf(dm)).toEqual([first, [own, 'Ana,Ben']])
   await leave()
   await addCharacter('Dov')
-  await resume(dm, code)
+  await takeUpRoom(dm, code)
   const both = [first, [`${own} (this device)`, 'Ana,Ben,Dov'], [own, 'Ana,Ben']]
   expect(await campaignsOf(dm)).toEqual(both)
   // With nothing done in between, there is nothing to keep; and what is removed comes back apart from what was kept.
   vi.stubGlobal('document', { createElement: () => ({ click() {} }) })
   for (const way of [leave, () => dm.run(({ disconnectWithRecovery }) => disconnectWithRecovery())]) {
     await way()
-    await resume(dm, code)
+    await takeUpRoom(dm, code)
     expect(await campaignsOf(dm)).toEqual(both)
   }
   await leave()
   await dm.run(({ deleteCampaign, getActiveCampaignId }) => deleteCampaign(getActiveCampaignId()))
-  await resume(dm, code)
+  await takeUpRoom(dm, code)
   expect(await campaignsOf(dm)).toEqual(both)
   await leave()
   await addCharacter('Eve')
-  await resume(dm, code)
+  await takeUpRoom(dm, code)
   const third = [`${own} (this device 2)`, 'Ana,Ben,Eve']
   expect((await campaignsOf(dm)).toSorted()).toEqual([...both, third].toSorted())
 })
@@ -120,7 +107,7 @@ test('a device whose copy isn’t the room’s is led to the room, and keeps its
   const dm = await openRoom('live')
   const left = (window: TestWindow) => window.run(({ findLeftRoom }) => findLeftRoom())
   const tablet = await openWindow(server.app, dm.account)
-  await resume(tablet, state(dm).code)
+  await takeUpRoom(tablet, state(dm).code)
   // The room is closed, and begun anew under the campaign's name.
   await dm.run(({ setRoomMode }) => setRoomMode('local'))
   dm.run(({ renameCampaign }) => renameCampaign('main', 'Saltmarsh'))
@@ -131,7 +118,7 @@ test('a device whose copy isn’t the room’s is led to the room, and keeps its
   const { code } = state(dm)
   expect(await left(tablet)).toMatchObject({ code })
   await tablet.run(({ changeCampaign }) => changeCampaign((now) => ({ ...now, purses: now.purses.slice(0, 1) })))
-  await resume(tablet, code)
+  await takeUpRoom(tablet, code)
   const both = [
     ['Saltmarsh (this device)', 'Ana'],
     ['Saltmarsh', 'Ana,Ben'],
@@ -153,7 +140,7 @@ test('a room that opens again takes nothing from a campaign that went on in anot
   const dm = await openRoom('live')
   const { code } = state(dm)
   const tablet = await openWindow(server.app, dm.account)
-  await resume(tablet, code)
+  await takeUpRoom(tablet, code)
   await dm.run(({ endSession }) => endSession())
   await tablet.run(async ({ changeCampaign, leaveRoomOnline, refreshRoom, setRoomMode }) => {
     await refreshRoom()
@@ -162,7 +149,7 @@ test('a room that opens again takes nothing from a campaign that went on in anot
     await setRoomMode('local')
     await changeCampaign((now) => ({ ...now, purses: [...now.purses, purse({ id: 'cat', name: 'Cat' })] }))
   })
-  await resume(tablet, code)
+  await takeUpRoom(tablet, code)
   const own = `Shared campaign · ${code}`
   expect(await campaignsOf(tablet)).toEqual([
     [`${own} (this device)`, 'Ana,Ben,Cat'],
@@ -174,7 +161,7 @@ test('what a closed room never took stays on the device when the room opens agai
   const dm = await openRoom('live')
   const { code } = state(dm)
   const tablet = await openWindow(server.app, dm.account)
-  await resume(tablet, code)
+  await takeUpRoom(tablet, code)
   dm.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
   await buy(dm, 'unsent')
   await tablet.run(({ setRoomMode }) => setRoomMode('local'))
@@ -200,7 +187,7 @@ test('another device goes on with the turn that was begun, and keeps aside what 
   const { code } = state(dm)
   await buy(dm, 'staged')
   const tablet = await openWindow(server.app, dm.account)
-  await resume(tablet, code)
+  await takeUpRoom(tablet, code)
   expect(state(tablet)).toMatchObject({ joined: true, pending: 1, staged: 1 })
 
   // The tablet does something that doesn't arrive, and the first device takes the whole turn back.
@@ -211,7 +198,7 @@ test('another device goes on with the turn that was begun, and keeps aside what 
     const seat = readRoomSeat()
     if (seat) saveRoomSeat({ ...seat, token: 'of an earlier seat' })
   })
-  await resume(tablet, code)
+  await takeUpRoom(tablet, code)
   expect(state(tablet)).toMatchObject({ joined: true, pending: 0 })
   const kept = tablet.run(() =>
     Object.keys(localStorage)
@@ -244,12 +231,12 @@ test('a device that can’t keep the whole seat keeps what it has, and tries aga
   // Each time the browser takes one text more, until all of them fit.
   for (const fitting of [0, 1, 2, 3]) {
     room = fitting
-    await expect(resume(tablet, code)).rejects.toThrow('This browser has no room left')
+    await expect(takeUpRoom(tablet, code)).rejects.toThrow('This browser has no room left')
     expect(JSON.parse(kept(tablet))).toEqual(JSON.parse(before))
     expect(tablet.run(({ getActiveCampaignId }) => getActiveCampaignId())).toBe(shown)
   }
   room = Infinity
-  await resume(tablet, code)
+  await takeUpRoom(tablet, code)
   expect(state(tablet)).toMatchObject({ joined: true, code, role: 'dm' })
   expect((await tablet.run(({ readCampaign }) => readCampaign())).purses).toHaveLength(2)
 })
@@ -298,7 +285,7 @@ test('a player who goes on as the DM of another room doesn’t come back as the 
   const { code, inviteSession } = state(host)
   const window = await openWindow(server.app, dm.account)
   await window.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
-  await resume(window, state(dm).code)
+  await takeUpRoom(window, state(dm).code)
   expect(state(window)).toMatchObject({ joined: true, role: 'dm', code: state(dm).code })
   expect(window.run(() => sessionStorage.getItem('coinreckon.player.reconnect.v1'))).toBeNull()
 })

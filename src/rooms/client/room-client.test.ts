@@ -20,6 +20,7 @@ import { removePurse } from '#storage/ops/purse-edits.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { type Line, openWindow, type TestWindow } from '../testing/open-window.ts'
+import { shareCampaign } from '../testing/share-campaign.ts'
 
 let server: TestServer
 beforeAll(async () => {
@@ -30,10 +31,7 @@ afterAll(() => server.close())
 /** The DM's device, whose campaign is online. */
 async function openRoom(mode: 'live' | 'turns', table: CampaignTable): Promise<TestWindow> {
   const dm = await openWindow(server.app, await signUp(server))
-  await dm.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => table)
-    await setRoomMode(mode)
-  })
+  await shareCampaign(dm, table, mode)
   return dm
 }
 

@@ -10,6 +10,7 @@ import { OpenRooms } from '../../../server/rooms/store/open-rooms.ts'
 import { readWhole, signUp } from '../../../server/testing/play.ts'
 import { runTestServer } from '../../../server/testing/run-test-server.ts'
 import { openWindow, type TestWindow } from '../testing/open-window.ts'
+import { shareCampaign } from '../testing/share-campaign.ts'
 
 const running = runTestServer()
 
@@ -43,10 +44,7 @@ async function listen(window: TestWindow): Promise<{ window: TestWindow; asked: 
 
 async function openTable() {
   const dm = await listen(await openWindow(running.server.app, await signUp(running.server)))
-  await dm.window.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => withMaps(maps))
-    await setRoomMode('live')
-  })
+  await shareCampaign(dm.window, withMaps(maps))
   const { code, inviteSession } = dm.window.run(({ getRoomState }) => getRoomState())
   const ana = await listen(await openWindow(running.server.app))
   await ana.window.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Kim' }))
@@ -212,10 +210,7 @@ test('the pictures of ended sessions go online once, and come back with each', a
   }
   const account = await signUp(running.server)
   const dm = await openWindow(counted, account)
-  await dm.run(async ({ changeCampaign, setRoomMode }) => {
-    await changeCampaign(() => campaign({ journal: { reports } }))
-    await setRoomMode('live')
-  })
+  await shareCampaign(dm, campaign({ journal: { reports } }))
   await expect.poll(() => dm.run(({ getHistoryState }) => getHistoryState()).arriving).toBeNull()
   expect(sent.map((length) => length > 100_000)).toEqual([true, false, false])
   const seat = dm.run(({ roomCredentials }) => roomCredentials())

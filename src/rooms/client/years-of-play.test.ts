@@ -9,6 +9,7 @@ import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { readWhole, send, signUp } from '../../../server/testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../../../server/testing/test-server.ts'
 import { openWindow, type TestWindow } from '../testing/open-window.ts'
+import { shareCampaign, takeUpRoom } from '../testing/share-campaign.ts'
 
 const line = (index: number): LedgerLine => ({
   // In no order: ids say nothing of the time.
@@ -60,28 +61,15 @@ describe.each(testDatabases)('years of play on %s', (database) => {
 
   const open = async (table: CampaignTable, account: string) => {
     const dm = await openWindow(server.app, account)
-    await dm.run(async ({ changeCampaign, setRoomMode }) => {
-      await changeCampaign(() => table)
-      await setRoomMode('live')
-    })
+    await shareCampaign(dm, table)
     await allSent(dm)
     return dm
   }
   const allSent = (window: TestWindow) =>
     expect.poll(() => window.run(({ getHistoryState }) => getHistoryState()).arriving).toBeNull()
-  /** Goes to the room from My account, as on a device that has never seen the campaign. */
-  const takeUp = async (window: TestWindow, code: string) => {
-    await window.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
-      const seat = await accountRequest('resume', { code })
-      keepVerifiedAccount(seat.userId)
-      await resumeAccountCampaign(seat)
-    })
-    await window.reload()
-    await window.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
-  }
   const resume = async (account: string, code: string, app: Pick<TestServer['app'], 'request'> = server.app) => {
     const away = await openWindow(app, account)
-    await takeUp(away, code)
+    await takeUpRoom(away, code)
     return away
   }
   const tableOf = (window: TestWindow) => window.run(({ readCampaign }) => readCampaign())
@@ -96,10 +84,7 @@ describe.each(testDatabases)('years of play on %s', (database) => {
       return 'up'
     }
     const before = yearsOfPlay()
-    await dm.run(async ({ changeCampaign, setRoomMode }) => {
-      await changeCampaign(() => before)
-      await setRoomMode('live')
-    })
+    await shareCampaign(dm, before)
     const isWhole = async () => {
       const { ledger, journal } = await tableOf(dm)
       expect([ledger.length, journal.reports?.filter(({ snapshot }) => snapshot).length]).toEqual([20_000, 30])
@@ -149,10 +134,7 @@ describe.each(testDatabases)('years of play on %s', (database) => {
       left -= 1
       return left > 0 ? 'up' : left === 0 ? 'answer lost' : 'cut'
     }
-    await dm.run(async ({ changeCampaign, setRoomMode }) => {
-      await changeCampaign(() => before)
-      await setRoomMode('live')
-    })
+    await shareCampaign(dm, before)
     const arriving = (window: TestWindow) => window.run(({ getHistoryState }) => getHistoryState()).arriving
     await expect.poll(() => arriving(dm)?.error).toContain('go on by themselves')
     expect(arriving(dm)).toMatchObject({ total: 30, isHere: true })
@@ -198,10 +180,7 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     const before = yearsOfPlay()
     const dm = await openWindow(server.app, account)
     dm.line = (operation) => (operation === 'sendCloudSession' ? 'cut' : 'up')
-    await dm.run(async ({ changeCampaign, setRoomMode }) => {
-      await changeCampaign(() => before)
-      await setRoomMode('live')
-    })
+    await shareCampaign(dm, before)
     const away = await resume(account, dm.run(({ getRoomState }) => getRoomState()).code)
     await away.run(({ giveUpSessions }) => giveUpSessions())
     const backup = await away.run(({ buildCampaignBackup }) => buildCampaignBackup())
@@ -223,17 +202,14 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     dm.line = (operation) => (operation === 'sendCloudSession' ? 'cut' : 'up')
     const { journal } = yearsOfPlay()
     const reports = journal.reports?.slice(0, 3) ?? []
-    await dm.run(async ({ changeCampaign, setRoomMode }) => {
-      await changeCampaign(() => campaign({ purses: party, journal: { reports } }))
-      await setRoomMode('live')
-    })
+    await shareCampaign(dm, campaign({ purses: party, journal: { reports } }))
     const { code } = dm.run(({ getRoomState }) => getRoomState())
     // Earlier versions noted nothing of the room in the campaign that had left it.
     await dm.run(({ forgetRoomCopy, forgetRoomSeat }) => {
       forgetRoomSeat()
       return forgetRoomCopy('velto')
     })
-    await takeUp(dm, code)
+    await takeUpRoom(dm, code)
     expect((await tableOf(dm)).journal.reports?.map(({ snapshot }) => snapshot)).toEqual(['', '', ''])
     dm.line = 'up'
     await allSent(dm)
