@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { failureText, reportFailure } from '#ledger/run.ts'
+import { isTold } from '#rooms/account-service/account-request.ts'
 import { useFault } from '#ui/messages/use-fault.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
@@ -34,7 +35,7 @@ export function useAction() {
         await whileBusy(action)
         return true
       } catch (error) {
-        setFault(failureText(error, otherwise))
+        if (!isTold(error)) setFault(failureText(error, otherwise))
         return false
       }
     },

@@ -1,10 +1,10 @@
 import { type SubmitEvent, useState } from 'react'
 import type { DeviceDetails } from '#contract/accounts/reports-operations.ts'
 import { type BugArea, bugAreas } from '#contract/bug-reports.ts'
-import { failureText } from '#ledger/run.ts'
-import { accountRequest, isTold } from '#rooms/account-service/account-request.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -13,7 +13,6 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { useRequestKey } from '../use-request-key.ts'
 import { DeviceDetailList, readDeviceDetails } from './device-details.tsx'
 
@@ -25,32 +24,24 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
   const edit = useDraft({ form: 'bug-report', subject: 'bug report', blank: () => noTexts })
   const { draft: texts } = edit
   const [choices, setChoices] = useState(firstChoices)
-  const [isSending, setSending] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy: isSending, fault: error, carryOut } = useAction()
   const [reference, setReference] = useState('')
   const { keyFor, settled } = useRequestKey()
-  const keepFocus = useKeptFocus(isSending)
 
   async function send(event: SubmitEvent) {
     event.preventDefault()
     if (isSending) return
-    keepFocus()
-    setSending(true)
-    setError('')
     setReference('')
     const { title, description, steps, expected } = texts
     const diagnostics: DeviceDetails = choices.tellsDevice ? details : {}
     const report = { title, area: choices.area, description, steps, expected, diagnostics }
-    try {
+    await carryOut(async () => {
       const { id } = await accountRequest('reports', { ...report, requestKey: keyFor(report) })
       setReference(id)
       edit.discard()
       settled()
       onSent()
-    } catch (fault) {
-      if (!isTold(fault)) setError(failureText(fault))
-    }
-    setSending(false)
+    })
   }
 
   const text = (name: keyof typeof noTexts) => ({

@@ -5,15 +5,15 @@ import { failureText } from '#ledger/run.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { portraitFromFile } from '#platform/picture-file.ts'
-import { accountRequest, isTold } from '#rooms/account-service/account-request.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
-import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { showChange } from '../lost-answer.ts'
 import '../account-part.css'
 import './member-profile-editor.css'
@@ -29,25 +29,17 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
   const edit = useDraft({ form: 'member-profile', subject: 'profile', stored: profile })
   const { draft, change, isDirty } = edit
   const [send] = useState(() => revisedSave((next: MemberProfile) => accountRequest('profile', next)))
-  const [isSaving, setSaving] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy: isSaving, fault: error, setFault: setError, carryOut } = useAction()
   const [status, setStatus] = useState('')
-  const keepFocus = useKeptFocus(isSaving)
 
   async function save(event: SubmitEvent<HTMLFormElement>) {
     event.preventDefault()
-    keepFocus()
-    setSaving(true)
-    setError('')
     setStatus('')
-    try {
+    await carryOut(async () => {
       edit.settle(await send(draft))
       await showChange(onSaved())
       setStatus('Profile saved.')
-    } catch (fault) {
-      if (!isTold(fault)) setError(failureText(fault, 'Could not save profile.'))
-    }
-    setSaving(false)
+    }, 'Could not save profile.')
   }
 
   async function choosePicture(file: File) {

@@ -1,6 +1,6 @@
 import { type SubmitEvent, useState } from 'react'
 import { type BackupAction, type BackupPasswords, isLockedAction } from '#ledger/backups/backup-actions.ts'
-import { failureText } from '#ledger/run.ts'
+import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -23,21 +23,12 @@ interface BackupPasswordDialogProps {
 export function BackupPasswordDialog({ action, onSubmit, onClose }: BackupPasswordDialogProps) {
   const [campaign, setCampaign] = useState('')
   const [file, setFile] = useState('')
-  const [fault, setFault] = useState('')
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, fault, carryOut } = useAction()
   const isLocked = isLockedAction(action)
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
     if (isBusy || !campaign) return
-    setBusy(true)
-    setFault('')
-    try {
-      await onSubmit({ campaign, file })
-      onClose()
-    } catch (error) {
-      setFault(failureText(error, 'That password does not match this save.'))
-      setBusy(false)
-    }
+    if (await carryOut(() => onSubmit({ campaign, file }), 'That password does not match this save.')) onClose()
   }
   return (
     <ThemedDialog open onOpenChange={onClose} title={titles[action.kind]}>
