@@ -1,10 +1,9 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { hurt, newCustomEnemy } from '#model/records/encounters/combatant.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { nextTurn, withoutCombatants } from '#model/rules/encounters/turns.ts'
-import { campaign, money, purse } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, money, purse } from '#model/testing/campaign.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -106,14 +105,8 @@ test('a figure that is called like its fighter gets the new name as well', async
       visibility: 'party',
     }
   }
-  const map = mapRecordSchema.parse({
-    id: 'vale',
+  const map = mapRecord('vale', {
     name: 'Vale',
-    image: 'data:image/png;base64,AAAA',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
     grid: { columns: 9, rows: 9 },
     tokens: [figure('wolf', newCustomEnemy('wolf').name), figure('guest', 'A stranger')],
   })

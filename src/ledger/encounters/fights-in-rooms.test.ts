@@ -3,9 +3,8 @@ import { hurt, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { openWindow, type TestWindow } from '#rooms/testing/open-window.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
@@ -31,17 +30,7 @@ const orc = { ...newCustomEnemy('orc'), name: 'Orc' }
 const fight: Encounter = { ...newEncounter(), name: 'Ford', round: 3, activeId: 'orc', combatants: [orc] }
 const figure = { kind: 'creature', column: 1, row: 1, visibility: 'party', label: 'Orc', combatantId: 'orc' }
 const map = (encounterId: string) =>
-  mapRecordSchema.parse({
-    id: 'vale',
-    name: 'Vale',
-    image: 'data:image/png;base64,AAAA',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
-    grid: { columns: 9, rows: 9 },
-    tokens: [{ ...figure, id: 'figure', encounterId }],
-  })
+  mapRecord('vale', { name: 'Vale', grid: { columns: 9, rows: 9 }, tokens: [{ ...figure, id: 'figure', encounterId }] })
 const onMap = (encounterId: string) =>
   combatPresentationSchema.parse({
     id: 'shown',

@@ -7,9 +7,9 @@ import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { emptyMarket } from '#model/records/places/market-state.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
-import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse, shop } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse, shop } from '#model/testing/campaign.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -19,17 +19,7 @@ import { RecordPlacementForm } from './record-placement-form.tsx'
 
 beforeEach(emptyDevice)
 
-const map = (fields: Partial<MapRecord>) =>
-  mapRecordSchema.parse({
-    id: 'vale',
-    name: 'Vale',
-    image: 'data:image/png;base64,AAAA',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
-    ...fields,
-  })
+const map = (fields: Partial<MapRecord>) => mapRecord('vale', { name: 'Vale', ...fields })
 
 const pinned = {
   id: 'pin',

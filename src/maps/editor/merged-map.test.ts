@@ -1,20 +1,12 @@
 import { expect, test } from 'vitest'
-import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import { mapRecord } from '#model/testing/campaign.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
 import { mergedMap, withOtherFile } from './merged-map.ts'
 
 const media = (id: string) => ({ id, sha256: 'a'.repeat(64), mime: 'image/png' as const, width: 40, height: 30 })
 const settings = (fields: object) => tabletopSettingsSchema.parse(fields)
-const base: MapRecord = mapRecordSchema.parse({
-  id: 'vale',
-  name: 'Vale',
-  image: '/art/old.webp',
-  locationId: null,
-  visible: true,
-  anchors: [],
-  markers: [],
-  tabletop: settings({ media: media('old') }),
-})
+const base: MapRecord = mapRecord('vale', { name: 'Vale', tabletop: settings({ media: media('old') }) })
 
 test('a new picture and the fog that was drawn meanwhile both stay', () => {
   const fog = { enabled: true, base: 'concealed' }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { mapRecord } from '#model/testing/campaign.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { hidesOtherParts, withNewPicture } from './new-picture.ts'
 import { readUniversalVtt } from './universal-vtt.ts'
@@ -7,12 +8,8 @@ const at = (x: number, y: number) => ({ x, y })
 const media = { id: 'new', sha256: 'a'.repeat(64), mime: 'image/png', width: 300, height: 100 } as const
 const picture = { image: 'data:image/webp;base64,AAAA', media }
 
-const map = mapRecordSchema.parse({
-  id: 'map',
+const map = mapRecord('map', {
   name: 'Vale',
-  image: 'data:image/png;base64,AAAA',
-  locationId: null,
-  visible: true,
   anchors: [{ ...at(0.5, 0.5), locationId: 'town' }],
   markers: [{ ...at(0.1, 0.1), id: 'flag', label: 'Here', description: '', visibility: 'dm' }],
   grid: { columns: 30, rows: 20 },

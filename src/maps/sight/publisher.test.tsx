@@ -8,9 +8,9 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
-import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
-import { campaign, dm, purse } from '#model/testing/campaign.ts'
+import { campaign, dm, mapRecord, purse } from '#model/testing/campaign.ts'
 import { unchecked } from '#model/testing/unchecked.ts'
 import { toast } from '#platform/toasts.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -54,14 +54,8 @@ afterEach(() => {
 })
 
 const corner = { id: 'corner', a: { x: 0.9, y: 0.9 }, b: { x: 1, y: 1 } }
-const hall = mapRecordSchema.parse({
-  id: 'hall',
+const hall = mapRecord('hall', {
   name: 'Hall',
-  image: 'data:image/png;base64,AAAA',
-  locationId: null,
-  visible: true,
-  anchors: [],
-  markers: [],
   grid: { columns: 10, rows: 10 },
   tokens: [{ id: 'a', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }],
   tabletop: {

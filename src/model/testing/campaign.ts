@@ -10,6 +10,7 @@ import type { Quest } from '../records/quests/quest.ts'
 import type { Shop } from '../records/shops/shop.ts'
 import type { StockLine } from '../records/shops/stock-line.ts'
 import type { MarketEvent } from '../records/trade/market-event.ts'
+import { type MapRecord, mapRecordSchema } from '../records/world/map-record.ts'
 import { blankFaction } from '../rules/factions/blank-faction.ts'
 
 /** Small valid records for tests: each takes only what the test is about. */
@@ -94,6 +95,11 @@ export function quest(fields: Partial<Quest> = {}): Quest {
 }
 
 /** Where a character is: with the party, for everybody to see. */
+export function mapRecord(id: string, fields: object = {}): MapRecord {
+  const blank = { locationId: null, visible: true, anchors: [], markers: [] }
+  return mapRecordSchema.parse({ id, name: id, image: 'data:image/png;base64,AAAA', ...blank, ...fields })
+}
+
 export function position(fields: Partial<CharacterPosition> = {}): CharacterPosition {
   return { purseId: 'ana', inParty: true, locationId: null, visible: true, sheetVisible: true, ...fields }
 }

@@ -5,10 +5,9 @@ import { debtFromLoanRequest } from '#model/records/finance/finance-loan.ts'
 import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import { normalizeImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { campaign, dm, holding, purse } from '#model/testing/campaign.ts'
+import { campaign, dm, holding, mapRecord, purse } from '#model/testing/campaign.ts'
 import { millOperations, workingMill } from '#model/testing/mill.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { whatGoes } from '#model/rules/journal/what-goes.ts'
@@ -52,14 +51,8 @@ describe('purses', () => {
     const [npc, scout] = [purse({ id: 'npc', control: 'npc' }), purse({ id: 'scout' })]
     const land = { id: 'coast', name: 'Coast', kind: 'region', parentId: null, description: '' } as const
     const token = { id: 't', label: 'Scout', kind: 'character', entityId: 'scout', column: 0, row: 0 } as const
-    const map = mapRecordSchema.parse({
-      id: 'm',
+    const map = mapRecord('m', {
       name: 'Inn',
-      image: '/art/map.webp',
-      locationId: null,
-      visible: true,
-      anchors: [],
-      markers: [],
       grid: mapGridSchema.parse({ columns: 4, rows: 4 }),
       tokens: [{ ...token, visibility: 'party' }],
       connected: { placements: [{ id: 'p', x: 0, y: 0, record: { kind: 'npc', id: 'npc' }, visibility: 'party' }] },

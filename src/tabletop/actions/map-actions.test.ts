@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { defaultFormation } from '#model/rules/maps/formation.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { defaultSeat } from '#storage/device/seat.ts'
 import { entriesOf, isIdle, wheelEntries } from './action-menu.ts'
 import type { ActionScene } from './action-scene.ts'
@@ -17,17 +16,7 @@ const token = (id: string, fields: object = {}) => ({
   visibility: 'party',
   ...fields,
 })
-const map = (id: string, fields: object = {}) =>
-  mapRecordSchema.parse({
-    id,
-    name: id,
-    image: '/art/map.webp',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
-    ...fields,
-  })
+const map = (id: string, fields: object = {}) => mapRecord(id, fields)
 const grid = { columns: 9, rows: 9 }
 const ana = token('ana', { kind: 'character', entityId: 'ana' })
 const wolf = token('wolf', { kind: 'creature', combatantId: 'w', encounterId: 'e', visibility: 'dm', column: 3 })

@@ -2,25 +2,14 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { defaultSeat } from '#storage/device/seat.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
 import { useMapMenus } from './use-map-menus.tsx'
 
 const token = { id: 'token', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }
-const map = mapRecordSchema.parse({
-  id: 'bridge',
-  name: 'Bridge',
-  image: '/art/map.webp',
-  locationId: null,
-  visible: true,
-  anchors: [],
-  markers: [],
-  grid: { columns: 9, rows: 9 },
-  tokens: [token],
-})
+const map = mapRecord('bridge', { name: 'Bridge', grid: { columns: 9, rows: 9 }, tokens: [token] })
 
 test.each([
   ['the DM', 'Open sheet', defaultSeat],

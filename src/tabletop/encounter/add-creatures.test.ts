@@ -5,10 +5,10 @@ import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { runCommands } from '#ledger/run.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
-import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { defaultFormation } from '#model/rules/maps/formation.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -24,16 +24,7 @@ const wolf: IndexedCreature = {
 const some = (count: number) => newCreatures([{ creature: wolf, count }])
 
 async function openMap(columns: number): Promise<MapRecord> {
-  const map = mapRecordSchema.parse({
-    id: 'field',
-    name: 'Field',
-    image: 'data:image/png;base64,AAAA',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
-    grid: { columns, rows: 10 },
-  })
+  const map = mapRecord('field', { name: 'Field', grid: { columns, rows: 10 } })
   await changeCampaign(() => campaign({ purses: [purse()], journal: { world: { ...emptyWorld(), maps: [map] } } }))
   return map
 }

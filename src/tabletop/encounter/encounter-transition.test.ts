@@ -3,9 +3,9 @@ import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { must } from '#model/base/refusal.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
-import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -17,18 +17,7 @@ import {
   takeOffMap,
 } from './encounter-transition.ts'
 
-const map = (id: string, fields: object = {}): MapRecord =>
-  mapRecordSchema.parse({
-    id,
-    name: id,
-    image: 'data:image/png;base64,AAAA',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
-    grid: { columns: 9, rows: 9 },
-    ...fields,
-  })
+const map = (id: string, fields: object = {}): MapRecord => mapRecord(id, { grid: { columns: 9, rows: 9 }, ...fields })
 const field = map('field')
 const den = map('den', { visible: false })
 

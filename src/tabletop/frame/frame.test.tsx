@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { Radio, Ruler } from 'lucide-react'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { mapRecord } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { runBackHandlers } from '#shell/back/back-layers.ts'
@@ -156,17 +156,7 @@ test('the drawer shows the groups that hold a word, and all again for a jump', a
   expect(shown()).toEqual(['Combat', 'View'])
 })
 
-const map = (id: string, parentMapId?: string) =>
-  mapRecordSchema.parse({
-    id,
-    name: id,
-    image: 'data:image/png;base64,AAAA',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
-    connected: { parentMapId },
-  })
+const map = (id: string, parentMapId?: string) => mapRecord(id, { connected: { parentMapId } })
 
 test('the title bar finds a place, and Back goes one step at a time', async () => {
   const [vale, toll] = [map('Vale'), map('Toll', 'Vale')]

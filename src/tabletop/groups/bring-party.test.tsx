@@ -3,9 +3,8 @@ import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { toastWithActions } from '#platform/toasts.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -18,14 +17,9 @@ beforeEach(emptyDevice)
 
 const place = (id: string) => ({ id, name: id, kind: 'region', parentId: null, description: '' }) as const
 const map = (id: string) =>
-  mapRecordSchema.parse({
-    id,
+  mapRecord(id, {
     name: `Streets of ${id}`,
-    image: 'data:image/png;base64,AAAA',
     locationId: id,
-    visible: true,
-    anchors: [],
-    markers: [],
     grid: { columns: 10, rows: 10 },
     tokens: [{ id: 'a', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }],
   })

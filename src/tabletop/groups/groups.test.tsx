@@ -5,10 +5,10 @@ import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
-import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
@@ -39,18 +39,7 @@ const token = (id: string, column: number, row: number, fields: object = {}) => 
 
 /** A map of ten by ten squares, with all that the DM has for groups. */
 async function openMap(tokens: object[], tabletop: object = {}) {
-  const map = mapRecordSchema.parse({
-    id: 'bridge',
-    name: 'Bridge',
-    image: 'data:image/png;base64,AAAA',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
-    grid: { columns: 10, rows: 10 },
-    tokens,
-    tabletop,
-  })
+  const map = mapRecord('bridge', { name: 'Bridge', grid: { columns: 10, rows: 10 }, tokens, tabletop })
   await ensureDeviceCampaignReady()
   await changeCampaign(() =>
     campaign({ purses: [purse()], journal: { world: { ...readWorld(undefined), maps: [map] } } }),

@@ -4,9 +4,8 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { runCommand } from '#ledger/run.ts'
 import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -18,17 +17,7 @@ beforeEach(emptyDevice)
 
 const place = (id: string) => ({ id, name: id, kind: 'region', parentId: null, description: '' }) as const
 const map = (id: string, tokens: object[]) =>
-  mapRecordSchema.parse({
-    id: `${id}-map`,
-    name: `Streets of ${id}`,
-    image: 'data:image/png;base64,AAAA',
-    locationId: id,
-    visible: true,
-    anchors: [],
-    markers: [],
-    grid: { columns: 10, rows: 10 },
-    tokens,
-  })
+  mapRecord(`${id}-map`, { name: `Streets of ${id}`, locationId: id, grid: { columns: 10, rows: 10 }, tokens })
 const token = { id: 'a', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }
 
 test('the DM hears whose tokens stayed when the party moved, and sends them along', async () => {

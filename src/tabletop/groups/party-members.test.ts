@@ -1,26 +1,15 @@
 import { expect, test } from 'vitest'
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { partyMoveCommands } from '#model/rules/maps/party-move.ts'
 import { checkZoneTravel } from '#model/rules/world/zone-travel.ts'
-import { dm } from '#model/testing/campaign.ts'
+import { dm, mapRecord } from '#model/testing/campaign.ts'
 import { afterAtGull, harbour } from '#model/testing/ship.ts'
 import { partyMembers } from './party-members.ts'
 
 const token = { id: 'hero', kind: 'character', entityId: 'ana', label: 'Ana', column: 1, row: 1, visibility: 'party' }
-const chart = (id: string, fields: object) =>
-  mapRecordSchema.parse({
-    id,
-    name: id,
-    image: '/art/map.webp',
-    visible: true,
-    anchors: [],
-    markers: [],
-    grid: { columns: 9, rows: 9 },
-    ...fields,
-  })
+const chart = (id: string, fields: object) => mapRecord(id, { grid: { columns: 9, rows: 9 }, ...fields })
 const deck = chart('deck', { locationId: null, tokens: [token] })
 const cabin = chart('cabin', { locationId: 'mill' })
 

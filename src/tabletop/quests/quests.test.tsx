@@ -6,9 +6,8 @@ import { loadEngine } from '#ledger/engine.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse, quest } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse, quest } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -20,13 +19,8 @@ import { QuestMarks } from './quest-layer.tsx'
 import { QuestsPanel } from './quests-panel.tsx'
 import { useQuestsOnMap } from './use-quests-on-map.ts'
 
-const map = mapRecordSchema.parse({
-  id: 'bridge',
+const map = mapRecord('bridge', {
   name: 'Bridge',
-  image: 'data:image/png;base64,AAAA',
-  locationId: null,
-  visible: true,
-  anchors: [],
   markers: [{ id: 'cart', label: 'Broken cart', description: '', visibility: 'party', x: 0.2, y: 0.3 }],
   grid: { columns: 10, rows: 10 },
 })

@@ -1,8 +1,8 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
+import { mapRecord } from '#model/testing/campaign.ts'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { type MapToken, mapTokenSchema } from '#model/records/world/map-token.ts'
 import { createStore } from '#platform/store.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -25,17 +25,7 @@ const guard = token({ id: 'guard', label: 'Guard', column: 3, row: 4, style: { l
 const spy = token({ id: 'spy', label: 'Spy', column: 8, visibility: 'dm' })
 
 async function open(tokens: MapToken[], { grid = true, turn }: { grid?: boolean; turn?: TurnStatus } = {}) {
-  const map = mapRecordSchema.parse({
-    id: 'bridge',
-    name: 'Bridge',
-    image: 'data:image/png;base64,AAAA',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
-    tokens,
-    ...(grid && { grid: { columns: 10, rows: 10 } }),
-  })
+  const map = mapRecord('bridge', { name: 'Bridge', tokens, ...(grid && { grid: { columns: 10, rows: 10 } }) })
   const moves = createStore<readonly TokenMove[]>([{ tokenId: 'guard', before: guard, after: { column: 5, row: 4 } }])
   const placing = createStore<Placement | undefined>(undefined)
   const tools = {

@@ -2,11 +2,10 @@ import { expect, onTestFinished, test } from 'vitest'
 import { findById } from '#model/base/index-of-id.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import type { Journey } from '#model/records/party/journey.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { isRefused, journeysOf } from '#model/rules/travel/journeys.ts'
-import { campaign, dm as dungeonMaster, money, player, purse, shop } from '#model/testing/campaign.ts'
+import { campaign, dm as dungeonMaster, mapRecord, money, player, purse, shop } from '#model/testing/campaign.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { planDays } from '#shell/session/plan-days.ts'
 import { openWindow } from '#rooms/testing/open-window.ts'
@@ -15,16 +14,7 @@ import { startTestServer } from '../../../server/testing/test-server.ts'
 import { approveJourney, previewJourney, refuseJourney } from './journey-approval.ts'
 import { unchecked } from '#model/testing/unchecked.ts'
 
-const land = mapRecordSchema.parse({
-  id: 'land',
-  name: 'The land',
-  image: 'data:image/png;base64,AAAA',
-  locationId: null,
-  visible: true,
-  anchors: [],
-  markers: [],
-  grid: { columns: 10, rows: 10, feetPerTile: 63_360 },
-})
+const land = mapRecord('land', { name: 'The land', grid: { columns: 10, rows: 10, feetPerTile: 63_360 } })
 const way: Journey = {
   id: 'way',
   status: 'proposed',

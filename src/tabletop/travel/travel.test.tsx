@@ -7,10 +7,10 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { travelSettings, travelSettingsSchema } from '#model/records/party/travel-settings.ts'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
-import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { buildReviewQueue } from '#model/rules/review/review-queue.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { harbour } from '#model/testing/ship.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -34,15 +34,7 @@ beforeEach(emptyDevice)
 afterEach(() => setSeat(defaultSeat))
 
 const coast = { id: 'coast', kind: 'region', name: 'Coast', parentId: null, description: '' } as const
-const land = mapRecordSchema.parse({
-  id: 'land',
-  name: 'The land',
-  image: 'data:image/png;base64,AAAA',
-  locationId: null,
-  visible: true,
-  anchors: [{ locationId: 'coast', x: 0.05, y: 0.05 }],
-  markers: [],
-})
+const land = mapRecord('land', { name: 'The land', anchors: [{ locationId: 'coast', x: 0.05, y: 0.05 }] })
 const measured = { ...land, grid: mapGridSchema.parse({ columns: 10, rows: 10, feetPerTile: 12 * 5280 }) }
 const ana: Partial<Seat> = { role: 'player', purseIds: ['ana'] }
 

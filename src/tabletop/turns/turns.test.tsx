@@ -10,10 +10,9 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
 import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -47,14 +46,8 @@ const token = (id: string, column: number, fields: object = {}) => ({
 
 /** A bridge on which an encounter is played, with all that tells of it. */
 async function openBridge(encounterId: string) {
-  const map = mapRecordSchema.parse({
-    id: 'bridge',
+  const map = mapRecord('bridge', {
     name: 'Bridge',
-    image: 'data:image/png;base64,AAAA',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
     grid: { columns: 10, rows: 10 },
     tokens: [
       token('ana-token', 1, { kind: 'character', entityId: 'ana', label: 'Ana' }),

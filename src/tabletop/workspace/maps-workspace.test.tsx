@@ -7,10 +7,10 @@ import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { emptyMarket } from '#model/records/places/market-state.ts'
-import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
 import { emptyWorld, readWorld, type WorldState } from '#model/records/world/world-state.ts'
-import { campaign, purse, shop } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, purse, shop } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { unhurried } from '#platform/testing/unhurried.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
@@ -50,17 +50,7 @@ beforeEach(async () => {
 })
 afterEach(() => setSeat(defaultSeat))
 
-const map = (id: string, fields: object = {}): MapRecord =>
-  mapRecordSchema.parse({
-    id,
-    name: id,
-    image: 'data:image/png;base64,AAAA',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
-    ...fields,
-  })
+const map = (id: string, fields: object = {}): MapRecord => mapRecord(id, fields)
 
 const inn = { id: 'inn', name: 'Inn', kind: 'region', parentId: null, description: '' } as const
 

@@ -1,15 +1,13 @@
 import { expect, test } from 'vitest'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import type { Zone } from '#model/records/party/zone.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { mapPlaceKey, mapsAtPlace, placeOfKey } from '#model/rules/world/place-keys.ts'
 import { placesAdjacent, zonesFingerprint } from '#model/rules/world/place-travel.ts'
-import { campaign, dm } from '#model/testing/campaign.ts'
+import { campaign, dm, mapRecord } from '#model/testing/campaign.ts'
 import { changeZone, joinToZone, placesOfMapsAndZones, setAdjacent, withDraftZones } from './zone-draft.ts'
 
-const map = (id: string, locationId: string | null) =>
-  mapRecordSchema.parse({ id, name: id, image: '/art/map.webp', locationId, visible: true, anchors: [], markers: [] })
+const map = (id: string, locationId: string | null) => mapRecord(id, { locationId })
 
 const zone = (id: string, fields: Partial<Zone>): Zone => ({
   id,

@@ -9,7 +9,7 @@ import { tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { emptyWorld, readWorld, type WorldState } from '../../records/world/world-state.ts'
 import { mapWithoutScale, mapWithoutTabletop, tokenWithoutTabletopFields } from '../../rules/maps/earlier-forms.ts'
-import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
+import { campaign, dm, holding, mapRecord, player, purse, shop } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
@@ -38,15 +38,7 @@ function table(fields: object = {}, world: Partial<WorldState> = {}): CampaignTa
   })
 }
 
-const none = mapRecordSchema.parse({
-  id: 'none',
-  name: 'None',
-  image: '/art/map.webp',
-  locationId: null,
-  visible: false,
-  anchors: [],
-  markers: [],
-})
+const none = mapRecord('none', { name: 'None', visible: false })
 const mapIn = ({ journal }: CampaignTable, id = 'field'): MapRecord =>
   readWorld(journal.world).maps.find((map) => map.id === id) ?? none
 const tokenIn = (after: CampaignTable, id: string, mapId?: string) =>

@@ -7,7 +7,6 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MarketLocation } from '../../records/places/market-location.ts'
 import type { Zone } from '../../records/party/zone.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
-import { mapRecordSchema } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
 import type { SquarePosition } from '../../records/world/square-position.ts'
@@ -15,7 +14,7 @@ import { emptyWorld, readWorld, type WorldState } from '../../records/world/worl
 import { characterToPlace } from '../../rules/maps/character-to-place.ts'
 import { type FollowTrip, followersTo, nearestFreeSquare, planFollowTrip } from '../../rules/maps/follow-trip.ts'
 import { isPartySplit } from '../../rules/party/party-groups.ts'
-import { campaign, dm, player, purse } from '../../testing/campaign.ts'
+import { campaign, dm, mapRecord, player, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
 
 const grid = mapGridSchema.parse({ columns: 10, rows: 10 })
@@ -36,18 +35,7 @@ const token = (entityId: string, fields: object = {}) => ({
 })
 
 const map = (id: string, locationId: string, fields: object = {}) =>
-  mapRecordSchema.parse({
-    id,
-    name: id,
-    image: '/art/map.webp',
-    locationId,
-    visible: true,
-    anchors: [],
-    markers: [],
-    grid,
-    tokens: [],
-    ...fields,
-  })
+  mapRecord(id, { locationId, grid, tokens: [], ...fields })
 
 const road = { links: [{ id: 'road', x: 0, y: 0, targetMapId: 'reef', label: 'Road', visibility: 'party' }] }
 

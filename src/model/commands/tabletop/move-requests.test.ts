@@ -3,9 +3,8 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { campaign, dm, player } from '../../testing/campaign.ts'
+import { campaign, dm, mapRecord, player } from '../../testing/campaign.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
 const table = (movement: 'approval' | 'auto' = 'approval') =>
@@ -14,14 +13,8 @@ const table = (movement: 'approval' | 'auto' = 'approval') =>
       world: {
         ...emptyWorld(),
         maps: [
-          mapRecordSchema.parse({
-            id: 'hall',
+          mapRecord('hall', {
             name: 'Hall',
-            image: '/art/hall.webp',
-            locationId: null,
-            visible: true,
-            anchors: [],
-            markers: [],
             grid: { columns: 8, rows: 8 },
             tokens: [
               {

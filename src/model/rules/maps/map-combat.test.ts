@@ -2,18 +2,10 @@ import { expect, test } from 'vitest'
 import { newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { mapCombatOrderSchema } from '../../records/world/map-combat.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
-import { campaign, purse } from '../../testing/campaign.ts'
+import { campaign, mapRecord, purse } from '../../testing/campaign.ts'
 import { mapCombatOrder, tokensToFight, tokensWithoutTurn, turnMovement } from './map-combat.ts'
 
-const map = mapRecordSchema.parse({
-  id: 'field',
-  name: 'Field',
-  image: '/art/map.webp',
-  locationId: null,
-  visible: true,
-  anchors: [],
-  markers: [],
-})
+const map = mapRecord('field', { name: 'Field' })
 
 /** Those in capitals are the player's own; a star stands before who acts. */
 const order = (names: string, fields: object = {}) =>

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
-import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { campaign, dm, purse } from '../../testing/campaign.ts'
+import { campaign, dm, mapRecord, purse } from '../../testing/campaign.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 import { checkZoneTravel } from '../world/zone-travel.ts'
 import { mapWithRoster } from './encounter-roster.ts'
@@ -25,14 +25,8 @@ const token = (entityId: string, at: number) => ({
 /** The party stands in Haven, from where a way leads to the reef, and from there one to the wreck. */
 function table(on: Record<string, readonly string[]>, journal: object = {}): CampaignTable {
   const map = (id: string, locationId: string | null, leadsTo?: string, fields = {}) =>
-    mapRecordSchema.parse({
-      id,
-      name: id,
-      image: '/art/map.webp',
+    mapRecord(id, {
       locationId,
-      visible: true,
-      anchors: [],
-      markers: [],
       grid: { columns: 10, rows: 10 },
       tokens: (on[id] ?? []).map(token),
       ...(leadsTo && {

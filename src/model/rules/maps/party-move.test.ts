@@ -3,10 +3,10 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
-import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { campaign, dm, purse } from '../../testing/campaign.ts'
+import { campaign, dm, mapRecord, purse } from '../../testing/campaign.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { groupPlace } from '../party/party-groups.ts'
@@ -31,18 +31,7 @@ const partyPosition = { mapId: 'field', x: 0.2, y: 0.3, environment: 'Roads', de
 
 /** A field with a den and, in the den, a hole that hardly anybody fits into. */
 function table(): CampaignTable {
-  const map = (id: string, size: number, fields: object) =>
-    mapRecordSchema.parse({
-      id,
-      name: id,
-      image: '/art/map.webp',
-      locationId: null,
-      visible: true,
-      anchors: [],
-      markers: [],
-      grid: grid(size),
-      ...fields,
-    })
+  const map = (id: string, size: number, fields: object) => mapRecord(id, { grid: grid(size), ...fields })
   const creature = (column: number) => ({
     id: `wolf-${column}`,
     kind: 'other',

@@ -5,7 +5,7 @@ import type { MapPoint } from '../../records/world/map-point.ts'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { campaign, dm, quest } from '../../testing/campaign.ts'
+import { campaign, dm, mapRecord, quest } from '../../testing/campaign.ts'
 import { applyFogDiff, isFogRevealed } from './fog.ts'
 import { mapOnNextPicture, type PicturePlace, placeBack } from './picture-place.ts'
 import { tokenImagePoint } from './tokens.ts'
@@ -15,13 +15,8 @@ const stroke = (id: string, reveal: boolean, ...points: MapPoint[]) => {
   return { id, kind: 'brush' as const, reveal, radius: 0.1, points }
 }
 const shapes = [stroke('path', true, at(0.2, 0.3), at(0.7, 0.3), at(0.7, 0.8)), stroke('pit', false, at(0.7, 0.5))]
-const map = mapRecordSchema.parse({
-  id: 'town',
+const map = mapRecord('town', {
   name: 'Town',
-  image: '/art/town.webp',
-  locationId: null,
-  visible: true,
-  anchors: [],
   markers: [{ ...at(0.25, 0.5), id: 'inn', label: 'Inn', description: '', visibility: 'party' }],
   grid: { columns: 20, rows: 10 },
   scale: { a: at(0, 0), b: at(0.5, 0), distance: 50, unit: 'ft', aspect: 2 },

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { emptyMarket } from '../../records/places/market-state.ts'
 import type { MarketLocation } from '../../records/places/market-location.ts'
-import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
 import type { RecordReference } from '../../records/world/record-reference.ts'
 import { emptyWorld, type WorldState } from '../../records/world/world-state.ts'
-import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
+import { campaign, dm, holding, mapRecord, player, purse, shop } from '../../testing/campaign.ts'
 import { mapEntities, mapRecordEntries } from './map-record-entries.ts'
 import { recordAccessible } from './record-access.ts'
 import { accessibleMaps, bestMapForRecord, classifySpots, mapRecordLink, recordSpots } from './record-spots.ts'
@@ -14,17 +14,7 @@ const place = (id: string, kind: MarketLocation['kind'], parentId: string | null
 }
 const locations = [place('coast', 'region', null), place('port', 'city', 'coast'), place('docks', 'area', 'port')]
 
-const map = (id: string, fields: object = {}): MapRecord =>
-  mapRecordSchema.parse({
-    id,
-    name: id,
-    image: 'data:image/png;base64,AAAA',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
-    ...fields,
-  })
+const map = (id: string, fields: object = {}): MapRecord => mapRecord(id, fields)
 const anchor = (locationId: string, x = 0.5) => ({ locationId, x, y: 0.5 })
 const pin = (kind: RecordReference['kind'], id: string, fields: object = {}) => {
   return { id: `pin-${id}`, record: { kind, id }, x: 0.1, y: 0.2, visibility: 'party', ...fields }

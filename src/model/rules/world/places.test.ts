@@ -1,9 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import type { Zone } from '../../records/party/zone.ts'
 import type { MarketLocation } from '../../records/places/market-location.ts'
-import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { emptyWorld, type WorldState } from '../../records/world/world-state.ts'
-import { campaign } from '../../testing/campaign.ts'
+import { campaign, mapRecord } from '../../testing/campaign.ts'
 import { enclosingPlaceKey, mapPlaceKey, placeKeyName } from './place-keys.ts'
 import { placeDistanceEstimate, placeKindOf, placesAdjacent, placeSplitRule } from './place-travel.ts'
 import { checkZoneTravel, zoneTravelMessage } from './zone-travel.ts'
@@ -17,17 +16,7 @@ const place = (id: string, kind: MarketLocation['kind'], parentId: string | null
 })
 const locations = [place('coast', 'region', null), place('town', 'town', 'coast'), place('tavern', 'area', 'town')]
 
-const map = (id: string, fields: object = {}) =>
-  mapRecordSchema.parse({
-    id,
-    name: id,
-    image: '/art/map.webp',
-    locationId: null,
-    visible: true,
-    anchors: [],
-    markers: [],
-    ...fields,
-  })
+const map = (id: string, fields: object = {}) => mapRecord(id, fields)
 const link = (targetMapId: string) => ({ id: targetMapId, x: 0, y: 0, targetMapId, label: 'Door', visibility: 'party' })
 
 const zone = (id: string, settings: Partial<Zone['settings']> = {}, fields: Partial<Zone> = {}): Zone => ({
