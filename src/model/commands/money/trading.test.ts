@@ -80,6 +80,13 @@ describe('selling', () => {
   })
 })
 
+test('whoever bought one thing can buy those of other kinds, too', () => {
+  const stock = (['general', 'jewels', 'cloth'] as const).map((category) => stockLine({ id: category, category }))
+  const bought = stock.map(({ id }) => ({ id, kind: 'buy', stockId: id, purseId: 'ana', quantity: 1 }) as const)
+  const after = bought.reduce((table, command) => applyCommand(table, dm, command), campaign({ stock }))
+  expect(after.ledger).toHaveLength(3)
+})
+
 test('a character negotiates by the sheet, or by the imported one, and the fund by none', () => {
   const blank = blankCharacterSheet()
   const sheet = { ...blank, scores: { ...blank.scores, cha: 16 } }

@@ -66,14 +66,17 @@ const eventsOf = remembered((journal: Journal) => {
 
 type PlacedShop = Pick<Shop, 'id' | 'locationId'>
 
-/** By id: a shop that earned something is another object, with the same rules. */
+/**
+ * By id: a shop that earned something is another object, with the same rules. What is learned goes by a copy, since the shop
+ * that a command changes ends with it.
+ */
 function onceForEachShop<Result>(learn: (shop: PlacedShop) => Result): (shop: PlacedShop) => Result {
   const shops = new Map<string, { locationId: string | undefined; result: Result }>()
   return (shop) => {
     const { id, locationId } = shop
     const known = shops.get(id)
     if (known && known.locationId === locationId) return known.result
-    const result = learn(shop)
+    const result = learn({ id, locationId })
     shops.set(id, { locationId, result })
     return result
   }
