@@ -234,6 +234,18 @@ test.each([
   expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'HP' }).value).toBe(left)
 })
 
+test('one foe after the other is written down by a few keys each', async () => {
+  await open([{ combatants: goblins(3) }])
+  await press('Add combatant')
+  for (const name of ['Osk', 'Ruk', 'Tib']) {
+    await userEvent.keyboard(`${name}{Tab}{Tab}{Tab}{Tab}`)
+    expect(document.activeElement?.textContent).toBe('Add another combatant')
+    await unhurried()
+    await userEvent.keyboard('{Enter}')
+    await screen.findByRole('heading', { name })
+  }
+})
+
 test('who joins is named first, and leaves the focus alone when a turn comes', async () => {
   await open([{ combatants: goblins(1) }])
   await press('Add combatant')

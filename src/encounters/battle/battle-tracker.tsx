@@ -180,6 +180,14 @@ export function BattleTracker(props: BattleTrackerProps) {
               </Placed>
             ))}
         </HitPointStep>
+        {/* Before the fight all cards lie open, and whoever writes down eight foes would go back past all of them. */}
+        {!active && !isLocked && combatants.length > 0 && combatants.length < mostCombatants && (
+          <div className="actions">
+            <Button variant="secondary" onClick={() => void onePress(add)}>
+              Add another combatant
+            </Button>
+          </div>
+        )}
       </div>
       <FootBar label="Turn order" className="battle-turns">
         {shownTurn && (shownTurn.activeId !== activeId || shownTurn.round !== round) && (

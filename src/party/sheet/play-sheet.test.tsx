@@ -103,6 +103,7 @@ test('a locked sheet keeps what happens in play open, and nothing else', async (
 test('damage, a spell slot and a spent resource wait together until they are saved', async () => {
   await openSheet('player')
   await press('Use level 1 slot')
+  screen.getByRole('button', { name: 'Use level 1 slot', description: '1 of 2 remaining' })
   await press('Use Rage')
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Roll Axe attack' }).disabled).toBe(true)
   await press('−1 HP')

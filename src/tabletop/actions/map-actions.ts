@@ -27,6 +27,7 @@ import { partyMoveDestinations } from '#model/rules/maps/party-move.ts'
 import { snappedTokenPosition } from '#model/rules/maps/tokens.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { partyStandpoints } from '#model/rules/party/group-members.ts'
+import { squareName } from '../tokens/token-look.ts'
 import { changeMarker, removeMarker, turnedMarker } from '../place/marker-change.ts'
 import type { SetupTool } from '../view/viewport-props.ts'
 import { type ActionScene, mySheet, ping, without } from './action-scene.ts'
@@ -48,7 +49,7 @@ function groundMenu({ props, point }: ActionScene, groups: ActionGroup[], wheel:
   return {
     title: 'Map actions',
     subtitle: square ? `Col ${square.column + 1} · Row ${square.row + 1}` : 'Here',
-    announce: square ? `Map actions at column ${square.column + 1}, row ${square.row + 1}` : 'Map actions here',
+    announce: square ? `Map actions at ${squareName(square)}` : 'Map actions here',
     groups,
     wheel,
   }

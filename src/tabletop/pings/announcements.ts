@@ -9,6 +9,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { distance } from '#model/rules/maps/geometry.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { isRedactedMapImage } from '#model/view/world/player-map-view.ts'
+import { squareName } from '../tokens/token-look.ts'
 import { pingName } from './ping-shapes.ts'
 
 /*
@@ -72,9 +73,7 @@ export function mapChangeAnnouncements(before: MapMoment | undefined, now: MapMo
   const wasAwaiting = isSameMap && before.isAwaiting
   return [
     ...(scene && scene.id !== before.scene?.id ? [`The DM activated ${scene.name} for players.`] : []),
-    ...moved
-      .slice(0, mostMoves)
-      .map(({ label, column, row }) => `${label} moved to column ${column + 1}, row ${row + 1}.`),
+    ...moved.slice(0, mostMoves).map((token) => `${token.label} moved to ${squareName(token)}.`),
     ...(moved.length > mostMoves ? [`${countOf(moved.length - mostMoves, 'more token')} moved.`] : []),
     ...(isAwaiting && !wasAwaiting ? ["Waiting for the DM's device to update the map…"] : []),
     ...(wasAwaiting && !isAwaiting ? ['The map view updated.'] : []),

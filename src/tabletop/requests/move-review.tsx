@@ -5,6 +5,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { answerRequest } from '#shell/review/answer-request.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { squareName } from '../tokens/token-look.ts'
 
 const requestOf = (table: CampaignTable | undefined, id: string) =>
   findById(table?.journal.world?.moveRequests ?? [], id)
@@ -43,7 +44,7 @@ export function MoveReview(props: ReviewCardProps) {
         <>
           Move {token ? <strong>{token.label}</strong> : 'a token'}{' '}
           {toMapId === undefined
-            ? `on ${map?.name ?? 'a map'} to column ${after.column + 1}, row ${after.row + 1}`
+            ? `on ${map?.name ?? 'a map'} to ${squareName(after)}`
             : `from ${map?.name ?? 'a map'} to ${findById(maps, toMapId)?.name ?? 'another map'}`}
         </>
       }

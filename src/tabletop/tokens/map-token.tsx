@@ -1,13 +1,13 @@
 import { clsx } from 'clsx'
 import { EyeOff, Lock } from 'lucide-react'
-import { type CSSProperties, memo, type MouseEvent, useCallback, useRef } from 'react'
+import { type CSSProperties, memo, type MouseEvent, useCallback, useId, useRef } from 'react'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { type TokenBox, tokenBox, tokenCentre } from '#model/rules/maps/tokens.ts'
 import { Person } from '#ui/icons/person.tsx'
 import type { Size } from '../camera/camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
-import { discSize, letterSize, nameParts, pixelBox, tokenInitial } from './token-look.ts'
+import { discSize, letterSize, nameParts, pixelBox, squareName, tokenInitial } from './token-look.ts'
 
 interface MapTokenButtonProps {
   token: MapToken
@@ -40,6 +40,7 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
   const isHidden = visibility === 'dm'
   const [shared, telling, rest] = nameParts(name, label, props.telling)
   const button = useRef<HTMLButtonElement>(null)
+  const squareId = useId()
   const isTiny = useRef(false)
   /** Where squares are small, it stays as large while the map is zoomed. */
   const disc = useRef(0)
@@ -92,6 +93,7 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
         })}
         style={{ ...rimOf(style?.color), zIndex }}
         title={`Combatant: ${label}`}
+        aria-describedby={squareId}
         // Whoever sees "You" there can say so.
         aria-label={isHidden ? `${label} (DM only)` : props.isPlayed ? `${label}, you` : label}
         aria-pressed={isSelected}
@@ -112,6 +114,10 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
               <Lock size={11} strokeWidth={3} aria-hidden />
             </span>
           )}
+        </span>
+        {/* Whoever doesn't see the map goes by it, as by the squares that are told of each move. */}
+        <span id={squareId} hidden>
+          {squareName(token)}
         </span>
       </button>
     </>

@@ -126,6 +126,9 @@ export const pilesOf = remembered((tokens: readonly MapToken[]): ReadonlyMap<str
   )
 })
 
+/** A square, as people count. */
+export const squareName = ({ column, row }: Pick<MapToken, 'column' | 'row'>) => `column ${column + 1}, row ${row + 1}`
+
 /** Who acts: "The guard is acting", "Nobody is acting yet". */
 export function actingPhrase({ acting, waiting }: Pick<TurnStatus, 'acting' | 'waiting'>, tokens: readonly MapToken[]) {
   if (waiting) return 'Nobody is acting yet'

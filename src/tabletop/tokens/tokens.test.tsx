@@ -60,7 +60,8 @@ test('the DM sees what is hidden, and where a dragged token would stand', async 
   screen.getByText('Guard · Medium (moving)')
   screen.getByText('Drop: col 6, row 5 · 10 ft')
   // The guard stands right below: her name gives way.
-  expect(screen.getByRole('button', { name: 'Mira' }).className).toContain('is-named-above is-crowded')
+  const figure = screen.getByRole('button', { name: 'Mira', description: /^column \d, row \d$/ })
+  expect(figure.className).toContain('is-named-above is-crowded')
 })
 
 const guardActs = { combat: true, acting: { tokenId: 'guard', label: 'guard' } }

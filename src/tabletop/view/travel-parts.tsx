@@ -102,15 +102,18 @@ export function TravelPanels({ props, seat, travel, panels, isClear }: TravelPar
             milesPerDay={travelSettings(readWorld(table.journal.world).travel).paces.normal}
             requests={<JourneyRequests table={table} seat={seat} />}
           >
-            <JourneyProposalForm
-              table={table}
-              seat={seat}
-              map={map}
-              route={{ points: planner.route.waypoints, terrain: planner.terrain }}
-              chosenGroup={travel.chosenGroup}
-              chooseGroup={travel.chooseGroup}
-              onSent={(sentId) => (sentId === undefined ? planner.keep() : openReview(sentId))}
-            />
+            {/* While it loads, the panel around it would be hidden, and the field that somebody types in lose the focus. */}
+            <Suspense>
+              <JourneyProposalForm
+                table={table}
+                seat={seat}
+                map={map}
+                route={{ points: planner.route.waypoints, terrain: planner.terrain }}
+                chosenGroup={travel.chosenGroup}
+                chooseGroup={travel.chooseGroup}
+                onSent={(sentId) => (sentId === undefined ? planner.keep() : openReview(sentId))}
+              />
+            </Suspense>
           </RoutePanel>
         )}
         {panels.open === 'journey' &&

@@ -11,6 +11,9 @@ interface StoresProps extends Pick<CharacterSheet, 'resources' | 'slots'> {
   onEdit: (section: EditSection) => void
 }
 
+/** One text: of several, only the number that has changed would be read out. */
+const remaining = (left: number, max: number) => `${left} of ${max} remaining`
+
 /** What is left for today. */
 export const Stores = memo(function Stores({ resources, slots, isEditable, onUse, onCast, onEdit }: StoresProps) {
   const left = slots.reduce((sum, { max, used }) => sum + max - used, 0)
@@ -29,8 +32,8 @@ export const Stores = memo(function Stores({ resources, slots, isEditable, onUse
           {resources.map(({ name, current, max }, index) => (
             <li key={index} className="play-store">
               <p className="font-semibold">{name}</p>
-              <p className="small hint">
-                {current} of {max} remaining
+              <p className="small hint" aria-live="polite">
+                {remaining(current, max)}
               </p>
               <Notches left={current} max={max} />
               <Button variant="secondary" disabled={!isEditable || current <= 0} onClick={() => onUse(index)}>
@@ -55,12 +58,16 @@ export const Stores = memo(function Stores({ resources, slots, isEditable, onUse
               <button
                 type="button"
                 aria-label={`Use level ${level} slot`}
+                aria-describedby={`sheet-slots-${level}`}
                 disabled={!isEditable || used >= max}
                 onClick={() => onCast(index)}
               >
                 Level {level}
                 <Notches left={max - used} max={max} />
               </button>
+              <p id={`sheet-slots-${level}`} className="read-aloud" aria-live="polite">
+                {remaining(max - used, max)}
+              </p>
             </li>
           ))}
         </ul>
