@@ -5,7 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
-import { pursesToChoose } from '#model/rules/party/party-funds.ts'
+import { partyFunds, pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { loadPlayerLinkRecords } from '#storage/db/player-link-records.ts'
 
@@ -24,7 +24,7 @@ export function useGiveRecipients(fromId?: string): Recipients {
   const isDm = useSeat().role === 'dm'
   const table = useLedgerValue((campaign) => campaign)
   const { roster, rosterError } = useRoster(table?.purses.length)
-  const everybody = roster ?? (table && (isDm ? pursesToChoose(table) : playedCharacters(table))) ?? []
+  const everybody = roster ?? (table && (isDm ? pursesToChoose(table) : playersAndFunds(table))) ?? []
   // Most of what is given stays in the party, which fifty people of the world would hide.
   const party = new Set(isDm ? table?.purses.filter((purse) => isInParty(table, purse)).map(({ id }) => id) : [])
   const recipients = everybody
@@ -34,10 +34,11 @@ export function useGiveRecipients(fromId?: string): Recipients {
   return { recipients, rosterError }
 }
 
-/** A player's view of a campaign knows the others by name only. */
-function playedCharacters(table: CampaignTable): readonly Recipient[] {
+/** A player's view of a campaign knows the others by name only. Whoever is in the party may add to what it shares. */
+function playersAndFunds(table: CampaignTable): readonly Recipient[] {
   const named = readWorld(table.journal.world).partyCharacters
-  return named ?? table.purses.filter((purse) => isPlayerCharacter(table, purse))
+  const characters = named ?? table.purses.filter((purse) => isPlayerCharacter(table, purse))
+  return [...characters, ...partyFunds(table)]
 }
 
 const unreadable = 'The player list on this device could not be read'

@@ -6,7 +6,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import { rollsOf } from '#model/rules/characters/character-rolls.ts'
 import { daysAsOne } from '#model/rules/ledger/daily-summary.ts'
-import { toldSummary } from '#model/rules/ledger/told-summary.ts'
+import { toldLine } from '#model/rules/ledger/told-summary.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { useRollLog } from '#shell/dice/use-roll-log.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
@@ -32,12 +32,12 @@ const latestLines = followLatestLines(20 * mostEntries)
 
 /** What happened last, in money and in everything else. */
 function latestHappenings({ ledger, journal }: CampaignTable): Happening[] {
-  const lines = daysAsOne(latestLines(ledger)).map(({ id, at, summary, copper }) => ({ id, at, summary, copper }))
-  const events = latestEntries(journal.events, mostEntries).map(({ id, at, summary }) => ({ id, at, summary }))
+  const lines = daysAsOne(latestLines(ledger))
+  const events = latestEntries(journal.events, mostEntries)
   return [...lines, ...events]
     .toSorted((a, b) => b.at - a.at)
     .slice(0, mostEntries)
-    .map((happening) => ({ ...happening, summary: toldSummary(happening.summary) }))
+    .map((happening) => ({ ...happening, summary: toldLine(happening) }))
 }
 
 export function ActivityPanel() {

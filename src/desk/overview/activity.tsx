@@ -6,7 +6,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
-import { toldSummary } from '#model/rules/ledger/told-summary.ts'
+import { toldLine } from '#model/rules/ledger/told-summary.ts'
 import { partyPurses } from '#party/party-purses.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { useMediaQuery } from '#platform/use-media-query.ts'
@@ -99,14 +99,15 @@ export function RecentActivity() {
   )
 }
 
-function ActivityRow({ line: { summary, copper, at }, account }: { line: LedgerLine; account: string }) {
+function ActivityRow({ line, account }: { line: LedgerLine; account: string }) {
+  const { copper, at } = line
   const isIn = copper >= 0
   const Arrow = isIn ? ArrowDownLeft : ArrowUpRight
   return (
     <li className="overview-row">
       <Arrow className={isIn ? 'ico gain' : 'ico loss'} aria-hidden />
       <span className="min-w-0">
-        <span className="block font-semibold">{toldSummary(summary)}</span>{' '}
+        <span className="block font-semibold">{toldLine(line)}</span>{' '}
         <span className="small hint">
           {account} · {relativeAge(at)}
         </span>

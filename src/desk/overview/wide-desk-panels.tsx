@@ -4,7 +4,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import { runningSessionTotals } from '#model/rules/journal/period-totals.ts'
-import { toldSummary } from '#model/rules/ledger/told-summary.ts'
+import { toldLine } from '#model/rules/ledger/told-summary.ts'
 import { openShops } from '#model/rules/market/open-shops.ts'
 import { financialRequests } from '#model/rules/review/review-queue.ts'
 import { formatMoment } from '#platform/format-moment.ts'
@@ -74,15 +74,15 @@ function LatestTransactions() {
             </tr>
           </thead>
           <tbody>
-            {latest.map(({ line: { id, summary, at, copper }, account = removedPurse }) => (
-              <tr key={id}>
-                <td>{toldSummary(summary)}</td>
+            {latest.map(({ line, account = removedPurse }) => (
+              <tr key={line.id}>
+                <td>{toldLine(line)}</td>
                 <td>{account}</td>
                 <td>
-                  <time dateTime={new Date(at).toISOString()}>{formatMoment(at)}</time>
+                  <time dateTime={new Date(line.at).toISOString()}>{formatMoment(line.at)}</time>
                 </td>
                 <td>
-                  <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />
+                  <SignedAmount copper={line.copper} label={formatCopper(Math.abs(line.copper))} />
                 </td>
               </tr>
             ))}

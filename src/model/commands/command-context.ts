@@ -125,10 +125,22 @@ export class CommandContext {
     writeEvent(this.draft, this.run, event)
   }
 
+  /**
+   * Who is known to act with a purse: several players may spend a fund, so each does it as their own character. On a device
+   * that several players share, nobody knows which of them it was.
+   */
+  speakerFor(purseId: string): string {
+    const isCharacter = (id: string) => findById(this.before.purses, id)?.kind === 'character'
+    if (this.actor.role === 'dm' || isCharacter(purseId)) return purseId
+    const [own = purseId, ...others] = this.actor.purseIds.filter(isCharacter)
+    return others.length === 0 ? own : purseId
+  }
+
   /** Adds a message that tells what happened; a command that writes several tells them apart by a suffix. */
   writeNote(note: Pick<ChatNote, 'to' | 'purseId' | 'text'>, suffix = '-note'): void {
     this.draft.notes.push({
       ...note,
+      purseId: this.speakerFor(note.purseId),
       id: derivedId(this.run.command.id, suffix),
       at: this.now,
       from: this.actor.role,

@@ -6,6 +6,7 @@ import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import { mayReverse } from '#model/rules/ledger/reversal-fault.ts'
+import { toldLine } from '#model/rules/ledger/told-summary.ts'
 import { isStanding } from '#model/rules/ledger/voided-line.ts'
 import type { ArchiveReading, ArchiveViewer } from '#model/view/history/archive-reading.ts'
 import { useArchiveReadBy } from '#ledger/archives/use-archives.ts'
@@ -150,14 +151,14 @@ function Records({ table, canUndo }: RecordsProps) {
 
 /** What moved that evening; the way back from it is open for good. */
 function Movement({ line, table, canUndo }: RecordsProps & { line: LedgerLine }) {
-  const { summary, copper, at, purseId } = line
+  const { copper, at, purseId } = line
   const [isDone, setDone] = useState(false)
   const isStill = useLedgerValue(({ ledger }) => isStanding(ledger, line)) ?? false
   // A trade comes back as one, from its owner's line.
   const isReversible = canUndo && line.trade?.leg !== 'treasury' && mayReverse(table.ledger, line)
   const undo = isStill && !isDone ? <UndoLine line={line} onDone={() => setDone(true)} /> : 'undone'
   const account = findById(table.purses, purseId)?.name
-  return <ActivityLine summary={summary} copper={copper} at={at} account={account} kind={isReversible && undo} />
+  return <ActivityLine summary={toldLine(line)} copper={copper} at={at} account={account} kind={isReversible && undo} />
 }
 
 function Message({ note: { from, to, purseId, at, text }, table }: { note: ChatNote; table: CampaignTable }) {

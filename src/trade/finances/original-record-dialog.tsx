@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
-import { toldSummary } from '#model/rules/ledger/told-summary.ts'
+import { toldLine } from '#model/rules/ledger/told-summary.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
@@ -15,7 +15,7 @@ interface OriginalRecordDialogProps {
 /** Opens a line of the ledger as it was written, whatever became of what it bought. */
 export function OriginalRecordDialog({ record, label, children }: OriginalRecordDialogProps) {
   const [isOpen, setOpen] = useState(false)
-  const { at, summary, copper, purchase } = record
+  const { at, copper, purchase } = record
   const bought = purchase?.holding
   return (
     <>
@@ -25,7 +25,7 @@ export function OriginalRecordDialog({ record, label, children }: OriginalRecord
       <ThemedDialog open={isOpen} onOpenChange={setOpen} title={label}>
         <section aria-label="Original financial record" className="grid gap-2">
           <p>
-            {formatMoment(at)} · {toldSummary(summary)} · <strong>{formatCopper(copper)}</strong>
+            {formatMoment(at)} · {toldLine(record)} · <strong>{formatCopper(copper)}</strong>
           </p>
           {bought && (
             <>

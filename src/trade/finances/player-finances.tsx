@@ -105,7 +105,7 @@ function Account({ purse, table, bank, locked }: AccountProps) {
       {lent.map((loan) => (
         <section key={loan.id} className="owed-loan" aria-label={loan.name}>
           <h4 className="subheading">
-            {findById(table.purses, loan.purseId)?.name ?? hiddenName}: {loan.name}
+            {nameOf(table, loan.purseId)}: {loan.name}
           </h4>
           <Debt loan={loan} table={table} />
         </section>
@@ -130,7 +130,7 @@ interface LoanProps extends Required<OwnLoansProps> {
 }
 
 function Loan({ loan, coins, table, bank, locked }: LoanProps) {
-  const { id, purseId, name, principal, interest, sourceLoanId = '' } = loan
+  const { id, purseId, lenderId, name, principal, interest, sourceLoanId = '' } = loan
   const anchorId = loanAnchorId(id)
   useAddressed(anchorId)
   const request = findById(table.loans, sourceLoanId)
@@ -138,6 +138,7 @@ function Loan({ loan, coins, table, bank, locked }: LoanProps) {
   return (
     <section id={anchorId} className="owed-loan" aria-label={name}>
       <h4 className="subheading">{name}</h4>
+      {lenderId && <p className="small hint">Lent by {nameOf(table, lenderId)}</p>}
       <Debt loan={loan} table={table} />
       <div className="owed-links">
         {request?.purseId === purseId && (
@@ -151,6 +152,9 @@ function Loan({ loan, coins, table, bank, locked }: LoanProps) {
     </section>
   )
 }
+
+/** Whom players don't see, they don't know either. */
+const nameOf = ({ purses }: CampaignTable, purseId: string) => findById(purses, purseId)?.name ?? hiddenName
 
 /** How a loan stands, for whoever owes it and whoever lent it. */
 function Debt({ loan, table }: Pick<LoanProps, 'loan' | 'table'>) {

@@ -16,7 +16,7 @@ import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { ledgerTotals, periodLedgerLines } from '#model/rules/journal/period-totals.ts'
 import { dailySummary, repeatedKey } from '#model/rules/ledger/daily-summary.ts'
 import { purchasedHolding } from '#model/rules/ledger/purchased-holding.ts'
-import { toldSummary } from '#model/rules/ledger/told-summary.ts'
+import { toldLine, toldSummary } from '#model/rules/ledger/told-summary.ts'
 import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
 import { EarlierEntriesLoader, HistorySearchNote, LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
@@ -149,8 +149,10 @@ function filterLedgerLines(lines: readonly LedgerLine[], { account, type, query 
   const match = matcher(query)
   return lines
     .filter(
-      ({ purseId, transactionType, summary }) =>
-        (account === '' || purseId === account) && (type === '' || transactionType === type) && match(summary),
+      (line) =>
+        (account === '' || line.purseId === account) &&
+        (type === '' || line.transactionType === type) &&
+        match(toldLine(line)),
     )
     .toSorted((a, b) => b.at - a.at || byCodeUnit(a.id, b.id))
 }
@@ -249,10 +251,10 @@ function RepeatedTransaction({ lines }: { lines: readonly LedgerLine[] }) {
 }
 
 function Transaction({ line, holdings }: { line: LedgerLine; holdings: readonly Holding[] }) {
-  const { summary, at, copper, transactionType = 'Legacy type not recorded', purchase } = line
+  const { at, copper, transactionType = 'Legacy type not recorded', purchase } = line
   const isPurchase = transactionType === 'purchase' || Boolean(purchase?.holding)
   return (
-    <ActivityLine summary={summary} at={at} copper={copper} kind={`Original record · ${transactionType}`}>
+    <ActivityLine summary={toldLine(line)} at={at} copper={copper} kind={`Original record · ${transactionType}`}>
       {isPurchase && <Bought line={line} lot={purchasedHolding(line, holdings)} />}
     </ActivityLine>
   )

@@ -40,12 +40,6 @@ export const give = defineCommand({
     context.changeCoins(toId, amount)
     if (holdingId !== null) giveHolding(context, { ...command, holdingId, recipient })
 
-    const transactionType = 'transfer'
-    context.writeLedgerLine({ purseId: fromId, summary: 'Transfer sent', copper: -amount, transactionType })
-    context.writeLedgerLine(
-      { purseId: toId, summary: 'Transfer received', copper: amount, transactionType },
-      '-received',
-    )
     // What the DM puts into the party's fund is told to those who look after it: the others don't see what it has.
     const isForFund = recipient.kind === 'party' && context.actor.role === 'dm'
     const toDm =
@@ -57,9 +51,19 @@ export const give = defineCommand({
     const what = [amount > 0 && formatCopper(amount), holding && piecesText(command.quantity, toldName(holding))]
       .filter(Boolean)
       .join(' and ')
-    const given = `${giverName(context, fromId)} gave ${recipient.name} ${what}`
-    tellOwners(context, toId, given)
     const giver = findById(context.before.purses, fromId)
+    const speakerId = context.speakerFor(fromId)
+    const gave = speakerId === toId ? 'took' : `gave ${recipient.name}`
+    const from = speakerId === fromId ? '' : ` from ${giver?.name}`
+    const given = `${giverName(context, speakerId)} ${gave} ${what}${from}`
+    const line = {
+      transactionType: 'transfer' as const,
+      // The giver's fellows may read it, too.
+      ...(publicName(context.before, recipient) === recipient.name && { gift: given }),
+    }
+    context.writeLedgerLine({ purseId: fromId, summary: 'Transfer sent', copper: -amount, ...line })
+    context.writeLedgerLine({ purseId: toId, summary: 'Transfer received', copper: amount, ...line }, '-received')
+    tellOwners(context, toId, given)
     if (giver?.kind === 'character')
       tellOwners(context, fromId, `${context.actor.name} took ${what} from ${giver.name}`)
     context.writeNote({ to: toDm ? 'dm' : 'party', purseId: toDm ? toId : fromId, text: `${given}.` })

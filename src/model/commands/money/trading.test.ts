@@ -193,6 +193,19 @@ describe('giving', () => {
     expect(applyCommand(withMira, dm, { ...gift, toId: 'mira' }).notes).toMatchObject([{ to: 'dm' }])
   })
 
+  test('whoever takes coins from a fund that others may spend, too, is named, and both sides of the gift', () => {
+    const take = { ...gift, fromId: 'fund', copper: 50, holdingId: null, quantity: 0 }
+    const told = (...purseIds: string[]) => {
+      const { notes, ledger } = applyCommand(campaign({ purses: party }), player(...purseIds), take)
+      return [...notes.map(({ purseId, text }) => [purseId, text]), ...ledger.map(({ gift: line }) => line)]
+    }
+    const byAna = 'Ana gave Ben 5 sp from Party fund'
+    expect(told('ana', 'fund')).toEqual([['ana', `${byAna}.`], byAna, byAna])
+    expect(told('ben', 'fund')[0]).toEqual(['ben', 'Ben took 5 sp from Party fund.'])
+    // A device that both share doesn't know which of them it was.
+    expect(told('ana', 'ben', 'fund')[0]).toEqual(['fund', 'Party fund gave Ben 5 sp.'])
+  })
+
   test('what the DM puts into the party’s fund is told to those who look after it, and what a player gives to all', () => {
     const table = campaign({ purses: party, holdings: [holding()] })
     const toldTo = (giver: Actor, ...purseIds: string[]) =>

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { told } from '../dm-only.ts'
 import { copper, id, quantity, storedId } from '../fields.ts'
 import { holdingSchema } from '../items/holding.ts'
 
@@ -23,6 +24,8 @@ export const ledgerLineSchema = z.object({
   at: z.number(),
   transactionType: z.enum(transactionTypes).optional(),
   reversalOf: storedId.optional(),
+  /** Who gave what to whom: the summary of a gift only says which way it went. */
+  gift: told(z.string().optional()),
   trade: tradeLegSchema.optional(),
   /** What a purchase brought, so that it can be undone; no holding for a service. */
   purchase: z.object({ stockId: storedId, quantity: units, holding: holdingSchema.nullable() }).optional(),

@@ -1,4 +1,10 @@
 import { roundFigures } from '../../base/text.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+
+/** What a line of money tells people: of a gift, both sides. */
+export function toldLine({ summary, gift }: Pick<LedgerLine, 'summary' | 'gift'>): string {
+  return gift ? `${summary}: ${gift}` : toldSummary(summary)
+}
 
 /** What a line of the campaign's history tells people. It is kept as it was written, with words for programs in it. */
 export function toldSummary(summary: string): string {

@@ -3,7 +3,7 @@ import type { Purse } from '../../records/characters/purse.ts'
 import type { ActivityChange, ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { daysAsOne } from '../../rules/ledger/daily-summary.ts'
-import { toldSummary } from '../../rules/ledger/told-summary.ts'
+import { toldLine, toldSummary } from '../../rules/ledger/told-summary.ts'
 import { type SplitGroup, splitGroups, type SplitViewer } from './split-groups.ts'
 import { type TreasurePoolRow, treasurePoolRows } from './treasure-pool-rows.ts'
 
@@ -45,8 +45,8 @@ export function activityRows({ ledger, events, purses }: Activity, viewer: Split
     ({ id, split, loot, purseId }) => !split && loot?.role !== 'award' && !folded.has(id) && isOpen(purseId),
   )
   const transactions = daysAsOne(single).map((line): PlainRow => {
-    const { id, at, summary, purseId, copper, trade } = line
-    return { id, at, kind: 'transaction', summary, purseId, copper, trade, line }
+    const { id, at, purseId, copper, trade } = line
+    return { id, at, kind: 'transaction', summary: toldLine(line), purseId, copper, trade, line }
   })
   const told = events
     .filter(({ split, lootClaim, lootResolution }) => !split && !lootClaim && !lootResolution)
