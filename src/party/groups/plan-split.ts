@@ -161,15 +161,16 @@ export interface SplitReceipt {
 
 /** What was done, as the dialog says it afterwards. */
 export function splitReceipt(table: CampaignTable, groups: readonly DraftGroup[]): SplitReceipt['lines'] {
-  return groups.map(({ name, letter, colour, locationId, planned, members }) => {
+  return groups.map(({ id, name, letter, colour, locationId, planned, members }) => {
     const visible = members.filter((purse) => characterPlacement(table, purse).visible)
     const hidden = members.length - visible.length
     const path = placePath(table, locationId) || 'no particular place'
+    const road = locationId === null && groupPlace(table, planned ? mainGroupId : id).position?.description
     return {
       name,
       letter,
       colour,
-      where: planned && moves(table, planned) ? `moved to ${path}` : `stays at ${path}`,
+      where: planned && moves(table, planned) ? `moved to ${path}` : road ? `stays: ${road}` : `stays at ${path}`,
       who: visible.map((purse) => purse.name).join(', ') + (hidden > 0 ? ` (+${hidden} hidden, DM only)` : ''),
     }
   })

@@ -1,8 +1,14 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { mainGroupId } from '#model/records/party/party-group.ts'
 import { locationChain } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
-import { awayCharacters, downtimeReturnLabel, placePath } from '#model/rules/party/group-summaries.ts'
+import {
+  awayCharacters,
+  downtimeReturnLabel,
+  groupPlaceLabel,
+  placePath,
+} from '#model/rules/party/group-summaries.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -81,7 +87,7 @@ export function SplitConfirmation(props: SplitConfirmationProps) {
 }
 
 function GroupFacts({ table, group }: { table: CampaignTable; group: DraftGroup }) {
-  const { planned, locationId, members } = group
+  const { id, planned, locationId, members } = group
   const market = readMarket(table.journal.market)
   const isThere = (shopPlace: string | null | undefined) =>
     Boolean(locationId && shopPlace && locationChain(market, locationId).some(({ id }) => id === shopPlace))
@@ -90,7 +96,7 @@ function GroupFacts({ table, group }: { table: CampaignTable; group: DraftGroup 
       <div>
         <dt>Where</dt>
         <dd>
-          {placePath(table, locationId) || 'No particular place'}
+          {placePath(table, locationId) || groupPlaceLabel(table, planned ? mainGroupId : id)}
           {planned && moves(table, planned) ? ' (moved at once, no time passes)' : ' (stays)'}
         </dd>
       </div>

@@ -122,7 +122,8 @@ interface GroupsStepProps {
 function GroupsStep({ table, draft, groups, onChange, onReview, onClose }: GroupsStepProps) {
   const { main, planned, chosen } = draft
   const colours = groups.map(({ colour }) => colour)
-  const home = placePath(table, groupPlace(table, mainGroupId).locationId) || 'no particular place'
+  const { locationId, position } = groupPlace(table, mainGroupId)
+  const home = placePath(table, locationId) || position?.description || 'no particular place'
   const problems = splitProblems(table, draft, groups)
   const choose = (purse: Purse, groupId: string) => {
     const group = groups.find(({ id }) => id === groupId)

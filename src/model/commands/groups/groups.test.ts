@@ -10,6 +10,7 @@ import { emptyWorld, type WorldState } from '../../records/world/world-state.ts'
 import { groupMembers, partyLayoutFingerprint } from '../../rules/party/group-members.ts'
 import { mergeProblem } from '../../rules/party/merge-groups.ts'
 import { groupPlace } from '../../rules/party/party-groups.ts'
+import { atGroupLocation } from '../../rules/party/reach.ts'
 import { campaign, dm, player, position, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -93,6 +94,18 @@ test('the party splits, and everybody is told who goes, but not where', () => {
   expect(table.journal.world?.groups?.[0]?.letter).toBe('B')
   expect(events(table)).toEqual(['The party split into 2 groups: Main group, Scouts.', 'Scouts at docks (ben, cleo)'])
   expect(events(playerView(table, player('ana')) as CampaignTable)).toHaveLength(1)
+})
+
+test('whoever stays behind on the road is there, out of reach of shops, until the others come back', () => {
+  const floor = { type: 'regional', image: '/art/map.webp', locationId: null, visible: true, anchors: [], markers: [] }
+  const maps = [{ ...floor, id: 'land', name: 'Land' } as const]
+  const partyPosition = { mapId: 'land', x: 0.5, y: 0.5, environment: 'Roads', description: 'On the road' } as const
+  const ill = { ...newGroup, locationId: null }
+  const table = act(party({ maps, partyPosition }, null), { kind: 'party-split' as const, groups: [ill] })
+  expect(groupPlace(table, 'scouts')).toEqual({ locationId: null, position: partyPosition })
+  expect(atGroupLocation({ locationId: 'city' }, table, ['scouts'])).toBe(false)
+  const merge = { kind: 'party-merge' as const, groupIds: ['main', 'scouts'], intoLocationId: null }
+  expect(groupPlace(act(table, merge), 'main')).toEqual({ locationId: null, position: partyPosition })
 })
 
 describe('a split is refused', () => {

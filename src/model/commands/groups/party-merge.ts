@@ -6,10 +6,10 @@ import { mainGroupId } from '../../records/party/party-group.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
+import { waitsOnTheRoad } from '../../rules/party/merge-groups.ts'
 import { groupPlace } from '../../rules/party/party-groups.ts'
 import { locationsOverlap } from '../../rules/party/reach.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
-import { isOnTheRoad } from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from './draft-group.ts'
@@ -41,7 +41,7 @@ export const partyMerge = defineCommand({
     const merging = [...new Set(groupIds)]
     must(merging.length > 1, 'Choose at least two groups to merge.')
     for (const groupId of merging) assertGroup(before, groupId)
-    for (const groupId of merging) assertMayMeet(context, groupId)
+    for (const groupId of merging) assertMayMeet(context, groupId, merging)
 
     const places = merging.map((groupId) => groupPlace(before, groupId).locationId)
     const market = readMarket(before.journal.market)
@@ -65,14 +65,14 @@ export const partyMerge = defineCommand({
   },
 })
 
-function assertMayMeet({ before }: CommandContext, groupId: string): void {
+function assertMayMeet({ before }: CommandContext, groupId: string, merging: readonly string[]): void {
   const { name } = groupBadge(before, groupId)
   must(!journeyUnderWay(before, groupId), `Merge waits: ${name} is on a journey.`)
   must(
     !isAboard(before, groupId),
     `Merge waits: ${name} is aboard a ship. Land the group where the others are, then merge.`,
   )
-  must(!isOnTheRoad(before, groupId), `Merge waits: ${name} is on the road. Move the group to a place first.`)
+  must(!waitsOnTheRoad(before, groupId, merging), `Merge waits: ${name} is on the road. Move the group to a place first.`)
 }
 
 /** Ends a group, and with it what it waited for. */

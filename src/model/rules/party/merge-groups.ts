@@ -16,7 +16,7 @@ export function mergeProblem(table: CampaignTable, groupIds: readonly string[]):
   for (const groupId of groupIds) {
     const { name } = groupBadge(table, groupId)
     if (journeyUnderWay(table, groupId)) return `Merge waits: ${name} is on a journey.`
-    if (isOnTheRoad(table, groupId)) return `Merge waits: ${name} is on the road.`
+    if (waitsOnTheRoad(table, groupId, groupIds)) return `Merge waits: ${name} is on the road.`
   }
   const market = readMarket(table.journal.market)
   const places = groupIds.map((groupId) => groupPlace(table, groupId).locationId)
@@ -26,6 +26,15 @@ export function mergeProblem(table: CampaignTable, groupIds: readonly string[]):
     return `${groupBadge(table, groupId).name} ${path ? `is at ${path}` : 'has no place'}`
   })
   return `Merge needs the groups at the same place. ${whereabouts.join('; ')}.`
+}
+
+/** Out in the land, groups can only merge where they stand at the same point, such as one that split off there. */
+export function waitsOnTheRoad(table: CampaignTable, groupId: string, groupIds: readonly string[]): boolean {
+  const pointOf = (id: string) => {
+    const { mapId, x, y } = groupPlace(table, id).position ?? {}
+    return [mapId, x, y].join()
+  }
+  return isOnTheRoad(table, groupId) && new Set(groupIds.map(pointOf)).size > 1
 }
 
 /** Where groups that merge are together: the place that contains the others. */
