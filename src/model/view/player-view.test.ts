@@ -4,6 +4,7 @@ import { deepFreeze } from '../base/frozen.ts'
 import { validateTable } from '../checks/validate-table.ts'
 import { applyCommand } from '../engine/apply-command.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { emptyFleet } from '../records/fleet/fleet-state.ts'
 import type { Holding } from '../records/items/holding.ts'
 import type { ZoneRequest } from '../records/party/zone-request.ts'
 import type { MarketState } from '../records/places/market-state.ts'
@@ -236,6 +237,33 @@ test('a hidden group is elsewhere, for all but its own', () => {
   const groupOf = (id: string) => playerView(table, player(id)).journal.world?.groups?.[0]
   expect(groupOf('ana')).toMatchObject({ locationId: null, position: { description: 'Elsewhere' } })
   expect(groupOf('ben')).toMatchObject({ locationId: 'port' })
+})
+
+test.each([
+  ['with the group', true],
+  ['alone', false],
+])('who goes aboard %s from a hidden group is seen only by those aboard', (_, inParty) => {
+  const scouts = { id: 'g', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1 } as const
+  const groups = [{ ...scouts, locationId: 'port', hidden: true }]
+  const aboard = ['ben', 'mira'].map((purseId) => ({
+    purseId,
+    propertyId: 'gull',
+    returnInParty: true,
+    returnGroupId: 'g',
+  }))
+  const characterPositions = aboard.map(({ purseId }) =>
+    position({ purseId, inParty, locationId: 'port', ...(inParty && { groupId: 'g' }) }),
+  )
+  const journal = {
+    market: marketOf(null, 'port'),
+    fleet: { ...emptyFleet(), aboard },
+    world: worldOf({ groups, characterPositions }),
+  }
+  const seenBy = (id: string) =>
+    playerView(campaign({ purses, journal }), player(id)).journal.world?.characterPositions.find(
+      ({ purseId }) => purseId === 'mira',
+    )?.locationId
+  expect([seenBy('ana'), seenBy('ben')]).toEqual([null, 'port'])
 })
 
 test.each([

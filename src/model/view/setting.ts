@@ -4,6 +4,7 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import { emptyTradeEconomy, readTradeEconomy } from '../records/trade/trade-economy.ts'
 import { emptyWorld, readWorld } from '../records/world/world-state.ts'
 import { actorGroupIds, seatStandpoints } from '../rules/party/group-members.ts'
+import { partyGroups } from '../rules/party/party-groups.ts'
 import { seatOf } from './seat-of.ts'
 import { type Viewer, viewPart } from './viewing.ts'
 
@@ -67,6 +68,13 @@ export const ownPurses = viewPart(
 
 /** The party groups that the viewer travels with. */
 export const ownGroups = viewPart((viewing) => [setting(viewing), seat(viewing)], actorGroupIds)
+
+/** The groups that keep their ways to themselves, and whose the viewer isn't. */
+export const secretGroups = viewPart(
+  (viewing) => [setting(viewing), ownGroups(viewing)],
+  (table, own): ReadonlySet<string> =>
+    new Set(partyGroups(table).flatMap(({ id, hidden }) => (hidden && !own.includes(id) ? id : []))),
+)
 
 /** From where the viewer reaches shops, people and all else. */
 export const ownStandpoints = viewPart((viewing) => [setting(viewing), seat(viewing)], seatStandpoints)

@@ -1,15 +1,39 @@
 import { findById } from '../../base/index-of-id.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
+import type { CharacterPosition } from '../../records/party/character-position.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { viewPart } from '../viewing.ts'
+import { activeGroupId } from '../../rules/party/party-groups.ts'
 import { isAwayFromPlaces } from '../../rules/services/presence.ts'
-import { ownPurses, setting } from '../setting.ts'
+import { ownPurses, secretGroups, setting } from '../setting.ts'
 import { shownPurseIds, visiblePurses } from './purses.ts'
+
+/** Who belongs to a group that keeps its ways to itself, be they aboard a ship or busy for now. Those aboard see each other. */
+const secretPeople = viewPart(
+  (viewing) => [setting(viewing), secretGroups(viewing), ownPurses(viewing)],
+  (table, secret, own): ReadonlySet<string> => {
+    const { aboard } = readFleet(table.journal.fleet)
+    const ownShips = new Set(aboard.flatMap(({ purseId, propertyId }) => (own.has(purseId) ? propertyId : [])))
+    const isSecret = ({ purseId, groupId, downtime }: CharacterPosition) => {
+      const entry = aboard.find((one) => one.purseId === purseId)
+      const leftId = groupId ?? entry?.returnGroupId ?? downtime?.returnGroupId
+      return !own.has(purseId) && !ownShips.has(entry?.propertyId ?? '') && secret.has(activeGroupId(table, leftId))
+    }
+    const { characterPositions } = readWorld(table.journal.world)
+    return new Set(secret.size > 0 ? characterPositions.filter(isSecret).map(({ purseId }) => purseId) : [])
+  },
+)
 
 /** Where the characters are whom the view names. */
 export const shownPositions = viewPart(
-  (viewing) => [setting(viewing), shownPurseIds(viewing), visiblePurses(viewing), ownPurses(viewing)],
-  (table, shownIds, visible, own) => {
+  (viewing) => [
+    setting(viewing),
+    shownPurseIds(viewing),
+    visiblePurses(viewing),
+    ownPurses(viewing),
+    secretPeople(viewing),
+  ],
+  (table, shownIds, visible, own, secret) => {
     const { aboard } = readFleet(table.journal.fleet)
     const shipNames = new Map(
       aboard
@@ -21,6 +45,7 @@ export const shownPositions = viewPart(
       .characterPositions.filter(({ purseId }) => shownIds.has(purseId))
       .map(({ groupId, ...position }) => ({
         ...position,
+        ...(secret.has(position.purseId) && { locationId: null, ...(!position.inParty && { away: true as const }) }),
         ...(shipNames.has(position.purseId) && { shipName: shipNames.get(position.purseId) }),
         ...(isAwayFromPlaces(table, { id: position.purseId }) && { away: true as const }),
         // Whose ship it is, not every copy tells.

@@ -4,7 +4,7 @@ import type { PartyGroupRequest } from '../../records/party/party-group-request.
 import type { PartyPosition } from '../../records/party/party-position.ts'
 import { readWorld, type WorldState } from '../../records/world/world-state.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
-import { ownGroups, ownPurses, setting } from '../setting.ts'
+import { ownGroups, ownPurses, secretGroups, setting } from '../setting.ts'
 import { anyOf } from '../any-of.ts'
 import { viewPart } from '../viewing.ts'
 import { shownMapIds } from './maps.ts'
@@ -38,13 +38,13 @@ function elsewhere({ id, name, colour, letter, createdAt }: PartyGroup): PartyGr
 
 /** The groups that are out there, and how the main one is called meanwhile. */
 export const shownGroups = viewPart(
-  (viewing) => [setting(viewing), ownGroups(viewing), shownMapIds(viewing)],
-  (table, own, mapIds): Pick<WorldState, 'groups' | 'mainGroup'> => {
+  (viewing) => [setting(viewing), secretGroups(viewing), shownMapIds(viewing)],
+  (table, secret, mapIds): Pick<WorldState, 'groups' | 'mainGroup'> => {
     const { groups = [], mainGroup } = readWorld(table.journal.world)
     const active = groups.filter((group) => group.status === 'active')
     if (active.length === 0) return {}
     const shown = active.map((group) => {
-      if (group.hidden && !own.includes(group.id)) return elsewhere(group)
+      if (secret.has(group.id)) return elsewhere(group)
       const { position, ...rest } = group
       return { ...rest, ...(position && { position: onShownMap(position, mapIds) }) }
     })

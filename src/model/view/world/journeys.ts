@@ -10,7 +10,7 @@ import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { isRefused, journeyGroupId, journeysOf } from '../../rules/travel/journeys.ts'
 import { anyOf } from '../any-of.ts'
 import { shownLocationIds } from '../places.ts'
-import { ownGroups, ownPurses, seat, setting } from '../setting.ts'
+import { ownPurses, seat, secretGroups, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { shownMapIds } from './maps.ts'
 import { needsProtectedPlayerView } from './player-map-view.ts'
@@ -30,13 +30,6 @@ const ownMounts = viewPart(
     const ids = journeys.flatMap(({ costs }) => costs.mountHoldingIds)
     return new Set(ids.filter((id) => own.has(findById(holdings, id)?.purseId ?? '')))
   },
-)
-
-/** Groups whose ways are nobody else's business. */
-const secretGroups = viewPart(
-  (viewing) => [readWorld(viewing.table.journal.world).groups, ownGroups(viewing)],
-  (groups, own): ReadonlySet<string> =>
-    new Set(groups?.filter(({ id, hidden }) => hidden && !own.includes(id)).map(({ id }) => id)),
 )
 
 const shownPeople = viewPart(
