@@ -3,12 +3,7 @@ import { mainGroupId } from '#model/records/party/party-group.ts'
 import { locationChain } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
-import {
-  awayCharacters,
-  downtimeReturnLabel,
-  groupPlaceLabel,
-  placePath,
-} from '#model/rules/party/group-summaries.ts'
+import { awayCharacters, downtimeReturnLabel, groupPlaceLabel, placePath } from '#model/rules/party/group-summaries.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'

@@ -11,7 +11,7 @@ import { groupMembers, partyLayoutFingerprint } from '../../rules/party/group-me
 import { mergeProblem } from '../../rules/party/merge-groups.ts'
 import { groupPlace } from '../../rules/party/party-groups.ts'
 import { atGroupLocation } from '../../rules/party/reach.ts'
-import { campaign, dm, player, position, purse } from '../../testing/campaign.ts'
+import { campaign, dm, mapRecord, player, position, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
@@ -97,8 +97,7 @@ test('the party splits, and everybody is told who goes, but not where', () => {
 })
 
 test('whoever stays behind on the road is there, out of reach of shops, until the others come back', () => {
-  const floor = { type: 'regional', image: '/art/map.webp', locationId: null, visible: true, anchors: [], markers: [] }
-  const maps = [{ ...floor, id: 'land', name: 'Land' } as const]
+  const maps = [mapRecord('land', { type: 'regional' })]
   const partyPosition = { mapId: 'land', x: 0.5, y: 0.5, environment: 'Roads', description: 'On the road' } as const
   const ill = { ...newGroup, locationId: null }
   const table = act(party({ maps, partyPosition }, null), { kind: 'party-split' as const, groups: [ill] })

@@ -72,7 +72,10 @@ function assertMayMeet({ before }: CommandContext, groupId: string, merging: rea
     !isAboard(before, groupId),
     `Merge waits: ${name} is aboard a ship. Land the group where the others are, then merge.`,
   )
-  must(!waitsOnTheRoad(before, groupId, merging), `Merge waits: ${name} is on the road. Move the group to a place first.`)
+  must(
+    !waitsOnTheRoad(before, groupId, merging),
+    `Merge waits: ${name} is on the road. Move the group to a place first.`,
+  )
 }
 
 /** Ends a group, and with it what it waited for. */
