@@ -131,6 +131,12 @@ describe('a loan', () => {
     expect(() => lend({ lenderId: 'ana' })).toThrow('Borrower and lender must be different accounts.')
   })
 
+  test('is paid back on the borrower’s device, though that doesn’t know every lender', () => {
+    const copy = { ...lend(), purses: [purse()] }
+    const repayment = { id: 'b', kind: 'bank-repay', loanId: 'l', copper: 150 } as const
+    expect(money(applyCommand(copy, player('ana'), repayment, { preview: true }), 'ana')).toBe(9850)
+  })
+
   test('is paid to its lender as the days pass', () => {
     const planned = applyCommand(lend({ payment: 100 }), dm, {
       id: 'd',

@@ -9,7 +9,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { debtFromLoanRequest, loanTermsOf, loanTermsSchema } from '../../records/finance/finance-loan.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
-import { publicName } from '../../rules/party/public-name.ts'
+import { hiddenName, publicName } from '../../rules/party/public-name.ts'
 import { carriedOver, payDebt } from '../../rules/finance/settle-loan.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -89,7 +89,8 @@ function tellOfLoan(
 }
 
 function nameOf({ before }: CommandContext, purseId: string): string {
-  return publicName(before, findById(before.purses, purseId) ?? refuse('Account no longer exists.'))
+  const purse = findById(before.purses, purseId)
+  return purse ? publicName(before, purse) : hiddenName
 }
 
 export const financeTerms = defineCommand({

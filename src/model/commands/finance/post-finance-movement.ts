@@ -1,5 +1,5 @@
 import { coinsToCopper } from '../../base/money/coins.ts'
-import { refuse } from '../../base/refusal.ts'
+import { must } from '../../base/refusal.ts'
 import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { settled } from '../../rules/ledger/daily-summary.ts'
@@ -23,7 +23,10 @@ export interface FinanceMovement {
 /** The one way in which finances move coins, with the line that tells of it. */
 export function postFinanceMovement(context: CommandContext, movement: FinanceMovement): void {
   const { id, purseId, copper, text, transfer = false, shopId = null, line } = movement
-  const purse = context.find('purses', purseId) ?? refuse('Finance account no longer exists.')
+  const purse = context.find('purses', purseId)
+  // A player's copy lacks whoever the player doesn't know, such as an NPC who lent something.
+  if (!purse && context.options.preview) return
+  must(purse, 'Finance account no longer exists.')
   if (copper === 0) return
   if (copper > 0) checkFinanceAmount(coinsToCopper(purse.coins) + copper)
   context.changeCoins(purseId, copper)
