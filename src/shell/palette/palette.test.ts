@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, holding, purse, quest } from '#model/testing/campaign.ts'
+import { campaign, faction, holding, purse, quest } from '#model/testing/campaign.ts'
 import { defaultSeat, type Seat } from '#storage/device/seat.ts'
 import { paletteEntries } from './palette-entries.ts'
 import type { PaletteEntry } from './palette-entry.ts'
@@ -155,7 +155,7 @@ describe('what a seat finds', () => {
       expect(led(words)).toEqual(words.split(', ').map((word) => [word, href]))
   })
 
-  test('people, quests and pages of the journal are found by what is written of them', () => {
+  test('whatever somebody wrote of their world is found by its words', () => {
     const about = { locationId: 'mill', visible: true, barterAllowed: false, controllerPurseId: null }
     const npcs = [{ ...about, id: 'bo', name: 'Baron Ferrow', description: 'Owns the Grey Heron.' }]
     const page = { id: 'p', at: 1, authorId: 'x', purseId: '', reportIds: [], title: 'Monday', text: 'A heron flew.' }
@@ -164,9 +164,24 @@ describe('what a seat finds', () => {
       { ...page, id: 'q', visibility: 'dm' as const, title: 'Truth' },
     ]
     const quests = { quests: [quest({ title: 'The seal', summary: 'Find the heron seal.' })] }
-    const told = campaign({ ...table, journal: { world: { ...emptyWorld(), npcs }, quests, entries } })
+    const factions = [
+      faction({ name: 'Heron Guild' }),
+      faction({ id: 'gone', name: 'Heron Court', deleted: true }),
+      faction({ id: 'cult', name: 'The Choir', note: 'Hunts the heron.' }),
+    ]
+    const handouts = [{ id: 'h', title: 'A letter', text: 'The heron is late.' }]
+    const journal = { world: { ...emptyWorld(), npcs }, quests, entries, factions }
+    const told = campaign({ ...table, handouts, journal })
     const found = (seat: Seat) => labels(rankPaletteEntries(paletteEntries(told, seat), 'heron'))
-    expect(found(defaultSeat)).toEqual(['Baron Ferrow', 'Monday', 'The seal', 'Truth'])
+    expect(found(defaultSeat)).toEqual([
+      'Heron Guild',
+      'A letter',
+      'Baron Ferrow',
+      'Monday',
+      'The Choir',
+      'The seal',
+      'Truth',
+    ])
     expect(found(player)).not.toContain('Truth')
   })
 

@@ -1,11 +1,14 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import type { Faction } from '#model/records/factions/faction.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
+import { type Handout, readHandouts } from '#model/records/notes/handout.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { holdingAnchorId } from '../links/anchors.ts'
+import { handoutAnchorId } from '../links/handout-anchor.ts'
 import { journalEntryHref } from '../links/journal-anchors.ts'
 import { hrefOfRecordKey } from '../links/library-record-href.ts'
 import { campaignRecords } from '../records/campaign-records.ts'
@@ -63,6 +66,32 @@ const pages = listEntries(
   }),
 )
 
+const factions = listEntries(
+  function* seen(known: readonly Faction[]) {
+    for (const faction of known) if (!faction.deleted) yield [faction] as const
+  },
+  ({ id, name, description, note }): PaletteEntry => ({
+    id: `faction:${id}`,
+    group: 'Records',
+    label: name,
+    hint: 'Faction',
+    href: `/features/factions?faction=${encodeURIComponent(id)}`,
+    keywords: `${description} ${note ?? ''}`,
+  }),
+)
+
+const handouts = listEntries(
+  (shared: readonly Handout[]) => shared.map((handout) => [handout] as const),
+  ({ id, title, text }): PaletteEntry => ({
+    id: `handout:${id}`,
+    group: 'Records',
+    label: title,
+    hint: 'Handout',
+    href: `/library#${handoutAnchorId(id)}`,
+    keywords: text,
+  }),
+)
+
 const records = listEntries(
   (found: readonly LibraryRecord[]) => found.map((record) => [record] as const),
   ({ key, name, kind, description, fields, screen }): PaletteEntry => ({
@@ -87,5 +116,12 @@ export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] 
   const isTwice = ({ kind, key }: LibraryRecord) => kind === 'Character' && people.has(key.replace('character', 'npc'))
   const shown = [...found.filter((record) => !isTwice(record)), ...packRecords(table, seat)]
   const written = visibleJournalEntries(table.journal.entries ?? [], seat)
-  return [...records(shown), ...quests(table), ...pages(written), ...items([table, seat])]
+  return [
+    ...records(shown),
+    ...quests(table),
+    ...pages(written),
+    ...factions(table.journal.factions ?? []),
+    ...handouts(readHandouts(table.handouts)),
+    ...items([table, seat]),
+  ]
 }

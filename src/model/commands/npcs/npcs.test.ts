@@ -6,7 +6,7 @@ import type { CommandInput } from '../../engine/vocabulary.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { npcImportFingerprint } from '../../rules/npcs/import-identity.ts'
 import { waitingReviews } from '../../rules/review/review-queue.ts'
-import { campaign, dm, player, purse } from '../../testing/campaign.ts'
+import { campaign, dm, player, purse, shop } from '../../testing/campaign.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
 const inn = { id: 'inn', kind: 'region', parentId: null, name: 'Inn', description: '' } as const
@@ -80,6 +80,14 @@ test('the DM takes a portrait away again, from the NPC and their purse', () => {
   const after = applyCommand(there, dm, unchecked({ id: 's', kind: 'npc-save', before, npc }))
   for (const { id, portrait: left } of [...(after.journal.world?.npcs ?? []), ...after.purses])
     if (id === before?.id) expect(left).toBeUndefined()
+})
+
+test('who gets another name keeps their shop under it', () => {
+  const shops = [shop({ id: 'a', keeper: 'Tom' }), shop({ id: 'b', keeper: 'Tomas' })]
+  const there = applyCommand({ ...table, shops }, dm, command(tom))
+  const before = there.journal.world?.npcs[0]
+  const renamed = unchecked({ id: 's', kind: 'npc-save', before, npc: { ...before, name: 'Old Tom' } })
+  expect(applyCommand(there, dm, renamed).shops.map(({ keeper }) => keeper)).toEqual(['Old Tom', 'Tomas'])
 })
 
 test('what the DM needs to answer nothing of is heard once, and another device that saw less takes none of it back', () => {

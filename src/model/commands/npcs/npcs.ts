@@ -64,6 +64,11 @@ export const npcSave = defineCommand({
     const services = known.services(npc.services)
     Object.assign(draft, npc, services && { services })
     purse.name = npc.name
+    // A shop names its keeper only in words.
+    for (const { id: shopId, keeper } of npc.name === stored.name ? [] : context.before.shops) {
+      const shop = keeper.trim() === stored.name && context.find('shops', shopId)
+      if (shop) shop.keeper = npc.name
+    }
     if (npc.portrait !== undefined) purse.portrait = npc.portrait
     else if (seen.portrait !== undefined) {
       delete draft.portrait
