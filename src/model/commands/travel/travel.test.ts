@@ -10,6 +10,7 @@ import { mapGridSchema } from '../../records/world/map-grid.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { tabletopSettingsSchema } from '../../records/world/tabletop-settings.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
+import { daysNews } from '../../rules/answers/days-news.ts'
 import { planDowntime } from '../../rules/finance/plan-downtime.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { campaign, dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
@@ -128,6 +129,12 @@ describe('a journey', () => {
       })
     expect(() => move('oak')).toThrow("Move the party to the journey's destination")
     expect(journeyOf(move('port'))?.status).toBe('completed')
+    const told = (table: CampaignTable) =>
+      daysNews(playerView(table, player('ana')))
+        .at(-1)
+        ?.lines.at(-1)
+    const way = 'Travelled: To the sea · 100% of the route · arrived'
+    expect([told(there), told(move('port'))]).toEqual([`${way}; waiting for the DM to move the party in`, way])
   })
 
   test('tells a payer who is short what was left after all other lines', () => {

@@ -2,6 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { asOnePeriod, type ToldPeriod, toldPeriods } from '../finance/passed-days.ts'
+import { journeysOf } from '../travel/journeys.ts'
 
 /** Days that passed, as a player reads of them. */
 interface DaysNews {
@@ -12,12 +13,16 @@ interface DaysNews {
   lines: string[]
 }
 
+/** How an arrival ends that the DM hadn't confirmed yet. */
+const arrivalWaits = /; waiting for the DM to move the (?:party|group) in$/
+
 /** What the latest days brought a player, out of the player's own copy. Those that they `missed` are told as one. */
 export function daysNews(
   { purses, journal }: Pick<CampaignTable, 'purses' | 'journal'>,
   missed?: ReadonlySet<string>,
 ): DaysNews[] {
   const periods = toldPeriods(journal.finance)
+  const isWaiting = journeysOf({ journal }).some(({ status }) => status === 'arrived')
   return (missed ? joined(periods.filter(({ id }) => missed.has(id))) : periods).map(
     ({ id, days, fromDay, brought }) => {
       const moved = brought.ledger.filter(({ copper }) => copper !== 0)
@@ -30,7 +35,7 @@ export function daysNews(
         return `${owner ? `${owner.name} · ` : ''}${summary.replace(/\.$/, '')}: ${sum}`
       })
       const happened = brought.events.map(({ summary }) =>
-        summary.replace('; aboard characters and cargo retained', ''),
+        summary.replace('; aboard characters and cargo retained', '').replace(isWaiting ? '' : arrivalWaits, ''),
       )
       return { id, days, fromDay, lines: [...money, ...happened] }
     },
