@@ -10,9 +10,10 @@ import { travelSettings } from '#model/records/party/travel-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { estateMovements } from '#model/rules/finance/pending-downtime.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
-import { journeyGroupId } from '#model/rules/travel/journeys.ts'
-import { isMountAnimal, mountCount } from '#model/rules/travel/quote-journey.ts'
+import { journeyGroupId, journeysOf } from '#model/rules/travel/journeys.ts'
+import { isMountAnimal, journeyCostLabels, mountCount } from '#model/rules/travel/quote-journey.ts'
 import { groupTravellers } from '#model/rules/travel/travellers.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -38,6 +39,7 @@ export function JourneyCosts(props: JourneyCostsProps) {
   const payers = table.purses.filter((purse) => purse.kind === 'party' || isPlayerCharacter(table, purse))
   const lines = preview?.quote.journey?.lines ?? []
   const others = preview ? otherLines(table, preview.quote) : []
+  const held = [preview?.quote.journey, ...(preview?.quote.journeys ?? [])].flatMap((quote) => quote?.held ?? [])
   const payer = findById(table.purses, costs.payerId ?? '')
   const balance = preview?.quote.balances.find(({ purseId }) => purseId === payer?.id)
   const isFixed = status === 'active'
@@ -58,7 +60,11 @@ export function JourneyCosts(props: JourneyCostsProps) {
           <Select required options={payers} value={payer?.id} onChange={(payerId) => change({ ...costs, payerId })} />
         </FormField>
       )}
-      {preview?.quote.journey?.held && <p className="loss">{preview.quote.journey.held}</p>}
+      {held.map((text) => (
+        <p key={text} className="loss">
+          {text}
+        </p>
+      ))}
       {preview && (
         <section className="slip journey-quote" data-tone="paper" aria-label="Downtime quote">
           <p className="small hint">
@@ -93,7 +99,7 @@ export function JourneyCosts(props: JourneyCostsProps) {
   )
 }
 
-/** What the same days bring and cost apart from the journey. */
+/** What the same days bring and cost apart from the journey, other groups' journeys included. */
 function otherLines(table: CampaignTable, quote: DowntimeQuote) {
   const agreements = quote.lines.filter(({ paid, unpaid }) => paid > 0 || unpaid > 0)
   return [
@@ -105,6 +111,14 @@ function otherLines(table: CampaignTable, quote: DowntimeQuote) {
       paid: Math.abs(copper),
       unpaid: 0,
     })),
+    ...(quote.journeys ?? []).flatMap(({ journeyId, lines }) =>
+      lines.map(({ kind, purseId, copper }) => {
+        const { name } = groupBadge(table, findById(journeysOf(table), journeyId)?.groupId)
+        const payer = findById(table.purses, purseId)?.name
+        const id = `${journeyId} ${kind}`
+        return { id, name: `${name}: ${journeyCostLabels[kind]} (${payer})`, isIncome: false, paid: copper, unpaid: 0 }
+      }),
+    ),
   ]
 }
 

@@ -16,7 +16,7 @@ import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { approveJourney, previewJourney, refuseJourney } from './journey-approval.ts'
+import { approveJourney, previewJourney, refuseJourney, strayedText } from './journey-approval.ts'
 import { journeyLink, journeyTitle, paceLabel } from './journey-words.ts'
 import './travel.css'
 
@@ -45,6 +45,7 @@ function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignT
   const { status, message, legs, costs, requestedBy } = journey
   const { fare } = costs
   const isDraft = requestedBy === 'dm'
+  const strayed = strayedText(table, journey)
 
   const blocked = typeof preview === 'string' ? preview : isShort ? 'A payer is short.' : undefined
   return (
@@ -84,6 +85,7 @@ function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignT
           </p>
         )}
         {message && <p>“{message}”</p>}
+        {strayed && <p className="loss">{strayed}</p>}
         <p className="journey-marks">
           {away > 0 && <Badge>{countOf(away, 'shop')} unavailable while away</Badge>}
           {closures > 0 && <Badge>{countOf(closures, 'schedule closure')}</Badge>}

@@ -27,6 +27,7 @@ import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
+import { strayedText } from './journey-approval.ts'
 import { journeyDowntimePlan, newTerms, resetJourneyProposal, saveJourney } from './journey-changes.ts'
 import { JourneyCosts } from './journey-costs.tsx'
 import { campaignDay } from './journey-progress.tsx'
@@ -103,6 +104,7 @@ function Review({ table, journey, close }: ReviewProps) {
   const cancel = () =>
     preview ? void send(() => ({ kind: 'downtime-cancel', downtimeId: preview.id }), close) : close()
   const isShort = quote?.lines.some(({ short }) => short) ?? false
+  const strayed = strayedText(table, journey)
   const isOver = !['proposed', 'planned', 'active'].includes(status)
   return (
     <SidePanel
@@ -136,6 +138,7 @@ function Review({ table, journey, close }: ReviewProps) {
           {mapId !== undefined && ' · drawn on the map'}
         </span>
       </p>
+      {strayed && <p className="loss">{strayed}</p>}
       <FormMessages error={error} notice={notice} />
       {isOver && <p>{status === 'arrived' ? 'This journey has arrived.' : 'This journey is over.'}</p>}
       {!preview && !isOver && (

@@ -10,7 +10,7 @@ import { mapGridSchema } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { buildReviewQueue } from '#model/rules/review/review-queue.ts'
-import { campaign, mapRecord, purse } from '#model/testing/campaign.ts'
+import { campaign, mapRecord, position, purse } from '#model/testing/campaign.ts'
 import { harbour } from '#model/testing/ship.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -223,6 +223,34 @@ test('whoever approves a journey reads what a ship in port costs on the same day
   await press('Prepare the review')
   const quote = await screen.findByRole('region', { name: 'Downtime quote' })
   within(quote).getByText('−2 gp, 5 cp')
+})
+
+test('whoever approves a journey reads what others eat on the same days, and that the travellers have left its beginning', async () => {
+  const frozen = { durationMinutes: 2880, travellerIds: ['ana'], unitCopper: { rations: 7, mounts: 0 } }
+  const costs = { rations: true, mounts: false, payerId: 'ana', mountHoldingIds: [] }
+  const theirs: Journey = { ...way, id: 'theirs', groupId: 'scouts', status: 'active', frozen, costs }
+  const journeys = [theirs, { ...way, originLocationId: 'coast' }]
+  await open(measured, (table) => <JourneyReviewPanel table={table} journeyId="way" close={() => {}} />, journeys)
+  const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1 } as const
+  await changeCampaign(({ journal, ...table }) => ({
+    ...table,
+    journal: {
+      ...journal,
+      market: { locations: [coast, { ...coast, id: 'moor', name: 'Moor' }], currentLocationId: 'moor' },
+      world: {
+        ...readWorld(journal.world),
+        groups: [{ ...scouts, locationId: null }],
+        characterPositions: [position({ groupId: 'scouts' })],
+      },
+    },
+  }))
+  await act(showNewest)
+  await screen.findByText('This route begins at Coast, but The party is elsewhere now: Moor.')
+  await press('Prepare the review')
+  await userEvent.click(await whenReady(() => screen.getByRole('checkbox', { name: /^Scouts/ })))
+  const quote = await screen.findByRole('region', { name: 'Downtime quote' })
+  await within(quote).findByText('Scouts: trail rations (Ana)')
+  within(quote).getByText('−1 sp, 4 cp')
 })
 
 const noReasons = { list: [], remember: () => {}, forget: () => {} }
