@@ -1,5 +1,7 @@
+import { renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { keepFocus } from './keep-focus.ts'
+import { useKeptFocus } from './use-kept-focus.ts'
 
 let end: () => void
 beforeEach(() => {
@@ -49,6 +51,17 @@ test.each([
   type('k', true)
   type('ArrowDown')
   expect(heard).toEqual(expected)
+})
+
+test('work that begins by itself meanwhile leaves whoever pressed something on their way', async () => {
+  document.body.innerHTML = '<div><button>Continue</button></div>'
+  press('button', (button) => button.remove())
+  const { result, rerender } = renderHook(useKeptFocus, { initialProps: false })
+  result.current()
+  rerender(true)
+  rerender(false)
+  document.body.insertAdjacentHTML('beforeend', '<main id="screen"></main>')
+  await expect.poll(focused).toBe('screen')
 })
 
 test('a field that gives the focus away by itself doesn’t get it back', async () => {

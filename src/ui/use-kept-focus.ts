@@ -16,7 +16,8 @@ export function useKeptFocus(isBusy: boolean): (control?: Element | null) => voi
     focusFirst([current, ...around.current])
   }, [isBusy])
   return useCallback((control = document.activeElement) => {
-    focused.current = control
+    // The page itself has it when nobody pressed for the work: what they did press is on its way to `main`.
+    focused.current = control === document.body ? null : control
     around.current = partsAround(control)
   }, [])
 }
