@@ -38,7 +38,8 @@ export function MergeGroupsDialog({ table, initial, onClose }: MergeGroupsDialog
   const { commandId } = useCommandId([...selected, into].join('|'))
   const pathOf = (locationId: string | null) => placePath(table, locationId)
   const survivor = selected.includes(mainGroupId) ? mainGroupId : (selected[0] ?? mainGroupId)
-  const where = pathOf(into) || groupPlace(table, survivor).position?.description || 'no particular place'
+  const road = !into && groupPlace(table, survivor).position?.description
+  const where = road ? `where it stands (${road})` : `at ${pathOf(into) || 'no particular place'}`
 
   const merge = async () => {
     const before = partyLayoutFingerprint(table)
@@ -87,10 +88,10 @@ export function MergeGroupsDialog({ table, initial, onClose }: MergeGroupsDialog
             <li>
               {isWhole ? (
                 <>
-                  <strong>The party is whole again</strong> at {where}. One marker, one Here sheet.
+                  <strong>The party is whole again</strong> {where}. One marker, one Here sheet.
                 </>
               ) : (
-                `The merged group is at ${where}.`
+                `The merged group is ${where}.`
               )}
             </li>
             <li>Each group's journeys stay in history.</li>

@@ -21,6 +21,7 @@ export function ShipVoyagesPanel({ holding, vessel }: ShipProps) {
   const stored = useLedgerValue(({ journal }) =>
     readFleet(journal.fleet).voyages.filter(({ propertyId }) => propertyId === holding.id),
   )
+  const isDm = useSeat().role === 'dm'
   const voyages = useSteadyOrder(stored ?? [])
   const panel = useRef<HTMLDivElement>(null)
   const canPropose = vessel.mode === 'docked' && !voyages.some(isOpenVoyage)
@@ -34,6 +35,12 @@ export function ShipVoyagesPanel({ holding, vessel }: ShipProps) {
         <p>
           {holding.name} can’t sail while it lies in {vessel.mode === 'shipyard' ? 'the shipyard' : 'dry storage'}.
           Launch it afloat first, under “Docks, dry storage &amp; shipyards”.
+        </p>
+      )}
+      {isDm && vessel.mode === 'sailing' && (
+        <p>
+          If {holding.name} turns back or puts in elsewhere, move it there under “DM damage &amp; teleport overrides”.
+          That ends the voyage; no time passes.
         </p>
       )}
       {canPropose && (
