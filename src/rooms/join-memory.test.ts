@@ -13,8 +13,9 @@ beforeEach(() => {
 test('a player is called as the last time, except where somebody else would get a guest’s private notes by that name', () => {
   rememberJoinName(` ${'Ana'.repeat(40)}`)
   rememberJoinName('  ')
+  const nameAt = (...at: Parameters<typeof readJoinName>) => readJoinName(...at).name
   const [hemi, kaito] = [[{ id: 'hemi' }], [{ id: 'kaito' }]]
-  expect(readJoinName('TABLE', hemi)).toBe('Ana'.repeat(40).slice(0, 80))
+  expect(nameAt('TABLE', hemi)).toBe('Ana'.repeat(40).slice(0, 80))
   const seat: RoomSeat = {
     code: 'TABLE',
     token: 'secret',
@@ -27,15 +28,11 @@ test('a player is called as the last time, except where somebody else would get 
   }
   holdSeat(seat, { character: 'Hemi', player: 'Ana', campaignName: '' })
   rememberJoinName('Ana')
-  expect([readJoinName('ANEW', hemi), readJoinName('ANEW', kaito)]).toEqual(['', 'Ana'])
+  expect([nameAt('ANEW', hemi), nameAt('ANEW', kaito)]).toEqual(['', 'Ana'])
   forgetLastSeat(seat)
   // Also once she has joined somewhere else since.
   rememberJoinName('Ana')
-  expect([readJoinName('TABLE', kaito), readJoinName('ANEW', hemi), readJoinName('OTHER', kaito)]).toEqual([
-    '',
-    '',
-    'Ana',
-  ])
+  expect([nameAt('TABLE', kaito), nameAt('ANEW', hemi), nameAt('OTHER', kaito)]).toEqual(['', '', 'Ana'])
 })
 
 test('tips show after joining, until somebody has had enough of them', () => {

@@ -16,11 +16,11 @@ const longestName = 80
  * What the player was called the last time. Where a guest's private notes open by that name, whoever comes next says who
  * they are.
  */
-export function readJoinName(room: string, characters: readonly { id: string }[]): string {
+export function readJoinName(room: string, characters: readonly { id: string }[]): { name: string; isAsked: boolean } {
   const name = cutText(readValue(nameKey) ?? '', longestName)
-  const isKnown =
+  const isAsked =
     earlierSeats(room, name).length > 0 || characters.some(({ id }) => earlierSeatTokens(id, name).length > 0)
-  return isKnown ? '' : name
+  return { name: isAsked ? '' : name, isAsked }
 }
 
 export function rememberJoinName(name: string): void {

@@ -23,7 +23,8 @@ interface JoinFormProps {
 /** The slip that a player signs: a character and a name. */
 export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: JoinFormProps) {
   const { isBusy, isLocked } = useRoomActions()
-  const [name, setName] = useState(() => readJoinName(room, characters))
+  const [known] = useState(() => readJoinName(room, characters))
+  const [name, setName] = useState(known.name)
   const [error, setError] = useState('')
   const field = useRef<HTMLInputElement>(null)
   const submit = (event: SubmitEvent) => {
@@ -49,6 +50,11 @@ export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: 
         Is your character missing? It may still have its seat. Go on where you last played, or ask the DM to release it:
         it then appears here.
       </p>
+      {known.isAsked && (
+        <p className="small hint">
+          Have you played here before, on this device? Under the same name, your private notes are back.
+        </p>
+      )}
       <div className="join-slip" data-tone="paper">
         <label className="field">
           <span className="label">Your name</span>

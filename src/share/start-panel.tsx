@@ -113,6 +113,8 @@ export function StartPanel({ fault, onBack, onCreate }: StartPanelProps) {
             <p>
               Creating another room makes a separate copy. Portraits, loot and later changes will not sync between those
               rooms.
+              {saved.some(({ closed }) => closed) &&
+                ' A closed room reopens as you closed it: what you prepared on this device since then comes along only in a new room.'}
             </p>
           </div>
         </div>

@@ -109,7 +109,11 @@ export function FullActivity({ rows, ledger, seat, isFirst }: FullActivityProps)
           </p>
         }
       >
-        {rows.length === 0 && <p className="hint py-3">No activity since the last session ended.</p>}
+        {rows.length === 0 && (
+          <p className="hint py-3">
+            No activity since the last session ended. What came before stands in the archived session reports.
+          </p>
+        )}
         {rows.length > 0 && shown.length === 0 && (
           <p className="hint py-3">No activity matches. Clear the search or choose All activity.</p>
         )}

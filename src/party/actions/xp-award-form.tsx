@@ -65,7 +65,11 @@ function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void
       <SegmentedControl
         label="Award type"
         value={unit}
-        onChange={setUnit}
+        onChange={(chosen) => {
+          setUnit(chosen)
+          // Nearly always it's one level for everybody; and 1,200 XP are no 1,200 milestones.
+          if (chosen !== unit) setAmount(chosen === 'milestone' ? 1 : undefined)
+        }}
         options={[
           { value: 'xp', label: 'Experience points' },
           { value: 'milestone', label: 'Milestones' },

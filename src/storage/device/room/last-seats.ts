@@ -121,9 +121,12 @@ const earlierStart = 'coinreckon.player.earlier-seat.v1.'
 const earlierKey = (...of: [code: string, character: string, player: string]) =>
   ownersKey`${earlierStart}${of.join('.')}`
 
+/** Months later, hardly anybody knows whether they had written “Wren” or “wren”. */
+const isOf = (key: string, ...of: string[]) => key.toLowerCase().endsWith(`.${of.join('.')}`.toLowerCase())
+
 /** The seats that a guest of that name once had in the room: their private notes are kept for them. */
 export function earlierSeats(code: string, player: string): SeatId[] {
-  const keys = valueKeys(`${earlierStart}${code}.`).filter((key) => key.endsWith(`.${player}`))
+  const keys = valueKeys(`${earlierStart}${code}.`).filter((key) => isOf(key, player))
   return keys.map((key) => ({ code, seatId: (readValue(key) ?? '').replace(/\..*/, '') }))
 }
 
@@ -134,9 +137,11 @@ export function earlierSeats(code: string, player: string): SeatId[] {
 export function earlierSeatTokens(character: string, player: string, code = ''): string[] {
   const isSameRoom = (key: string) => code !== '' && key.startsWith(`${earlierStart}${code}.`)
   const keys = valueKeys(earlierStart).filter(
-    (key) => key.endsWith(`.${character}.${player}`) || (isSameRoom(key) && key.endsWith(`.${player}`)),
+    (key) => isOf(key, character, player) || (isSameRoom(key) && isOf(key, player)),
   )
-  const kept = allLastSeats().filter((seat) => !seat.userId && seat.player === player && seat.purseIds[0] === character)
+  const isKept = ({ userId, purseIds, player: name }: LastSeat) =>
+    !userId && purseIds[0] === character && name?.toLowerCase() === player.toLowerCase()
+  const kept = allLastSeats().filter(isKept)
   return [...keys.flatMap((key) => readValue(key) ?? []), ...kept.map(({ token }) => token)]
 }
 
