@@ -50,11 +50,6 @@ export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: 
         Is your character missing? It may still have its seat. Go on where you last played, or ask the DM to release it:
         it then appears here.
       </p>
-      {known.isAsked && (
-        <p className="small hint">
-          Have you played here before, on this device? Under the same name, your private notes are back.
-        </p>
-      )}
       <div className="join-slip" data-tone="paper">
         <label className="field">
           <span className="label">Your name</span>
@@ -67,7 +62,7 @@ export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: 
             autoComplete="nickname"
             enterKeyHint="go"
             aria-invalid={error !== ''}
-            aria-describedby={error ? 'join-name-error' : undefined}
+            aria-describedby={(error && 'join-name-error') || (known.isAsked ? 'join-name-hint' : undefined)}
             onChange={({ currentTarget: { value } }) => {
               setName(value)
               if (value.trim()) setError('')
@@ -77,6 +72,11 @@ export function JoinForm({ room, characters, chosen, onChoose, fault, onJoin }: 
         <Button type="submit" disabled={isLocked || !chosen}>
           {isBusy ? 'Joining…' : 'Join room'}
         </Button>
+        {known.isAsked && (
+          <p id="join-name-hint" className="small hint col-span-full">
+            Back on this device? The name you had brings back your private notes.
+          </p>
+        )}
         <StillWaiting isWaiting={isBusy} />
         <ErrorLine id="join-name-error">{error || fault}</ErrorLine>
       </div>

@@ -965,6 +965,7 @@ test.each([
   expect(await notesOf('ana')).toEqual([])
   expect(await notesOf('Another', ana.device)).toEqual([])
   expect(await notesOf('Ana', ana.device)).toEqual(['The DM cheats.'])
+  expect(await notesOf('ana', ana.device)).toEqual(['The DM cheats.'])
 })
 
 test('while an action that no longer fits waits for the line, messages keep coming', async () => {

@@ -112,7 +112,11 @@ export function giveSeatToAccount(seat: SeatId, userId: string): void {
 export function forgetLastSeat(seat: SeatId): void {
   const { token, player, userId, purseIds: [character = ''] = [] } = readKept(seat)
   keepValue(keyOf(seat), null)
-  if (token && player && !userId) keepValue(earlierKey(seat.code, character, player), token)
+  if (!token || !player || userId) return
+  // Only the last secret counts, and the name may have been written otherwise before.
+  for (const key of valueKeys(`${earlierStart}${seat.code}.`))
+    if (readValue(key)?.startsWith(`${seat.seatId}.`)) keepValue(key, null)
+  keepValue(earlierKey(seat.code, character, player), token)
 }
 
 const earlierStart = 'coinreckon.player.earlier-seat.v1.'
@@ -121,13 +125,12 @@ const earlierStart = 'coinreckon.player.earlier-seat.v1.'
 const earlierKey = (...of: [code: string, character: string, player: string]) =>
   ownersKey`${earlierStart}${of.join('.')}`
 
-/** Months later, hardly anybody knows whether they had written “Wren” or “wren”. */
-const isOf = (key: string, ...of: string[]) => key.toLowerCase().endsWith(`.${of.join('.')}`.toLowerCase())
-
 /** The seats that a guest of that name once had in the room: their private notes are kept for them. */
 export function earlierSeats(code: string, player: string): SeatId[] {
-  const keys = valueKeys(`${earlierStart}${code}.`).filter((key) => isOf(key, player))
-  return keys.map((key) => ({ code, seatId: (readValue(key) ?? '').replace(/\..*/, '') }))
+  return whateverCapitals((fold) => {
+    const keys = valueKeys(`${earlierStart}${code}.`).filter((key) => fold(key).endsWith(fold(`.${player}`)))
+    return keys.map((key) => ({ code, seatId: (readValue(key) ?? '').replace(/\..*/, '') }))
+  })
 }
 
 /**
@@ -136,13 +139,22 @@ export function earlierSeats(code: string, player: string): SeatId[] {
  */
 export function earlierSeatTokens(character: string, player: string, code = ''): string[] {
   const isSameRoom = (key: string) => code !== '' && key.startsWith(`${earlierStart}${code}.`)
-  const keys = valueKeys(earlierStart).filter(
-    (key) => isOf(key, character, player) || (isSameRoom(key) && isOf(key, player)),
-  )
-  const isKept = ({ userId, purseIds, player: name }: LastSeat) =>
-    !userId && purseIds[0] === character && name?.toLowerCase() === player.toLowerCase()
-  const kept = allLastSeats().filter(isKept)
-  return [...keys.flatMap((key) => readValue(key) ?? []), ...kept.map(({ token }) => token)]
+  return whateverCapitals((fold) => {
+    const isOf = (key: string, name: string) => fold(key).endsWith(fold(name))
+    const keys = valueKeys(earlierStart).filter(
+      (key) => isOf(key, `.${character}.${player}`) || (isSameRoom(key) && isOf(key, `.${player}`)),
+    )
+    const isKept = ({ userId, player: name = '', purseIds }: LastSeat) =>
+      !userId && fold(name) === fold(player) && purseIds[0] === character
+    const kept = allLastSeats().filter(isKept)
+    return [...keys.flatMap((key) => readValue(key) ?? []), ...kept.map(({ token }) => token)]
+  })
+}
+
+/** Months later, hardly anybody knows whether they were “Wren” or “wren”; two who are both have what is their own. */
+function whateverCapitals<Found>(find: (fold: (text: string) => string) => Found[]): Found[] {
+  const exact = find((text) => text)
+  return exact.length > 0 ? exact : find((text) => text.toLowerCase())
 }
 
 /** Whether another tab of this browser has gone on in this tab's seat. */
