@@ -6,6 +6,7 @@ import { attempt, Refusal } from '../base/refusal.ts'
 import { checkBackupReferences } from '../checks/backup/check-backup-references.ts'
 import { validateTable } from '../checks/validate-table.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
+import { isForAnyTurn } from '../commands/define-command.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { readFleet } from '../records/fleet/fleet-state.ts'
@@ -192,6 +193,17 @@ function expectDoneInRoom(table: CampaignTable, actor: Actor, command: { id: str
   expect(() => apply(byOtherClock(table), actor, command, options), command.kind).not.toThrow()
 }
 
+/**
+ * What the room does for a player, the player's device shows first, though its copy lacks much. Some commands it only
+ * sends, and what names a record as it was names it as the device has it.
+ */
+function expectShownOnDevice(table: CampaignTable, actor: Actor, command: { id: string; kind: string }): void {
+  const definition = vocabulary.get(command.kind)
+  if (definition?.goesAlone || isForAnyTurn(definition, actor) || 'before' in command) return
+  const copy = playerView(table, actor, { directory: true })
+  expect(() => apply(copy, actor, command, { preview: true }), JSON.stringify(command)).not.toThrow()
+}
+
 /** A sage may have told its owner what it is. */
 const isKnownRelic = ({ name, unidentified }: Holding) => name === 'Relic of Doom' && !unidentified
 
@@ -282,6 +294,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     }
     if (actor.role === 'player') {
       requests.expectHeard(table, after, kind)
+      expectShownOnDevice(table, actor, command)
       const left = ofOthers(after, actor.purseIds)
       const lost = ofOthers(table, actor.purseIds).some((had, index) => had > (left[index] ?? 0))
       expect(lost && !trades.includes(kind)).toBe(false)
