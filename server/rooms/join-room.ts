@@ -1,10 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import type { JoinedRoom, RoomLookup } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
+import { awardSheet } from '#model/rules/characters/character-sheet-view.ts'
 import { isCharacterVisible, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { isSampleCharacter } from '#model/rules/party/sample-characters.ts'
 import { withTalkOf } from '#model/rules/journal/keep-talk.ts'
 import { listedByName } from '#model/view/listed-by-name.ts'
 import { type Account, assertStillSignedIn } from '../accounts/read-account.ts'
@@ -69,7 +72,7 @@ export async function joinRoom(
     const others = player && player.id !== seat.id ? withSeat(before, { ...player, status: 'ended' }) : before
     const kept = withNotesOfRemoved(withEarlierTalk(others, seat), seat, proof)
     const own = await withOwnNotes(transaction, kept, seat, proof)
-    return withSeat(await withoutIdleSeats(transaction, own), seat)
+    return withSeat(await withoutIdleSeats(transaction, withSheetOf(own, purseId)), seat)
   })
   const seat = findById(room.seats, seatId) ?? refuseStranger()
   return {
@@ -146,6 +149,16 @@ function seatFor(
   const place = Math.max(...room.seats.map((seat) => seat.place)) + 1
   const { id, version } = known ?? { id: randomUUID(), version: 0 }
   return newSeat({ ...chosen, id, code: room.code, role: 'player', version: version + 1, place, userId, since })
+}
+
+/** Whom somebody plays is nobody's sample any more: with a sheet, they share with the party like all others. */
+function withSheetOf(room: Room, purseId: string): Room {
+  const { table } = room
+  const played = findById(table.purses, purseId)
+  if (!played || !isSampleCharacter(played)) return room
+  const own = { ...played, sheet: awardSheet(table, played), sheetRevision: 0 }
+  const purses = table.purses.map((purse) => (purse === played ? own : purse))
+  return { ...room, table: deepFreeze({ ...table, purses }) }
 }
 
 /** The seat that somebody had with a character, or the one that the DM has said to be theirs. */

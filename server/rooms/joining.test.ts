@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { leftoverSample } from '#model/rules/party/sample-characters.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
-import { host, join, read, signUp, type TestSeat } from '../testing/play.ts'
+import { host, join, read, readWhole, signUp, type TestSeat } from '../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
 const stranger = 'This browser is not seated at that table.'
@@ -83,6 +85,13 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     expect((await join(server, dm, 'ben', {}, token)).userId).toBeUndefined()
     const { answer } = await server.ask('resume', { token, body: { code: dm.code } })
     expect(answer).toMatchObject({ token: player.token, seatId: player.seatId })
+  })
+
+  test('one of the sample’s people whom somebody plays isn’t taken for a leftover', async () => {
+    const sample = ['Hemi', 'Kaito'].map((name) => purse({ id: name, name }))
+    const dm = await host(server, campaign({ purses: [...sample, purse()] }))
+    await join(server, dm, 'Hemi')
+    expect(leftoverSample(await readWhole(server, dm)).map(({ name }) => name)).toEqual(['Kaito'])
   })
 
   test('a DM’s own link says to nobody else whose room it is', async () => {

@@ -80,6 +80,7 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
         <TextField label="Reason" maxLength={200} value={reason} onChange={edit.write} />
         <p className="small hint">
           Negative to lower it. Favor never goes below 0.
+          {isRenown && amount < 0 && ' Losing renown never removes Favor: choose “Favor only” for that.'}
           {!faction.hidden && ' The characters’ players read the reason.'}
         </p>
         <Button type="submit">{isBusy ? 'Saving…' : isRenown ? 'Change renown' : 'Change Favor'}</Button>

@@ -69,6 +69,5 @@ export function importedSheetOf({ sheets }: Pick<CampaignTable, 'sheets'>, purse
 
 /** The sheet that an award is written on, whether or not the character has a structured one yet. */
 export function awardSheet(table: CampaignTable, purse: Purse): CharacterSheet {
-  if (purse.sheet) return purse.sheet
-  return sheetWithoutPossessions(characterSheetView(purse, [], importedSheetOf(table, purse.id)))
+  return purse.sheet ?? sheetWithoutPossessions(sheetFromLegacy(importedSheetOf(table, purse.id), purse.name))
 }

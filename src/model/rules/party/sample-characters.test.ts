@@ -6,11 +6,18 @@ import { leftoverSample } from './sample-characters.ts'
 
 const hemi = purse({ id: 'hemi', name: 'Hemi' })
 const ana = purse()
+const sheet = blankCharacterSheet()
 
 test.each([
   ['the sample alone shares', [hemi], ['hemi'], 0],
   ['beside people of the campaign’s own, it doesn’t', [hemi, ana], ['ana'], 1],
-  ['unless the DM keeps it', [{ ...hemi, sheet: blankCharacterSheet() }, ana], ['ana', 'hemi'], 0],
+  [
+    'also where one of it has a sheet already',
+    [hemi, purse({ id: 'kaito', name: 'Kaito', sheet })],
+    ['hemi', 'kaito'],
+    0,
+  ],
+  ['unless the DM keeps it', [{ ...hemi, sheet }, ana], ['ana', 'hemi'], 0],
   ['and a DM’s character isn’t one of the party', [hemi, { ...ana, control: 'npc' as const }], ['hemi'], 0],
 ])('%s', (_, purses, sharing, left) => {
   const table = campaign({ purses })

@@ -4,14 +4,18 @@ import type { Purse } from '../../records/characters/purse.ts'
 /** The people with whom a first campaign begins. */
 export const sampleNames = ['Drugis Falkson', 'Sigurdr Falkson', 'Hemi', 'Hrogvir', 'Kaito'] as const
 
+const hasSampleName = ({ name }: Purse) => sampleNames.some((sample) => sample === name)
+
 /** Once somebody gives it another name or a sheet, it is a character of their own. */
-export function isSampleCharacter({ name, sheet }: Purse): boolean {
-  return !sheet && sampleNames.some((sample) => sample === name)
+export function isSampleCharacter(purse: Purse): boolean {
+  return !purse.sheet && hasSampleName(purse)
 }
 
-/** Those who were only there to try things out with: the campaign has people of its own by now. */
+/**
+ * Those who were only there to try things out with: the campaign has people of its own by now. Where the sample itself is the
+ * party, some have a sheet earlier than others.
+ */
 export function leftoverSample({ purses }: Pick<CampaignTable, 'purses'>): readonly Purse[] {
   const players = purses.filter(({ kind, control }) => kind === 'character' && control !== 'npc')
-  const sample = players.filter(isSampleCharacter)
-  return sample.length < players.length ? sample : []
+  return players.every(hasSampleName) ? [] : players.filter(isSampleCharacter)
 }
