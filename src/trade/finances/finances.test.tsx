@@ -139,6 +139,17 @@ describe('a player', () => {
     expect(screen.queryByRole('button', { name: 'Make repayment' })).toBeNull()
   })
 
+  test('reads who lent something, also where nobody here knows them any more', async () => {
+    const { sourceLoanId: _, ...lent } = loan
+    const loans = [
+      { ...lent, id: 'b', lenderId: 'ben' },
+      { ...lent, id: 'm', lenderId: 'mira', lenderName: 'Mira' },
+    ]
+    await open(campaign({ purses, journal: { finance: { ...finance, loans } } }), PlayerFinances, ['ana'])
+    await screen.findByText('Lent by Ben')
+    screen.getByText('Lent by Mira')
+  })
+
   test('reads once why everything at the bank waits', async () => {
     setRoomLink({ joined: true, code: 'ABCD', mine: false, live: false, who: 'Jo' })
     onTestFinished(() => setRoomLink())

@@ -105,7 +105,7 @@ function Account({ purse, table, bank, locked }: AccountProps) {
       {lent.map((loan) => (
         <section key={loan.id} className="owed-loan" aria-label={loan.name}>
           <h4 className="subheading">
-            {nameOf(table, loan.purseId)}: {loan.name}
+            {findById(table.purses, loan.purseId)?.name ?? hiddenName}: {loan.name}
           </h4>
           <Debt loan={loan} table={table} />
         </section>
@@ -135,10 +135,11 @@ function Loan({ loan, coins, table, bank, locked }: LoanProps) {
   useAddressed(anchorId)
   const request = findById(table.loans, sourceLoanId)
   const funding = loanBorrowerLine(loan, table)
+  const lender = findById(table.purses, lenderId)?.name ?? loan.lenderName
   return (
     <section id={anchorId} className="owed-loan" aria-label={name}>
       <h4 className="subheading">{name}</h4>
-      {lenderId && <p className="small hint">Lent by {nameOf(table, lenderId)}</p>}
+      {lender && <p className="small hint">Lent by {lender}</p>}
       <Debt loan={loan} table={table} />
       <div className="owed-links">
         {request?.purseId === purseId && (
@@ -152,9 +153,6 @@ function Loan({ loan, coins, table, bank, locked }: LoanProps) {
     </section>
   )
 }
-
-/** Whom players don't see, they don't know either. */
-const nameOf = ({ purses }: CampaignTable, purseId: string) => findById(purses, purseId)?.name ?? hiddenName
 
 /** How a loan stands, for whoever owes it and whoever lent it. */
 function Debt({ loan, table }: Pick<LoanProps, 'loan' | 'table'>) {

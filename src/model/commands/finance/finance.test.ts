@@ -135,6 +135,7 @@ describe('a loan', () => {
     const copy = { ...lend(), purses: [purse()] }
     const repayment = { id: 'b', kind: 'bank-repay', loanId: 'l', copper: 150 } as const
     expect(money(applyCommand(copy, player('ana'), repayment, { preview: true }), 'ana')).toBe(9850)
+    expect(copy.journal.finance?.loans).toMatchObject([{ lenderName: 'Ben' }])
   })
 
   test('is paid to its lender as the days pass', () => {

@@ -72,7 +72,13 @@ export const financeLoan = defineCommand({
       if (transfer) tellOfLoan(context, { ...terms, principal })
     }
     const { sourceLoanId: _, ...debt } = debtFromLoanRequest({ id: loanId, purseId, copper: principal, note: name })
-    finance.loans.push({ ...debt, ...terms, id: loanId, ...(sourceLoanId !== undefined && { sourceLoanId }) })
+    finance.loans.push({
+      ...debt,
+      ...terms,
+      id: loanId,
+      ...(lenderId && { lenderName: nameOf(context, lenderId) }),
+      ...(sourceLoanId !== undefined && { sourceLoanId }),
+    })
     context.writeEvent({ summary: `Loan recorded: ${name}`, purseId })
   },
 })

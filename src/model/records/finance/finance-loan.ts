@@ -41,6 +41,8 @@ export const financeLoanSchema = loanTermsSchema.extend({
   /** Interest below a copper that the next period starts with, in ten-thousandths. */
   interestRemainder: z.int().min(0).max(9999),
   paid: copper,
+  /** As the lender was called then: players' copies lack people whom they don't meet, and who died. */
+  lenderName: told(z.string().optional()),
   /** What the DM let go. */
   writtenOff: told(copper.optional()),
 })
