@@ -6,6 +6,7 @@ import type { CharacterSheet } from '#model/records/characters/character-sheet.t
 import { xpProgressText } from '#model/rules/characters/experience.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { portraitFromFile } from '#platform/picture-file.ts'
 import { EditGroup } from './edit-group.tsx'
@@ -84,7 +85,13 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
           features.
         </p>
         {progress && <p className="small">{progress}</p>}
-        {mayChange('portrait') && <PortraitField onChoose={(portrait) => change({ portrait })} />}
+        {mayChange('portrait') && (
+          <div className="flex flex-wrap items-end gap-3">
+            {/* The head, which shows it too, is out of sight here on a phone. */}
+            <Person name={sheet.name} portrait={sheet.portrait} />
+            <PortraitField onChoose={(portrait) => change({ portrait })} />
+          </div>
+        )}
       </EditGroup>
       <div className="edit-groups">
         {longTexts.map(([field, label]) => (
@@ -117,7 +124,7 @@ function PortraitField({ onChoose }: { onChoose: (portrait: string) => void }) {
     input.value = ''
   }
   return (
-    <div>
+    <div className="min-w-0 flex-1">
       <FormField label="Portrait">
         <input
           type="file"
