@@ -1,5 +1,5 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { toast } from '#platform/toasts.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { countOf, cutText } from '#model/base/text.ts'
@@ -33,6 +33,8 @@ export function NewsNotifier() {
   const scope = JSON.stringify([joined ? code : getActiveCampaignId(), purseIds])
   const last = useRef<{ scope: string; told: ReadonlyMap<string, string> }>(undefined)
   const shown = useRef<readonly string[]>([])
+  /** The map shows them to the eye alone. */
+  const [daysOnMap, hearDays] = useState('')
 
   useEffect(() => {
     if (!table) return
@@ -56,11 +58,15 @@ export function NewsNotifier() {
         navigateTo(router, pathname + search + hash)
       },
     })
-    const fresh = news.filter((entry) => {
+    const unknown = news.filter((entry) => {
       const known = told.get(keyOf(entry))
-      const isNews = known === undefined || isToldAfter(known, entry.status)
-      return isNews && !(entry.npcId && isTalkingWith(entry.npcId)) && !(isOnMap && isToldByMap(entry))
+      return known === undefined || isToldAfter(known, entry.status)
     })
+    const days = isOnMap && unknown.find(({ kind }) => kind === 'days')
+    if (days) hearDays([days.text, ...(days.lines ?? [])].join(' · '))
+    const fresh = unknown.filter(
+      (entry) => !(entry.npcId && isTalkingWith(entry.npcId)) && !(isOnMap && isToldByMap(entry)),
+    )
     if (fresh.length > mostApart) {
       const description = cutText(fresh.map(({ text }) => text).join(' · '), 140)
       toast(countOf(fresh.length, 'thing was decided', 'things were decided'), {
@@ -82,5 +88,10 @@ export function NewsNotifier() {
       })
     }
   }, [table, purseIds, scope, isHome, isOnMap, here, router])
-  return null
+  if (!isOnMap || !daysOnMap) return null
+  return (
+    <p role="status" className="read-aloud">
+      {daysOnMap}
+    </p>
+  )
 }

@@ -134,6 +134,15 @@ test('an offer is news for as long as it stands, and told once, whatever others 
   expect(await tell(campaign())).toBe(0)
 })
 
+test('on the map, which shows the days that pass, they are only said', async () => {
+  const { tell, history } = await listen()
+  await act(async () => history.push('/maps'))
+  const planned = applyCommand(campaign(), dm, unchecked({ kind: 'downtime-plan', id: 'road', name: 'Road', days: 3 }))
+  const applied = unchecked({ kind: 'downtime-apply', id: 'apply', downtimeId: 'road', endSession: false })
+  expect(await tell(playerView(applyCommand(planned, dm, applied), player('ana')))).toBe(0)
+  await screen.findByText(/^3 days passed/)
+})
+
 test('what was told while Home was opening is only listed there', async () => {
   const { tell, history } = await listen()
   expect(await tell(asked('approved'))).toBe(1)
