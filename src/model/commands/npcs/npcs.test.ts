@@ -82,12 +82,15 @@ test('the DM takes a portrait away again, from the NPC and their purse', () => {
     if (id === before?.id) expect(left).toBeUndefined()
 })
 
-test('who gets another name keeps their shop under it', () => {
+test.each([
+  ['', true, ['Old Tom', 'Tomas']],
+  [', unless players don’t see them', false, ['Tom', 'Tomas']],
+])('who gets another name keeps their shop under it%s', (_, visible, keepers) => {
   const shops = [shop({ id: 'a', keeper: 'Tom' }), shop({ id: 'b', keeper: 'Tomas' })]
-  const there = applyCommand({ ...table, shops }, dm, command(tom))
+  const there = applyCommand({ ...table, shops }, dm, command({ ...tom, visible }))
   const before = there.journal.world?.npcs[0]
   const renamed = unchecked({ id: 's', kind: 'npc-save', before, npc: { ...before, name: 'Old Tom' } })
-  expect(applyCommand(there, dm, renamed).shops.map(({ keeper }) => keeper)).toEqual(['Old Tom', 'Tomas'])
+  expect(applyCommand(there, dm, renamed).shops.map(({ keeper }) => keeper)).toEqual(keepers)
 })
 
 test('what the DM needs to answer nothing of is heard once, and another device that saw less takes none of it back', () => {

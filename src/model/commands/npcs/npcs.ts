@@ -64,8 +64,8 @@ export const npcSave = defineCommand({
     const services = known.services(npc.services)
     Object.assign(draft, npc, services && { services })
     purse.name = npc.name
-    // A shop names its keeper only in words.
-    for (const { id: shopId, keeper } of npc.name === stored.name ? [] : context.before.shops) {
+    // A shop names its keeper only in words, which players read: whoever is hidden from them may have a secret name.
+    for (const { id: shopId, keeper } of npc.visible && npc.name !== stored.name ? context.before.shops : []) {
       const shop = keeper.trim() === stored.name && context.find('shops', shopId)
       if (shop) shop.keeper = npc.name
     }
