@@ -98,8 +98,8 @@ export function randomCampaign(): CampaignTable {
       }),
     ],
     stock: [
-      stockLine({ quantity: 40 }),
-      stockLine({ id: 'ale', name: 'Ale', copper: 7, quantity: null }),
+      stockLine({ category: 'general', quantity: 40 }),
+      stockLine({ id: 'ale', name: 'Ale', category: 'provisions', copper: 7, quantity: null }),
       stockLine({ id: 'nail', name: 'Nail', shopId: 'smith', copper: 3, quantity: 500 }),
       stockLine({ id: 'bed', name: 'A bed', copper: 80, quantity: null, service: true }),
     ],
