@@ -119,7 +119,8 @@ async function keepBuild() {
     for (let file = missing.pop(); file; file = missing.pop()) await keepFile(cache, file)
   }
   try {
-    await Promise.all(Array.from({ length: 8 }, keepEach))
+    // Few at once: on a slow line, the first screens would wait for what nobody needs yet.
+    await Promise.all(Array.from({ length: 2 }, keepEach))
     // Last, since it tells that a build is whole.
     if (build.files.length > 0) await keepFile(cache, shell)
   } catch (error) {
