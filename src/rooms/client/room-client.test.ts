@@ -164,8 +164,8 @@ test('what somebody else was faster with holds up nothing else that waited for t
   await buy(dm, 'sword', 'ben')
   toast.dismiss()
   ana.line = 'up'
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
   await expect.poll(() => toast.getToasts().length).toBe(1)
-  expect(state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
   expect(toldOnce()).toEqual([expect.stringMatching(/^The room refused an action.* Sword: This is sold out/)])
   await refresh(dm)
   for (const window of [ana, dm]) expect(money(await tableOf(window), 'ana')).toBe(1999)
@@ -181,8 +181,8 @@ test('what a player wrote without a connection is handed back when the room refu
   await dm.run(({ queueRoomCommand }) => queueRoomCommand(hidden))
   toast.dismiss()
   ana.line = 'up'
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced' })
   await expect.poll(() => toast.getToasts().length).toBe(1)
-  expect(state(ana)).toMatchObject({ pending: 0, status: 'synced' })
   const title = expect.not.stringContaining('recovery export')
   expect(toast.getToasts()).toMatchObject([{ title, description: 'Meet me at dusk.', duration: Infinity }])
   toast.dismiss()
@@ -284,8 +284,8 @@ test('of a sheet that was changed while away, only what somebody else changed, t
     sent += 1
     return sent === 4 ? 'answer lost' : 'up'
   }
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced' })
   await expect.poll(() => toast.getToasts().length).toBe(1)
-  expect(state(ana)).toMatchObject({ pending: 0, status: 'synced' })
   expect(sent).toBeGreaterThan(4)
   const title = expect.stringMatching(
     /changed “Species.*” \(now “Orc”\) and “Armor class” \(now “12”\), too\. Theirs stands/,
@@ -324,8 +324,8 @@ test('of a sheet that was changed while away, only what the DM has locked meanwh
     )
   toast.dismiss()
   ana.line = 'up'
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced' })
   await expect.poll(() => toast.getToasts().length).toBe(1)
-  expect(state(ana)).toMatchObject({ pending: 0, status: 'synced' })
   const title =
     'The DM has locked a part of ana’s sheet. It stays as it was, and everything else you changed is kept. You had:'
   const description = 'ana\nArmor class: 17\nKnown spells: Light (level 1, prepared, roll formula 1d6)'
