@@ -5,7 +5,6 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { pointAlongLegs } from '#model/rules/maps/measure.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { actorGroupIds } from '#model/rules/party/group-members.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import {
   currentJourneyLeg,
@@ -13,25 +12,13 @@ import {
   nextJourneyPlace,
   travelledShare,
 } from '#model/rules/travel/journey-progress.ts'
-import { journeyGroupId, journeyPlaceName, journeysOf } from '#model/rules/travel/journeys.ts'
-import type { Seat } from '#storage/device/seat.ts'
+import { journeyPlaceName } from '#model/rules/travel/journeys.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { linePoints, PictureDrawing } from '../camera/picture-drawing.tsx'
 import { campaignDay, JourneyProgressBar } from './journey-progress.tsx'
 import { legTerrainLabel, travelDays } from './journey-words.ts'
 import '#party/groups/groups.css'
 import './travel.css'
-
-/** The journey that somebody hears of on the maps: for the DM one that has arrived, or else that of the first group. */
-export function journeyOnMap(table: CampaignTable, seat: Seat): Journey | undefined {
-  const groups = actorGroupIds(table, seat)
-  const order = (journey: Journey) => groups.indexOf(journeyGroupId(journey))
-  const journeys = journeysOf(table)
-    .filter(({ status }) => status === 'planned' || status === 'active' || status === 'arrived')
-    .toSorted((a, b) => order(a) - order(b))
-  const arrived = seat.role === 'dm' ? journeys.find(({ status }) => status === 'arrived') : undefined
-  return arrived ?? journeys[0]
-}
 
 interface TrailProps {
   table: CampaignTable

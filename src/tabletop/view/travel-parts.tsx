@@ -7,13 +7,14 @@ import type { Seat } from '#storage/device/seat.ts'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
-import { JourneyChip, JourneyTrail } from '../travel/journey-on-map.tsx'
 import { waypointLabel } from '../travel/journey-words.ts'
 import { legTiles, voyagePointLabel } from '../travel/voyage-route.ts'
 import type { Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
+const JourneyChip = lazyPart(async () => (await import('../travel/journey-on-map.tsx')).JourneyChip, Nothing)
+const JourneyTrail = lazyPart(async () => (await import('../travel/journey-on-map.tsx')).JourneyTrail, Nothing)
 const JourneyUnderWayPanel = lazyPart(async () => (await import('../travel/journey-cards.tsx')).JourneyUnderWayPanel)
 const TravellingCard = lazyPart(async () => (await import('../travel/journey-cards.tsx')).TravellingCard)
 const JourneyArrivalDialog = lazyPart(async () => (await import('../travel/arrival-dialog.tsx')).JourneyArrivalDialog)
@@ -43,13 +44,15 @@ export function TravelLines({
 }: Pick<TravelPartsProps, 'props' | 'travel'> & { camera: MapCameraControl }) {
   const { map, table } = props
   const { planner, drawn } = travel
-  if (planner.isOpen)
-    return (
-      <Suspense>
+  return (
+    <Suspense>
+      {planner.isOpen ? (
         <RouteLine planner={planner} camera={camera} />
-      </Suspense>
-    )
-  return drawn ? <JourneyTrail table={table} journey={drawn} map={map} camera={camera} /> : null
+      ) : (
+        drawn && <JourneyTrail table={table} journey={drawn} map={map} camera={camera} />
+      )}
+    </Suspense>
+  )
 }
 
 /** What the way that is drawn is taken hold of by, for the `StandingLayer`. */
@@ -89,9 +92,11 @@ export function TravelPanels({ props, seat, travel, panels, isClear }: TravelPar
   const isOnTheWay = journey !== undefined && journey.status !== 'planned'
   return (
     <>
-      {isOnTheWay && panels.open !== 'journey' && !planner.isOpen && (
-        <JourneyChip table={table} journey={journey} isDm={isDm} onOpen={() => panels.show('journey')} />
-      )}
+      <Suspense>
+        {isOnTheWay && panels.open !== 'journey' && !planner.isOpen && (
+          <JourneyChip table={table} journey={journey} isDm={isDm} onOpen={() => panels.show('journey')} />
+        )}
+      </Suspense>
       <Suspense>
         {planner.isOpen && isClear && (
           <RoutePanel

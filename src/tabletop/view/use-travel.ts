@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
@@ -10,7 +11,6 @@ import type { Seat } from '#storage/device/seat.ts'
 import { fitPointsInView } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
-import { journeyOnMap } from '../travel/journey-on-map.tsx'
 import { journeyIdOf } from '../travel/journey-words.ts'
 import { type RoutePlanner, useRoutePlanner } from '../travel/use-route-planner.ts'
 import { plannedShipId } from '../travel/voyage-route.ts'
@@ -45,6 +45,17 @@ export interface Travel {
 
 /** In pixels. */
 const panelWidth = 432
+
+/** The journey that somebody hears of on the maps: for the DM one that has arrived, or else that of the first group. */
+function journeyOnMap(table: CampaignTable, seat: Seat): Journey | undefined {
+  const groups = actorGroupIds(table, seat)
+  const order = (journey: Journey) => groups.indexOf(journeyGroupId(journey))
+  const journeys = journeysOf(table)
+    .filter(({ status }) => status === 'planned' || status === 'active' || status === 'arrived')
+    .toSorted((a, b) => order(a) - order(b))
+  const arrived = seat.role === 'dm' ? journeys.find(({ status }) => status === 'arrived') : undefined
+  return arrived ?? journeys[0]
+}
 
 /** The ways over this map: the one that is being drawn, and the one that is made. */
 export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: TravelInput): Travel {
