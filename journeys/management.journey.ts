@@ -1,6 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { hastyPause } from '#platform/one-press.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
@@ -35,12 +34,7 @@ const table = campaign({
 
 const byKeys = (control: Locator) => control.press(' ')
 const linkByKeys = (link: Locator) => link.press('Enter')
-const byTouch = async (control: Locator) => {
-  await control.waitFor()
-  // What has only just come to lie under a thumb has to be read first.
-  await control.page().waitForTimeout(hastyPause)
-  await control.tap()
-}
+const byTouch = (control: Locator) => control.tap()
 
 test.each([
   ['by keys', { viewport: wide }, byKeys, linkByKeys],

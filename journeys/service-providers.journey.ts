@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { hastyPause } from '#platform/one-press.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { harbour, setUpServices } from './service-town.ts'
@@ -24,11 +23,8 @@ test('with a thumb, the DM sets up an inn, a sage and a scribe, and answers what
   expect(await dm.evaluate(() => document.documentElement.scrollWidth)).toBe(phone.width)
 
   await goTo(dm, '/features/npcs?npc=elspeth')
-  for (const reply of [/What is this thing/, /^\d?\s*\[Identify/, /This one/]) {
+  for (const reply of [/What is this thing/, /^\d?\s*\[Identify/, /This one/])
     await dm.getByRole('button', { name: reply }).tap()
-    // As long as the next replies take to be read.
-    await dm.waitForTimeout(hastyPause)
-  }
   await dm.getByText("Sent to the DM's queue.").waitFor()
 
   await goTo(dm, '/features/review')

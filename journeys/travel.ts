@@ -111,6 +111,7 @@ export async function travel(
   })
   const openWindow = async (to = path) => {
     const page = await context.newPage()
+    readBeforeTapping(page)
     await page.goto(to)
     return page
   }
@@ -126,6 +127,24 @@ export async function travel(
   await keepCampaign(page, campaign)
   await page.goto(path)
   return { page, openWindow }
+}
+
+let isPatient = false
+
+/**
+ * Nobody taps what they haven't read yet, and the application takes no such tap. Without this, it would depend on how busy
+ * the machine is whether a journey's tap counts.
+ */
+function readBeforeTapping(page: Page): void {
+  if (isPatient) return
+  isPatient = true
+  const locators = Object.getPrototypeOf(page.locator('html')) as Locator
+  const tap = Reflect.get(locators, 'tap') as Locator['tap']
+  locators.tap = async function (this: Locator, options) {
+    await tap.call(this, { ...options, trial: true })
+    await this.page().waitForTimeout(hastyPause)
+    await tap.call(this, options)
+  }
 }
 
 /** Looks at a page as it stands in each width, and leaves the window as it was: most journeys needn't be played twice. */
