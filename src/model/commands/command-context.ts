@@ -83,7 +83,12 @@ export class CommandContext {
 
   /** The purse a player may spend from, or a refusal. */
   ownPurse(purseId: string): Purse {
-    must(this.owns(purseId), 'You do not have permission to spend from this account.')
+    if (!this.owns(purseId))
+      refuse(
+        this.shownPurse(purseId)
+          ? 'You do not have permission to spend from this account.'
+          : 'This character or fund isn’t in the campaign any more. Ask the DM.',
+      )
     return this.find('purses', purseId) ?? refuse('Account no longer exists.')
   }
 
@@ -134,6 +139,12 @@ export class CommandContext {
     if (this.actor.role === 'dm' || isCharacter(purseId)) return purseId
     const [own = purseId, ...others] = this.actor.purseIds.filter(isCharacter)
     return others.length === 0 ? own : purseId
+  }
+
+  /** The same for a request, which names only who isn't the purse itself. */
+  askerFor(purseId: string): { askedBy?: string } {
+    const askedBy = this.speakerFor(purseId)
+    return askedBy === purseId ? {} : { askedBy }
   }
 
   /** Adds a message that tells what happened; a command that writes several tells them apart by a suffix. */

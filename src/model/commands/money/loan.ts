@@ -24,6 +24,7 @@ export const loan = defineCommand({
       at: context.now,
       purseId,
       purseName: purse.name,
+      ...context.askerFor(purseId),
       copper: amount,
       note,
       status: 'pending',

@@ -19,6 +19,7 @@ export const paymentRequest = defineCommand({
     context.draft.journal.requests.push({
       id: requestId,
       purseId,
+      ...context.askerFor(purseId),
       copper: amount,
       note,
       at: context.now,

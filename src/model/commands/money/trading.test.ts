@@ -10,6 +10,7 @@ import { emptyMarket } from '../../records/places/market-state.ts'
 import type { Listing } from '../../records/trade/listing.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { loanRequestNote } from '../../rules/services/bank-loans.ts'
+import { buildReviewQueue } from '../../rules/review/review-queue.ts'
 import { serviceProvider, serviceTown } from '../../testing/services.ts'
 import { millOperations, workingMill } from '../../testing/mill.ts'
 import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
@@ -156,12 +157,12 @@ describe('who is where', () => {
     expect(() => applyCommand(table, player('ana'), buy)).toThrow("This isn't where Ana's group (Scouts) is.")
   })
 
-  test('a player doesn’t act for a character that the DM hides', () => {
+  test('a player doesn’t act for a character that the DM hides, and reads the same when it is removed', () => {
     const world = { ...emptyWorld(), characterPositions: [position({ visible: false })] }
-    const table = campaign({ journal: { ...journal, world } })
-    expect(() => applyCommand(table, player('ana'), buy)).toThrow(
-      'You do not have permission to spend from this account.',
-    )
+    const hidden = campaign({ journal: { ...journal, world } })
+    for (const table of [hidden, campaign({ purses: [ben], journal })])
+      expect(() => applyCommand(table, player('ana'), buy)).toThrow('isn’t in the campaign any more')
+    expect(() => applyCommand(campaign({ journal }), player('ben'), buy)).toThrow('You do not have permission')
   })
 })
 
@@ -372,6 +373,21 @@ test('a payment is asked for, made once, and the DM’s to decide', () => {
   expect([money(asked, 'ana'), money(paid, 'ana')]).toEqual([10_000, 9500])
   expect(money(applyCommand(asked, dm, { ...decision, status: 'denied' }), 'ana')).toBe(10_000)
   expect(() => applyCommand(paid, dm, { ...decision, id: 'e' })).toThrow('already decided')
+})
+
+test('the DM reads who asks that the party’s fund pays or borrows', () => {
+  const wish = { purseId: 'fund', copper: 5, note: 'A boat' }
+  const whoAsks = (purseId: string) => {
+    const [ana, table] = [player('ana', 'fund'), campaign({ purses: party })]
+    const paying = applyCommand(table, ana, { ...wish, id: 'p', kind: 'payment-request', purseId })
+    return buildReviewQueue(applyCommand(paying, ana, { ...wish, id: 'l', kind: 'loan', purseId })).map(
+      ({ who }) => who,
+    )
+  }
+  expect([whoAsks('fund'), whoAsks('ana')]).toEqual([
+    ['Ana for Party fund', 'Ana for Party fund'],
+    ['Ana', 'Ana'],
+  ])
 })
 
 test('a loan can be granted however long the request’s id is', () => {

@@ -1,5 +1,6 @@
 import { z } from '../../base/schema.ts'
 import { byCodeUnit } from '../../base/text.ts'
+import { told } from '../dm-only.ts'
 import { firstOfEach, listIn, textOf, timeOf, trimmedText } from './stored-list.ts'
 
 const statuses = ['pending', 'approved', 'denied'] as const
@@ -10,6 +11,8 @@ export const loanRecordSchema = z.object({
   at: z.number(),
   purseId: z.string(),
   purseName: z.string(),
+  /** Who asks, where several players spend from the purse. */
+  askedBy: told(z.string().optional()),
   copper: z.number(),
   note: z.string(),
   status: z.enum(statuses),
@@ -27,6 +30,7 @@ export function readLoanRecords(stored: unknown): LoanRecord[] {
       purseName: trimmedText(entry['purseName']),
       copper: Math.round(Number(entry['copper'])),
       note: trimmedText(entry['note']),
+      ...(textOf(entry['askedBy']) && { askedBy: textOf(entry['askedBy']) }),
     }
     const status = statuses.find((known) => known === entry['status'])
     const isWhole = loan.id && loan.purseId && loan.purseName && loan.note && Number.isFinite(loan.copper)

@@ -1,15 +1,15 @@
-import { movement, purseName, recordRule } from './review-rule.ts'
+import { askerName, movement, recordRule } from './review-rule.ts'
 
 export const loanReview = recordRule({
   kind: 'loan',
   type: 'loans',
   records: ({ loans }) => loans,
   waits: ['pending'],
-  words: ({ purseId, purseName: nameThen, note, copper, at }, table) => ({
-    who: purseName(table, purseId, nameThen || 'A character'),
-    what: note,
-    ...movement(table, purseId, copper, 'in'),
-    at,
+  words: (request, table) => ({
+    who: askerName(table, request, request.purseName || undefined),
+    what: request.note,
+    ...movement(table, request.purseId, request.copper, 'in'),
+    at: request.at,
   }),
   link: () => '/features/bank',
 })

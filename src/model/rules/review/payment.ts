@@ -1,15 +1,15 @@
-import { movement, purseName, recordRule } from './review-rule.ts'
+import { askerName, movement, recordRule } from './review-rule.ts'
 
 export const paymentReview = recordRule({
   kind: 'payment',
   type: 'payments',
   records: ({ journal }) => journal.requests,
   waits: ['pending'],
-  words: ({ purseId, note, copper, at }, table) => ({
-    who: purseName(table, purseId, 'A character'),
-    what: note,
-    ...movement(table, purseId, copper, 'out'),
-    at,
+  words: (request, table) => ({
+    who: askerName(table, request),
+    what: request.note,
+    ...movement(table, request.purseId, request.copper, 'out'),
+    at: request.at,
   }),
   link: () => '/features/reports',
 })

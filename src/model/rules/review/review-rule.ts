@@ -75,6 +75,17 @@ export function purseName({ purses }: CampaignTable, id: string, otherwise: stri
   return findById(purses, id)?.name ?? otherwise
 }
 
+/** "Ana for Party fund", where somebody asks for a purse that others spend from, too. */
+export function askerName(table: CampaignTable, { purseId, askedBy }: Asker, otherwise = 'A character'): string {
+  const name = purseName(table, purseId, otherwise)
+  return askedBy === undefined ? name : `${purseName(table, askedBy, 'A character')} for ${name}`
+}
+
+interface Asker {
+  purseId: string
+  askedBy?: string | undefined
+}
+
 export function holdingName({ holdings }: CampaignTable, id: string, otherwise: string): string {
   return findById(holdings, id)?.name ?? otherwise
 }
