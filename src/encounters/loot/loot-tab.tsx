@@ -24,7 +24,7 @@ import { CoinAward } from './coin-award.tsx'
 import { currentXpChoice, EncounterXpAward } from './encounter-xp-award.tsx'
 import { LootList } from './loot-list.tsx'
 import { LootTables } from './loot-tables.tsx'
-import { missingInPlace, missingXp, TransferBar, TransferReview } from './transfer.tsx'
+import { hasLoot, missingInPlace, missingXp, TransferBar, TransferReview } from './transfer.tsx'
 import { readXpChoice, type XpChoice } from './xp-choice.ts'
 import './loot.css'
 
@@ -119,15 +119,18 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const review = useRef<HTMLFieldSetElement>(null)
   const handOut = async () => {
     if (reportFault(review.current)) return
-    const body = `The reviewed loot from “${encounter.name}” goes to the selected campaign inventories.${xpNotice(read)}`
-    if (!(await askConfirm({ title: 'Transfer the reviewed loot?', body, confirmLabel: 'Transfer loot' }))) return
+    const where = `The reviewed loot from “${encounter.name}” goes to the selected campaign inventories.`
+    const question = hasLoot(encounter)
+      ? { title: 'Transfer the reviewed loot?', body: where + xpNotice(read), confirmLabel: 'Transfer loot' }
+      : { title: 'Finish without loot?', body: `Nobody gets coins or items.${xpNotice(read)}`, confirmLabel: 'Finish' }
+    if (!(await askConfirm(question))) return
     if (!(await open.award(revision, input))) return
     onSaved()
     // It takes the place of everything that was on the screen, and of the pressed button.
     requestAnimationFrame(showAwardReceipt)
     void playSound('loot')
     const action = { label: 'View receipt', onClick: showAwardReceipt }
-    toast.success('Loot awarded.', { duration: 6000, action })
+    toast.success(hasLoot(encounter) ? 'Loot awarded.' : 'Encounter finished.', { duration: 6000, action })
   }
   return (
     <>

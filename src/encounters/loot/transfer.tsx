@@ -204,6 +204,9 @@ interface TransferBarProps {
   onTransfer: () => void
 }
 
+/** A fight may leave nothing behind, and is to be finished all the same. */
+export const hasLoot = ({ coins, loot }: Encounter) => coinsToCopper(coins) > 0 || loot.length > 0
+
 /** The transfer itself, always in reach. */
 export function TransferBar(props: TransferBarProps) {
   const { encounter, preview, missing, isDirty, isBusy, onSave, onTransfer } = props
@@ -239,7 +242,7 @@ export function TransferBar(props: TransferBarProps) {
           </Button>
         )}
         <Button ref={transfer} disabled={isBusy || missing.length > 0} onClick={onTransfer}>
-          Transfer loot once
+          {hasLoot(encounter) ? 'Transfer loot once' : 'Finish without loot'}
         </Button>
       </div>
     </FootBar>

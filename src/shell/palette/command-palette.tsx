@@ -12,6 +12,7 @@ import type { PaletteEntry } from './palette-entry.ts'
 import { PaletteResults } from './palette-results.tsx'
 import { closePalette, openShortcutsSheet } from './palette-state.ts'
 import { groupEntries, rankPaletteEntries } from './rank-entries.ts'
+import { useEncounterEntries } from './use-encounter-entries.ts'
 
 /** Finds any screen, action or record by a few letters, and opens it. */
 export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
@@ -25,7 +26,8 @@ export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
   const list = useRef<HTMLDivElement>(null)
   const listId = useId()
 
-  const entries = useMemo(() => paletteEntries(table, seat), [table, seat])
+  const encounters = useEncounterEntries()
+  const entries = useMemo(() => [...paletteEntries(table, seat), ...encounters], [table, seat, encounters])
   const groups = useMemo(() => groupEntries(rankPaletteEntries(entries, query)), [entries, query])
   const shown = groups.flatMap(([, group]) => group)
   const active = Math.min(chosen, shown.length - 1)
