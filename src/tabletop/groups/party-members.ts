@@ -5,7 +5,7 @@ import { isInParty } from '#model/rules/party/character-placement.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupMembers, partyStandpoints } from '#model/rules/party/group-members.ts'
 import { placePath } from '#model/rules/party/group-summaries.ts'
-import { groupPlace, isApart, standpointOf } from '#model/rules/party/party-groups.ts'
+import { groupPlace, isApart, standpointOf, standpointShipId } from '#model/rules/party/party-groups.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 
 /** Somebody of the party whom the DM can put on a map. */
@@ -58,5 +58,6 @@ function groupText(table: CampaignTable, groupId: string): string {
   const { locationId, position } = groupPlace(table, groupId)
   const place = position ? '' : placePath(table, locationId)
   const { letter, name } = groupBadge(table, groupId)
-  return [isApart(groupId) ? `Aboard ${name}` : `Group ${letter}`, place].filter(Boolean).join(' · ')
+  const group = isApart(groupId) ? standpointShipId(groupId) && `Aboard ${name}` : `Group ${letter}`
+  return [group, place].filter(Boolean).join(' · ')
 }

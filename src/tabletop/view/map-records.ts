@@ -4,6 +4,7 @@ import type { MapToken } from '#model/records/world/map-token.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
 import { tokenImagePoint, tokenSquareLabel } from '#model/rules/maps/tokens.ts'
+import { isApart } from '#model/rules/party/party-groups.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapSearchResult } from '../frame/map-search.tsx'
 import type { MapViewportProps } from './viewport-props.ts'
@@ -31,7 +32,8 @@ export function mapRecords({ map, entities, party, groupPins, tileMode }: Shown,
     label: name,
     kind: 'Party',
     point,
-    description: `Group ${letter} · ${where}`,
+    // Whoever is somewhere alone is no group.
+    description: isApart(id) ? where : `Group ${letter} · ${where}`,
   }))
   const whole: MapPlaceRecord[] = party ? [{ id: 'party', label: 'Party', kind: 'Party', point: party }] : []
   return [
