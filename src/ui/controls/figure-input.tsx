@@ -49,6 +49,8 @@ export type FigureValue =
 export interface FigureMeaning {
   /** Something that people add to, such as hit points: "+5" could be five more. */
   isTotal?: boolean
+  /** Emptied and left, it is what it was: nobody falls because a field was cleared. */
+  isVital?: boolean
 }
 
 /** All that a field for figures takes besides its value and its kind. */
@@ -65,7 +67,7 @@ interface Typed {
  * how it was read.
  */
 export function FigureInput(props: FigureAttributes & FigureValue & FigureMeaning & { kind: FigureKind }) {
-  const { value, onChange, nullable = false, isTotal = false, ...rest } = props
+  const { value, onChange, nullable = false, isTotal = false, isVital = false, ...rest } = props
   const { show } = rest.kind
   const [typed, setTyped] = useState<Typed>()
   // Another value than the typed one came from elsewhere.
@@ -105,7 +107,7 @@ export function FigureInput(props: FigureAttributes & FigureValue & FigureMeanin
         const isBlank = text.trim() === ''
         // What can't be read waits to be mended.
         if (isBlank ? nullable : read(text).fault !== undefined) return
-        const left = isBlank ? (read(show(0)).number ?? value) : value
+        const left = isBlank && !isVital ? (read(show(0)).number ?? value) : value
         setTyped(undefined)
         if (left !== value) (onChange as (value: number | undefined) => void)(left)
       }}

@@ -9,7 +9,7 @@ const field = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Figur
 function Figure({
   start = 6500,
   ...range
-}: { start?: number } & Pick<ComponentProps<typeof NumberInput>, 'min' | 'step'>) {
+}: { start?: number } & Pick<ComponentProps<typeof NumberInput>, 'min' | 'step' | 'isVital'>) {
   const [value, setValue] = useState(start)
   return (
     <>
@@ -114,10 +114,11 @@ test('arrow keys count within the field’s range, without what floating point l
 })
 
 test.each([
-  [0, '0'],
-  [1, '6500'],
-])('an emptied field whose least is %s has %s once it is left', async (min, shown) => {
-  render(<Figure min={min} />)
+  [{}, '0'],
+  [{ min: 1 }, '6500'],
+  [{ isVital: true }, '6500'],
+])('an emptied field with %j has %s once it is left', async (meaning, shown) => {
+  render(<Figure {...meaning} />)
   await userEvent.clear(field())
   await userEvent.tab()
   expect([field().value, screen.getByRole('status').textContent]).toEqual([shown, shown])

@@ -22,12 +22,14 @@ export function CombatSection({ open }: { open: OpenSheet }) {
         <div className="edit-fields">
           <SheetNumber
             isTotal
+            isVital
             label="Current HP"
             value={sheet.hp}
             disabled={!isEditable}
             onChange={(hp) => change({ hp })}
           />
           <SheetNumber
+            isVital
             label="Maximum HP"
             value={sheet.maxHp}
             disabled={!mayChange('maxHp')}

@@ -26,6 +26,7 @@ interface SheetNumberProps extends FieldProps<number> {
   max?: number
   step?: number | 'any'
   isTotal?: boolean
+  isVital?: boolean
   onFocus?: () => void
   /** Stands in a row that tells what it is: the label is only read aloud. */
   bare?: boolean
