@@ -74,6 +74,7 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
         <FormEntry label="HP">
           <NumberInput
             isTotal
+            isVital
             max={maxHp}
             aria-invalid={hp > maxHp}
             value={hp}
@@ -106,6 +107,8 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
         <FormEntry label="Name" width="half">
           <TextInput
             id={nameFieldId}
+            required
+            aria-invalid={name === ''}
             maxLength={120}
             value={name}
             onChange={({ currentTarget: { value } }) => edit(() => ({ name: value }))}

@@ -49,6 +49,8 @@ export function EncounterBuilder(props: EncounterBuilderProps) {
         <fieldset className="form-entries" disabled={isLocked}>
           <FormEntry label="Encounter name" width="all">
             <TextInput
+              required
+              aria-invalid={encounter.name === ''}
               maxLength={120}
               value={encounter.name}
               onChange={({ currentTarget: { value } }) => change((now) => ({ ...now, name: value }))}

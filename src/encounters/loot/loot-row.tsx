@@ -67,6 +67,8 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
       <FormEntry label="Item name" className="award-called">
         <TextInput
           id={lootNameFieldId(id)}
+          required
+          aria-invalid={name === ''}
           maxLength={120}
           value={name}
           onChange={({ currentTarget }) => edit((now) => nameLoot(now, currentTarget.value))}
@@ -238,7 +240,7 @@ function Details({ line, place, edit, change }: DetailsProps) {
             className="justify-self-start"
             onClick={() => change((now) => ({ ...now, loot: now.loot.filter((other) => other.id !== id) }))}
           >
-            Remove item
+            Remove item<span className="read-aloud"> {name}</span>
           </Button>
         </div>
       )}

@@ -150,7 +150,7 @@ function QuestObjectiveEditRow(props: RowProps) {
         />
         {!isKnown && (
           <Button variant="remove" onClick={onRemove}>
-            Remove
+            Remove<span className="read-aloud"> objective {number}</span>
           </Button>
         )}
       </div>

@@ -180,7 +180,7 @@ function RewardRows({ table, rows, onChange, giverId }: RewardRowsProps) {
               />
             </FormField>
             <Button variant="remove" onClick={() => onChange(rows.filter((other) => other !== row))}>
-              Remove
+              Remove<span className="read-aloud"> reward {index + 1}</span>
             </Button>
           </div>
         )

@@ -44,7 +44,7 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
     } else setFault(notSaved)
   }
   return (
-    <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
+    <form className="grid gap-4" onChange={() => setFault('')} onSubmit={(event) => void submit(event)}>
       <TextField label="Name" value={form.name} maxLength={200} onChange={(name) => change({ name })} />
       <TextField
         label="Inventory category"

@@ -79,7 +79,7 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
       await send(reveal, { kind: 'item-identify', holdingId: id, before: cover })
   }
   return (
-    <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
+    <form className="grid gap-4" onChange={() => setFault('')} onSubmit={(event) => void submit(event)}>
       <p className="small hint">
         Until you identify it, everyone else sees this name, description and value instead of the true item, in
         inventories, sheets, Activity, receipts and on the player display. It sells at this value; without one, nobody

@@ -27,7 +27,7 @@ export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: 
     }
   }
   return (
-    <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
+    <form className="grid gap-4" onChange={() => setFault('')} onSubmit={(event) => void submit(event)}>
       <p>
         Now {uses.current} of {uses.max} uses
         {quantity > 1 &&

@@ -149,9 +149,9 @@ test('rows keep what is typed in them while others come and go', async () => {
   await openSheet('dm')
   await press('Edit sheet')
   await userEvent.clear(field('Bow attack bonus'))
-  const [removeAxe] = screen.getAllByRole('button', { name: 'Remove attack' })
+  const removeAxe = screen.getByRole('button', { name: 'Remove attack Axe' })
   const bow = field('Bow attack bonus')
-  if (removeAxe) await userEvent.click(removeAxe)
+  await userEvent.click(removeAxe)
   expect(field('Attack 1 name').value).toBe('Bow')
   expect(field('Bow attack bonus')).toBe(bow)
 

@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import { Check, Eye, Lock, Wrench } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { toast } from '#platform/toasts.ts'
@@ -53,7 +54,7 @@ export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
               LEVEL {level} · {edition}
             </p>
             <h2 className="title">{name}</h2>
-            <p className="small hint bearer-about">
+            <p className={clsx('small hint', about && 'bearer-about')}>
               {about ||
                 (isEditable && !isLocked ? 'Build your adventurer in Character details.' : isBlank && 'Still empty')}
             </p>

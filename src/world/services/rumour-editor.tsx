@@ -101,7 +101,7 @@ function RumourRow({ rumour, onChange, onRemove }: RumourRowProps) {
           />
         </FormField>
         <Button variant="remove" className="justify-self-start" onClick={onRemove}>
-          Remove rumour
+          Remove rumour<span className="read-aloud"> {teaser}</span>
         </Button>
       </div>
     </FoldSection>

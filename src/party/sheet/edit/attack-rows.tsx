@@ -47,7 +47,7 @@ export function AttackRows({ open }: { open: OpenSheet }) {
                 <SheetRoll kind="damage" of={index} label={`Roll ${name} damage`} />
                 {!disabled && (
                   <Button variant="remove" onClick={() => rows.remove(index)}>
-                    Remove attack
+                    Remove attack<span className="read-aloud"> {name}</span>
                   </Button>
                 )}
               </div>

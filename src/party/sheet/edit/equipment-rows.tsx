@@ -146,7 +146,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
       )}
       {mayEdit && (
         <Button variant="remove" onClick={() => onRemove(index)}>
-          Remove item
+          Remove item<span className="read-aloud"> {name}</span>
         </Button>
       )}
     </div>

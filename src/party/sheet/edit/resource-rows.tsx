@@ -89,7 +89,7 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
               Use<span className="read-aloud"> {name}</span>
             </Button>
             {!disabled && (
-              <IconButton className="btn--remove" label="Remove resource" onClick={() => rows.remove(index)}>
+              <IconButton className="btn--remove" label={`Remove resource ${name}`} onClick={() => rows.remove(index)}>
                 <Trash2 className="ico" aria-hidden />
               </IconButton>
             )}

@@ -94,7 +94,7 @@ export const SpellRow = memo(function SpellRow(props: SpellRowProps) {
             {formula && <SheetRoll kind="spell" of={index} label={`Roll ${name}`} />}
             {!disabled && (
               <Button variant="remove" onClick={() => onRemove(index)}>
-                Remove spell
+                Remove spell<span className="read-aloud"> {name}</span>
               </Button>
             )}
           </div>
