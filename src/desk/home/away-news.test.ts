@@ -5,6 +5,7 @@ import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, faction, holding, purse, quest } from '#model/testing/campaign.ts'
 import { chart } from '#model/testing/sea-chart.ts'
+import { atSea } from '#model/testing/ship-at-sea.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { type AwayMark, buildAwayMark, readAwayMark, sinceAwayItems, writeAwayMark } from './away-news.ts'
 
@@ -73,6 +74,14 @@ test('an evening that begins or ends is news, and so is what one of the playerâ€
     'A long rest: 8 hours passed',
   ])
   expect(texts(after, buildAwayMark(after, mine))).toEqual([])
+})
+
+test('a voyage that the DM ended is news to those who knew it under way, with the reason', () => {
+  const known = buildAwayMark(atSea(), mine)
+  const wrecked = atSea({ crossing: { status: 'dm-overridden', message: 'DM teleported the ship. A reef.' } })
+  expect(texts(wrecked, known)).toEqual(['The voyage of Gull has ended Â· DM teleported the ship. A reef.'])
+  expect(texts(wrecked, buildAwayMark(wrecked, mine))).toEqual([])
+  expect(texts(atSea({ crossing: { status: 'arrived' } }), known)).toEqual([])
 })
 
 test('a map to which the DM calls everybody is told until it is seen', () => {

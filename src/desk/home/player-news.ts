@@ -27,9 +27,11 @@ export interface PlayerNews {
   stays?: true
 }
 
+const calledOff: ReadonlySet<string> = new Set(['cancelled', 'dm-overridden'])
+
 /** Whether something is told that a player last knew at another status. What was granted may still be called off. */
 export function isToldAfter(known: string, status: string): boolean {
-  return known !== status && (known === 'pending' || known === 'proposed' || status === 'cancelled')
+  return known !== status && (known === 'pending' || known === 'proposed' || calledOff.has(status))
 }
 
 /** The map to which the DM calls everybody, such as for a fight. */

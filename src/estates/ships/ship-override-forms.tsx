@@ -53,6 +53,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
           value={reason}
           onChange={(reason) => edit.change({ reason })}
         />
+        <p className="small hint">“DM ship settings” gives hit points back.</p>
       </PropertyCommandForm>
       <PropertyCommandForm
         title="DM Override · Teleport Ship"

@@ -3,12 +3,12 @@ import { memo } from 'react'
 import { countOf, cutText } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isValueTold } from '#model/rules/items/told-holding.ts'
-import { holdingAnchorId, propertyAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { holdingAnchorId } from '#shell/links/anchors.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { ActionMenu } from '#ui/menus/action-menu.tsx'
 import { HoldingMenu, type HoldingMenuTools } from './holding-menu.tsx'
 import type { InventoryStack } from './inventory-groups.ts'
+import { PropertyLink } from './property-link.tsx'
 import { type GoodsView, RecordRow } from './record-row.tsx'
 
 /** What holds for the whole list. It stays the same object while goods change: only their own rows are drawn again. */
@@ -125,7 +125,6 @@ interface NotesProps {
 
 function Notes({ holding: { name, notes, custody }, isUnfolded, onUnfold }: NotesProps) {
   const text = notes.trim()
-  const property = custody && `/features/properties#${propertyAnchorId(custody.propertyId)}`
   return (
     <>
       {text && ' · '}
@@ -136,12 +135,10 @@ function Notes({ holding: { name, notes, custody }, isUnfolded, onUnfold }: Note
           <span className="read-aloud"> about {name}</span>
         </button>
       )}
-      {property && (
+      {custody && (
         <>
           {' · '}
-          <AppLink href={property} className="link">
-            View property
-          </AppLink>
+          <PropertyLink {...custody} />
         </>
       )}
     </>

@@ -3,8 +3,6 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isValueTold, unknownValueLabel } from '#model/rules/items/told-holding.ts'
-import { propertyAnchorId } from '#shell/links/anchors.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
 import { ChipButton } from '#ui/controls/chips.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -13,6 +11,7 @@ import { LongList } from '#ui/lists/long-list.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { matcher } from '#model/base/search.ts'
 import { LedgerArt } from '../ledger-art.tsx'
+import { PropertyLink } from './property-link.tsx'
 import { useInventoryCategory } from './use-inventory-category.ts'
 import './inventory.css'
 
@@ -98,14 +97,11 @@ function GoodsRow({ holding, category }: { holding: Holding; category: string })
 
 function Custody({ holding: { custody } }: { holding: Holding }) {
   if (!custody) return null
-  const property = `/features/properties#${propertyAnchorId(custody.propertyId)}`
   return (
     <p className="small hint">
       {custody.kind === 'transit' ? 'Delivery in transit' : 'Stored at property'}
       {' · '}
-      <AppLink href={property} className="link">
-        View property
-      </AppLink>
+      <PropertyLink {...custody} />
     </p>
   )
 }

@@ -5,19 +5,21 @@ import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-funds.ts'
-import { crewObstacle } from '#model/rules/fleet/voyage-readiness.ts'
+import { berthObstacle, crewObstacle } from '#model/rules/fleet/voyage-readiness.ts'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { TickBox } from '../../operations/form-fields.tsx'
 import './voyages.css'
 
 /**
- * The voyage as the DM lets it go: with the fields for its budget, where that doesn't last, and for its crew, where nobody
- * sails. Players can put only their own characters to work. A ship that stopped is offered what the rest of its way costs.
+ * The voyage as the DM lets it go: with the fields for its budget, where that doesn't last, for its crew, where nobody
+ * sails, and for its berth, where that is taken. Players can put only their own characters to work. A ship that stopped is
+ * offered what the rest of its way costs.
  */
 export function useVoyageTerms(voyage: Voyage) {
   const table = useLedgerValue((whole) => whole)
   const [typed, setTyped] = useState<number>()
   const [chosen, setChosen] = useState<readonly string[]>()
+  const [moorsFreely, setMoorsFreely] = useState(true)
   const fleet = readFleet(table?.journal.fleet)
   const vessel = fleet.vessels.find(({ propertyId }) => propertyId === voyage.propertyId)
   if (!table || !vessel) return { planned: voyage, field: undefined }
@@ -25,6 +27,7 @@ export function useVoyageTerms(voyage: Voyage) {
   const isStopped = voyage.status === 'blocked'
   const offered = isStopped ? Math.max(cost, voyage.budgetCopper) : voyage.budgetCopper
   const lacksCrew = crewObstacle(table, vessel, voyage) !== ''
+  const lacksBerth = berthObstacle(table, vessel, voyage) !== ''
   const aboard = table.purses.filter(({ id }) =>
     fleet.aboard.some(({ purseId, propertyId }) => purseId === id && propertyId === voyage.propertyId),
   )
@@ -34,6 +37,7 @@ export function useVoyageTerms(voyage: Voyage) {
     budgetCopper: typed ?? offered,
     // Whoever went ashore since is no crew any more.
     ...(lacksCrew && { crewPurseIds: aboard.filter(sails).map(({ id }) => id) }),
+    ...(lacksBerth && moorsFreely && { destinationFacilityId: null }),
   }
   // One that stopped says itself why.
   const unmanned = isStopped ? '' : crewObstacle(table, vessel, planned)
@@ -45,6 +49,7 @@ export function useVoyageTerms(voyage: Voyage) {
           <CoinAmountField label="Maximum travel budget (cp)" value={planned.budgetCopper} onChange={setTyped} />
         )}
         {lacksCrew && <VoyageCrew aboard={aboard} crew={planned.crewPurseIds} set={setChosen} />}
+        {lacksBerth && <TickBox label="Moors in port without a berth" checked={moorsFreely} set={setMoorsFreely} />}
         <VoyageShortages
           sentences={[...voyageShortages(table, vessel, planned), ...(unmanned ? [withRemedy(unmanned)] : [])]}
         />

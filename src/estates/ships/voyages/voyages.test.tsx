@@ -7,7 +7,7 @@ import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { chart, coast } from '#model/testing/sea-chart.ts'
-import { fleetOf, gullOf, voyage } from '#model/testing/ship.ts'
+import { fleetOf, gull, gullOf, voyage } from '#model/testing/ship.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
 import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -166,6 +166,19 @@ test('a ship that ran out of money at sea waits for the DM, who lets it go on wi
   await userEvent.keyboard('{Enter}')
   await screen.findByText('Done')
   expect(await voyages()).toMatchObject([{ status: 'active', budgetCopper: 90 }])
+})
+
+test('where a port has no berth for a ship, the DM lets it moor without one', async () => {
+  const message = 'This ship is too long for the facility.'
+  const vessel = { stats: { ...gull.stats, lengthFeet: 61 } }
+  await open(atSea({ vessel, crossing: { status: 'blocked', destinationFacilityId: 'pier', message } }))
+  const card = await screen.findByRole('article', { name: 'Ships: Gull, Voyage to Mill held up' })
+  const tick = within(card).getByLabelText<HTMLInputElement>('Moors in port without a berth')
+  expect(tick.checked).toBe(true)
+  within(card).getByRole('button', { name: 'Resume voyage' }).focus()
+  await userEvent.keyboard('{Enter}')
+  await screen.findByText('Done')
+  expect(await voyages()).toMatchObject([{ status: 'active', destinationFacilityId: null }])
 })
 
 test.each([

@@ -78,6 +78,19 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
               set={(figure) => changeStats({ [field]: figure })}
             />
           ))}
+          {/* What was mended at sea, and damage that was recorded by mistake. */}
+          {before &&
+            stats.components.map(({ id, name, hp: hitPoints, maxHp }) => (
+              <NumberField
+                key={id}
+                label={`${name} HP (of ${maxHp})`}
+                max={maxHp}
+                value={hitPoints}
+                set={(hp) =>
+                  changeStats({ components: stats.components.map((part) => (part.id === id ? { ...part, hp } : part)) })
+                }
+              />
+            ))}
         </div>
         {costs.map(([field, label]) => (
           <CoinAmountField

@@ -85,6 +85,17 @@ test('JSON that doesn’t read stays in its field, and outlasts a storm', async 
   expect(gullOf(table()).stats.components).toMatchObject([{ hp: 200 }, { hp: 30 }, { name: 'Silk sails' }])
 })
 
+test('what is mended at sea is written down as hit points, whatever hits the ship meanwhile', async () => {
+  const components = gull.stats.components.map((part) => (part.kind === 'hull' ? { ...part, hp: 0 } : part))
+  const { form, save } = await open('gull', { stats: { ...gull.stats, components } })
+  fill(form.getByLabelText('Hull HP (of 200)'), '135')
+  const damage = { kind: 'ship-damage', propertyId: 'gull', componentId: 'helm', damage: 20, reason: '' } as const
+  await act(() => ledgerActions.command({ ...damage, before: shipFingerprint(table(), 'gull') }))
+  await save()
+  await form.findByText('Review ship settings recorded.')
+  expect(gullOf(table()).stats.components.map(({ hp }) => hp)).toEqual([135, 30, 100])
+})
+
 test('a repair is quoted in the yard, up to what is broken', async () => {
   const [hull, ...others] = gull.stats.components
   const components = [{ ...hull, hp: 155 } as (typeof others)[0], ...others]

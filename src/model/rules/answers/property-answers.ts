@@ -97,8 +97,13 @@ export const boardingAnswers: Teller = ({ table, isOwn }) =>
 export const voyageAnswers: Teller = ({ table }) =>
   (table.journal.fleet?.voyages ?? [])
     .filter(({ status }) => status !== 'proposed' && status !== 'cancelled')
-    .map(({ id, propertyId, status }) => {
+    .map(({ id, propertyId, status, message }) => {
       const { name, href } = place(table, propertyId)
-      const text = status === 'denied' ? `The DM declined the voyage of ${name}` : `Voyage approved: ${name}`
+      const text =
+        status === 'dm-overridden'
+          ? withMessage(`The voyage of ${name} has ended`, message)
+          : status === 'denied'
+            ? `The DM declined the voyage of ${name}`
+            : `Voyage approved: ${name}`
       return { id, status, text, href }
     })

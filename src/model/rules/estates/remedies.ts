@@ -31,7 +31,8 @@ const remedies = {
   'An unattended voyage needs an active, paid captain with manager authority.':
     'Hire one for the ship, or pay the captain’s wages.',
   'Repair disabled hull, helm or movement components first.':
-    'At sea only the DM can help, by teleporting the ship to a port.',
+    'At sea only the DM can help: with its hit points in “DM ship settings”, or by teleporting the ship to a port.',
+  'This facility has no available berth/storage slots.': 'The DM can let the ship moor without a berth.',
   'Paused for owner review after handover.': 'The new owner decides whether it goes on.',
 }
 

@@ -51,15 +51,15 @@ export function canAccessPropertyStorage(
 
 /** The DM looks after all properties, players after their own and those whose stores they may use. */
 export function propertiesOf(table: CampaignTable, actor: Seat): Holding[] {
+  return table.holdings.filter((holding) => looksAfter(table, actor, holding))
+}
+
+/** Whether a property is among them. */
+export function looksAfter(table: CampaignTable, actor: Seat, property: Holding | undefined): boolean {
+  if (property?.kind !== 'property' || property.quantity <= 0) return false
+  const { id, purseId } = property
   const operations = readPropertyOperations(table.journal.propertyOperations)
-  return table.holdings.filter(
-    ({ id, purseId, kind, quantity }) =>
-      kind === 'property' &&
-      quantity > 0 &&
-      (actor.role === 'dm' ||
-        actor.purseIds.includes(purseId) ||
-        canAccessPropertyStorage(table, operations, id, actor)),
-  )
+  return actor.purseIds.includes(purseId) || canAccessPropertyStorage(table, operations, id, actor)
 }
 
 /** Whether somebody may berth a ship at a dock or have it worked on in a yard. */

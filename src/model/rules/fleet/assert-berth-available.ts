@@ -4,6 +4,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
+import { remedied } from '../estates/remedies.ts'
 import { canUseFacility } from '../estates/storage-access.ts'
 import { shipHolding } from './ship-records.ts'
 
@@ -32,5 +33,5 @@ export function assertBerthAvailable(
   const others = vessels.filter(
     (other) => other.facilityId === facility.id && other.propertyId !== propertyId && other.mode !== 'sailing',
   )
-  must(others.length < facility.slots, 'This facility has no available berth/storage slots.')
+  must(others.length < facility.slots, remedied('This facility has no available berth/storage slots.'))
 }

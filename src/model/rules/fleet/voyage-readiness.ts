@@ -30,14 +30,21 @@ export function voyageObstacle(table: CampaignTable, vessel: Vessel, voyage: Voy
   return voyageReadiness(workOf(table), vessel, voyage)
 }
 
+const obstacleTo =
+  (check: typeof assertManned) =>
+  (table: CampaignTable, vessel: Vessel, voyage: Voyage): string => {
+    const ready = attempt(() => {
+      check(workOf(table), vessel, voyage)
+      return vessel
+    })
+    return typeof ready === 'string' ? ready : ''
+  }
+
 /** Why nobody sails the ship on a voyage; nothing where it has its crew. */
-export function crewObstacle(table: CampaignTable, vessel: Vessel, voyage: Voyage): string {
-  const manned = attempt(() => {
-    assertManned(workOf(table), vessel, voyage)
-    return vessel
-  })
-  return typeof manned === 'string' ? manned : ''
-}
+export const crewObstacle = obstacleTo(assertManned)
+
+/** Why the ship can't have its berth on arrival; nothing where it can, or moors without one. */
+export const berthObstacle = obstacleTo(assertAwaited)
 
 const workOf = (table: CampaignTable): ReadinessWork => ({
   table,
