@@ -30,10 +30,11 @@ const bridge = mapRecordSchema.parse({
     })),
   },
 })
+const cellar = { ...bridge, id: 'cellar', name: 'Cellar', tokens: [] }
 const tabletop = { tvEnabled: true, activeMapId: null, playerBrowsing: true, camera: null }
 const found = campaign({
   purses: [purse()],
-  journal: { world: { ...readWorld(undefined), maps: [bridge], tabletop } },
+  journal: { world: { ...readWorld(undefined), maps: [bridge, cellar], tabletop } },
 })
 
 test('the table’s own screen shows what players may see, for as long as the DM’s window is there', async () => {
@@ -65,6 +66,17 @@ test('the table’s own screen shows what players may see, for as long as the DM
   await tv.getByText('Display paused').waitFor()
   await page.getByRole('button', { name: 'Stop preview' }).click()
   await tv.getByText('Guard').waitFor()
+
+  // Who opens the controls while they prepare the next room leaves the table what it looks at.
+  await goTo(page, '/maps?map=cellar')
+  await page.getByRole('button', { name: 'Map settings' }).click()
+  await page.getByRole('button', { name: 'Player display', exact: true }).click()
+  await dialog.getByText('Player display connected').waitFor()
+  expect(await dialog.getByLabel('Display map').inputValue()).toBe('bridge')
+  await dialog.getByRole('button', { name: 'Show Cellar instead' }).click()
+  await tv.getByRole('region', { name: 'Player map: Cellar' }).waitFor()
+  await dialog.getByLabel('Display map').selectOption({ label: 'Bridge' })
+  await dialog.getByRole('button', { name: 'Close' }).click()
 
   // What the DM covers is drawn in the DM's window, for there is no room that could send it.
   await goTo(page, '/maps?map=bridge')

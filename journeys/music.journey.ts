@@ -208,8 +208,8 @@ test('another window shows a volume once it is let go, and tracks sorted by keyb
   // Nothing that is stored gets lost.
   await importSong(page, 'journeys/songs/weir.mp3')
   await page.getByRole('heading', { name: 'Exploration · 4 tracks' }).waitFor()
-  await importSong(page, { name: 'song.mp3', mimeType: '', buffer: Buffer.from('La la la') })
-  await page.getByRole('button', { name: 'song Mara' }).click()
+  await importSong(page, { name: `${'La '.repeat(70)}.mp3`, mimeType: '', buffer: Buffer.from('La la la') })
+  await page.getByRole('button', { name: /^La La .* Mara$/ }).click()
   await page.getByText('This file could not play on this device. Try another audio format.').waitFor()
 
   await page.evaluate(damageLibrary, 51)

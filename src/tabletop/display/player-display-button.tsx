@@ -7,7 +7,7 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 /** Whoever drives the display hears this, on whatever screen the DM is. */
 const asked = 'coinreckoner:player-display'
 
-interface PlayerDisplayRequest {
+export interface PlayerDisplayRequest {
   mapId?: string | undefined
   encounterId?: string | undefined
 }

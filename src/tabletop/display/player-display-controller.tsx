@@ -12,8 +12,8 @@ import { subscribeRolls } from '#platform/roll-bus.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { openPlayerDisplayWindow } from './open-display-window.ts'
-import { onPlayerDisplayAsked } from './player-display-button.tsx'
-import { PlayerDisplayDialog } from './player-display-dialog.tsx'
+import { onPlayerDisplayAsked, type PlayerDisplayRequest } from './player-display-button.tsx'
+import { type OfferedDisplay, PlayerDisplayDialog } from './player-display-dialog.tsx'
 import { useDisplayEncounter } from './use-display-encounter.ts'
 import { useDisplayLine } from './use-display-line.ts'
 import { useDisplayPicture, type WantedPicture } from './use-display-picture.ts'
@@ -39,6 +39,7 @@ export function PlayerDisplayController() {
   })
   useEffect(() => () => leave(), [])
   const [isOpen, setOpen] = useState(false)
+  const [offered, setOffered] = useState<OfferedDisplay>()
   const [error, setError] = useState('')
   const { line, join } = useDisplayLine()
   const { mapId, encounterId, paused } = settings
@@ -67,15 +68,17 @@ export function PlayerDisplayController() {
     if (frame) line?.show(frame.map && image ? { ...frame, map: { ...frame.map, image } } : frame)
   }, [line, frame, image])
 
-  useEffect(
-    () =>
-      onPlayerDisplayAsked(({ mapId: map, encounterId: fight }) => {
-        setError('')
-        change({ ...(map !== undefined && { mapId: map }), ...(fight !== undefined && { encounterId: fight }) })
-        setOpen(true)
-      }),
-    [change],
-  )
+  const open = useEffectEvent(({ mapId: map = mapId, encounterId: fight = encounterId }: PlayerDisplayRequest) => {
+    const wanted = { mapId: map, encounterId: fight }
+    const isOther = (mapId !== '' && mapId !== map) || (encounterId !== '' && encounterId !== fight)
+    // Who opens the controls while preparing the next room leaves the table what it looks at.
+    const isAsked = isOther && !paused
+    setOffered(isAsked ? wanted : undefined)
+    if (!isAsked) change(wanted)
+    setError('')
+    setOpen(true)
+  })
+  useEffect(() => onPlayerDisplayAsked((request) => open(request)), [])
 
   const throwDice = useEffectEvent((...[roll, origin]: Parameters<Parameters<typeof subscribeRolls>[0]>) => {
     const { table } = getSnapshot()
@@ -96,6 +99,7 @@ export function PlayerDisplayController() {
   return (
     <PlayerDisplayDialog
       settings={settings}
+      offered={offered}
       code={code}
       encounter={encounter}
       isHeard={() => line?.isHeard() ?? false}

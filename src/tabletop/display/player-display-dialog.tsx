@@ -16,8 +16,12 @@ import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useDisplayEncounters } from './use-display-encounter.ts'
 
+export type OfferedDisplay = Pick<PlayerDisplaySettings, 'mapId' | 'encounterId'>
+
 interface PlayerDisplayDialogProps {
   settings: PlayerDisplaySettings
+  /** Where the controls were opened, while the display shows something else. */
+  offered: OfferedDisplay | undefined
   /** Where the campaign is played: `device`, or the room's code. */
   code: string
   encounter: { detail?: EncounterDetail | undefined; message: string }
@@ -30,7 +34,7 @@ interface PlayerDisplayDialogProps {
 
 /** What the display at the table shows; every choice counts at once. */
 export function PlayerDisplayDialog(props: PlayerDisplayDialogProps) {
-  const { settings, code, encounter, isHeard, errors, onChange, onStart, onClose } = props
+  const { settings, offered, code, encounter, isHeard, errors, onChange, onStart, onClose } = props
   const { mapId, encounterId, paused } = settings
   const maps = readWorld(useLedgerValue(({ journal }) => journal.world)).maps.filter(({ visible }) => visible)
   const { encounters, note } = useDisplayEncounters(true, code)
@@ -38,6 +42,11 @@ export function PlayerDisplayDialog(props: PlayerDisplayDialogProps) {
     const { encounterId: fought = '' } = findById(maps, id) ?? {}
     onChange({ mapId: id, ...(fought && { encounterId: fought }) })
   }
+  const other =
+    offered &&
+    (offered.mapId === mapId
+      ? offered.encounterId !== encounterId && findById(encounters, offered.encounterId)
+      : findById(maps, offered.mapId))
   return (
     <ThemedDialog open onOpenChange={onClose} title="Player display">
       <div className="grid gap-4">
@@ -52,6 +61,15 @@ export function PlayerDisplayDialog(props: PlayerDisplayDialogProps) {
           <Button variant={paused ? 'primary' : 'secondary'} onClick={() => onChange({ paused: !paused })}>
             {paused ? 'Show display' : 'Blank display'}
           </Button>
+          {other && (
+            <Button
+              variant="secondary"
+              className="py-2 whitespace-normal wrap-anywhere"
+              onClick={() => onChange(offered)}
+            >
+              Show {other.name} instead
+            </Button>
+          )}
         </div>
         <DisplayStatus paused={paused} isHeard={isHeard} />
         <FormField

@@ -1,5 +1,6 @@
 import { Music } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
+import { cutText } from '#model/base/text.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -77,7 +78,7 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
                 const [chosen] = currentTarget.files ?? []
                 setFile(chosen)
                 // A title that was typed stays.
-                const named = { ...base, title: chosen?.name.replace(/\.[^.]*$/, '') ?? '' }
+                const named = { ...base, title: cutText(chosen?.name.replace(/\.[^.]*$/, '') ?? '', 160) }
                 edit.settle(named, base)
               }}
             />
