@@ -1,6 +1,8 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
+import { useEffect, useState } from 'react'
 import { appVersion } from '#contract/app-version.ts'
 import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
+import { isPhoneApp } from '#platform/phone-bridge.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
@@ -21,6 +23,21 @@ const groupOf: Readonly<Record<string, GroupId>> = {
 
 /** Those that show the open campaign. */
 const ofCampaign: readonly GroupId[] = ['campaign', 'players', 'backups']
+
+/** Browsers keep the application for later while it is used. That takes a while, and whoever leaves soon can't know. */
+function OfflineReadiness() {
+  const worker = navigator.serviceWorker as ServiceWorkerContainer | undefined
+  const [isReady, setReady] = useState(Boolean(worker?.controller))
+  useEffect(() => void worker?.ready.then(() => setReady(true)), [worker])
+  if (!worker || isPhoneApp()) return null
+  return (
+    <p role="status" className="small hint">
+      {isReady
+        ? 'Also opens without a connection on this device.'
+        : 'Getting ready to open without a connection. Leave it open until this line says so.'}
+    </p>
+  )
+}
 
 /** What this device and the open campaign can be told about how to behave, in the groups of the settings dialog. */
 export function SettingsScreen() {
@@ -60,6 +77,7 @@ export function SettingsScreen() {
         }
       >
         {isDm && <p className="small hint">Version {appVersion}</p>}
+        <OfflineReadiness />
       </FeatureHeader>
       <div className="content">
         <ErrorLine>{fault}</ErrorLine>

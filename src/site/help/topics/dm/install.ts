@@ -44,7 +44,7 @@ export const install: HelpGroup = {
       called: 'install, computer, iphone, ipad, offline, mobile',
       paragraphs: [
         'There is nothing to install: Coinreckoner runs in a current browser, on a computer, a tablet or a phone. Reload the page to get the newest version.',
-        'Once it has been open, it also starts offline, but only on a secure (https) address. Your campaigns are all there then. In one that is online, what you do waits on this device, hit points and notes too, and is sent when you are back. Dice, encounters, bartering, seasons and handing out treasure need the connection.',
+        'It also starts offline, as soon as Settings say so, but only on a secure (https) address. Your campaigns are all there then. In one that is online, what you do waits on this device, hit points and notes too, and is sent when you are back. Dice, encounters, bartering, seasons and handing out treasure need the connection.',
         'Each browser keeps campaigns of its own, and a private window forgets them when you close it.',
       ],
       links: [
