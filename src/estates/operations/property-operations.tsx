@@ -112,7 +112,7 @@ function useRunningParts(
   site: PropertySite | undefined,
   state: PropertyOperationsState | undefined,
 ): PropertyPart[] {
-  const load = useLedgerValue((table) => storageLoad(table, holding.id)) ?? { weight: 0 }
+  const load = useLedgerValue((table) => storageLoad(table, holding.id)) ?? { weight: 0, pieces: 0 }
   const finance = useLedgerValue(({ journal }) => parseFinance(journal.finance))
   if (!site || !state || !finance) return []
   const props = { holding, site, state }
@@ -128,7 +128,10 @@ function useRunningParts(
       icon: 'Storage',
       name: 'Storage & material staging',
       short: 'Storage',
-      state: `${load.weight.toLocaleString()} ${site.capacityWeight === null ? 'stored' : `/ ${site.capacityWeight.toLocaleString()}`}`,
+      state:
+        site.capacityWeight === null
+          ? `${load.pieces.toLocaleString()} stored`
+          : `${load.weight.toLocaleString()} / ${site.capacityWeight.toLocaleString()}`,
       told: `${load.weight} weight stored`,
       content: <PropertyStorage {...props} />,
     },

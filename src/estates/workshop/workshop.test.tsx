@@ -91,7 +91,7 @@ test('from a preset to a mill where a barn can be built', async () => {
   form.getByText('“sawmill” is taken.')
   await user.click(form.getByRole('button', { name: 'Save' }))
   await form.findByText('“Logging camp or sawmill” saved.')
-  await user.click(screen.getByRole('button', { name: 'Add material' }))
+  await user.click(await screen.findByRole('button', { name: 'Add material' }))
   const material = within(screen.getByRole('form', { name: 'Add a reviewed material definition' }))
   await user.click(material.getByRole('button', { name: 'Save' }))
   await material.findByText('“Building timber” added.')

@@ -15,6 +15,7 @@ import type { ChatNote } from '../records/notes/chat-note.ts'
 import { daysAwaitDm, hasPendingDowntime } from '../rules/finance/pending-downtime.ts'
 import { isNpcCharacter } from '../rules/party/character-placement.ts'
 import { hiddenShopMark } from '../rules/party/hidden-shop-mark.ts'
+import { publicName } from '../rules/party/public-name.ts'
 import type { SplitOptions } from '../rules/splits/plan-coin-split.ts'
 import { isDirectoryVisible, isShown } from '../view/player-view.ts'
 import type { ApplyOptions } from './apply-options.ts'
@@ -111,6 +112,7 @@ export class CommandContext {
     line: Pick<LedgerLine, 'purseId' | 'summary' | 'copper'> & Partial<LedgerLine>,
     suffix = '',
   ): LedgerLine {
+    const speaker = findById(this.before.purses, this.speakerFor(line.purseId))
     const written: LedgerLine = {
       id: derivedId(this.run.command.id, suffix),
       at: this.now,
@@ -118,6 +120,7 @@ export class CommandContext {
       transactionType: 'payment',
       // What takes a line back tells as much as the line did.
       ...(line.reversalOf === undefined && hiddenShopMark(this.before, { shopId: null, ...line })),
+      ...(speaker && speaker.id !== line.purseId && { by: publicName(this.before, speaker) }),
       ...line,
       // A payment of nothing is no negative nought, which JSON can't tell.
       copper: line.copper || 0,

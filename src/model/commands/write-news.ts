@@ -11,7 +11,7 @@ import type { CommandContext } from './command-context.ts'
 /** How much of it is kept for each purse: players may miss an evening or two. */
 const kept = 20
 
-type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'shopId' | 'factionId' | 'money' | 'offer'>
+type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'shopId' | 'factionId' | 'money' | 'goods' | 'offer'>
 
 /**
  * Tells what others did to a purse's coins and goods, for as long as its players may be away: whoever acts for the purse

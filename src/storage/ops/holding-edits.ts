@@ -1,12 +1,14 @@
-import { cutText } from '#model/base/text.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { cutText, piecesText } from '#model/base/text.ts'
 import { must, refuse } from '#model/base/refusal.ts'
-import { writePropertyNews } from '#model/commands/write-news.ts'
+import type { CommandContext } from '#model/commands/command-context.ts'
+import { tellOwners, writePropertyNews } from '#model/commands/write-news.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { assertPropertyTransferable, removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { attunementError } from '#model/rules/items/attunement.ts'
 import { itemDetailsError, usesError } from '#model/rules/items/item-details.ts'
 import { assertItemMovable } from '#model/rules/items/item-movable.ts'
-import { toldHolding } from '#model/rules/items/told-holding.ts'
+import { toldHolding, toldName } from '#model/rules/items/told-holding.ts'
 import { assertPoolable } from '#model/rules/treasure/loot-pool.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { putRecord } from '../rules/put-record.ts'
@@ -35,6 +37,8 @@ export function saveHolding(input: Holding, shown?: Holding): CampaignEdit {
 
     const { name } = toldHolding(holding)
     const { purseId, quantity, pool, unidentified } = holding
+    // What came into the pool is news of its own.
+    if (!stored && !isPooled) tellOfGoods(context, holding, 'got')
     context.writeEvent({
       purseId,
       ...(isPooled && pool
@@ -64,10 +68,18 @@ export function removeHolding(holdingId: string): CampaignEdit {
       assertPropertyTransferable(context.before, holdingId)
       removePropertyRecords(context.draft, holdingId)
       writePropertyNews(context, { propertyId: holdingId, ownerIds: [purseId] }, { text: `${name} is gone for good` })
-    }
+    } else tellOfGoods(context, stored, 'lost')
     context.remove('holdings', holdingId)
     context.writeEvent({ summary: `Removed holding: ${name}`, purseId })
   }
+}
+
+/** Nobody notices by themselves what the DM puts into a bag, or takes out of it. */
+function tellOfGoods(context: CommandContext, holding: Holding, what: 'got' | 'lost'): void {
+  const { purseId, quantity } = holding
+  const owner = findById(context.before.purses, purseId)
+  const text = `${owner?.name} ${what} ${piecesText(quantity, toldName(holding))}`
+  if (owner) tellOwners(context, purseId, text, { goods: true })
 }
 
 function assertSound(holding: Holding): void {

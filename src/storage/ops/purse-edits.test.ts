@@ -178,6 +178,15 @@ describe('holdings', () => {
     expect(after.journal.news).toMatchObject([{ purseId: 'ana', text: expect.stringContaining('is gone') }])
   })
 
+  test('whoever gets something from the DM, or loses it, hears of it', () => {
+    const told = (edit: CampaignEdit) => applyEdit(table, dm, edit).table.journal.news?.map(({ text }) => text)
+    expect(told(saveHolding(holding({ id: 'nails', name: 'Nail', quantity: 7 })))).toEqual(['Ana got 7 × Nail'])
+    expect(told(removeHolding('rope'))).toEqual(['Ana lost a Rope'])
+    // It waits for everybody's claim, which is news of its own.
+    expect(told(saveHolding(holding({ id: 'gem', purseId: 'fund', pool: pooled })))).toBeUndefined()
+    expect(told(saveHolding({ ...holding(), notes: 'Frayed' }))).toBeUndefined()
+  })
+
   test('removing what nobody has does nothing', () => {
     expect(applyEdit(table, dm, removeHolding('nothing')).table.holdings).toBe(table.holdings)
     expect(applyEdit(table, dm, removeHolding('rope')).table.holdings).toHaveLength(1)

@@ -109,7 +109,8 @@ test('a mill passes on with its goods, debts and people, and waits for its new o
   )
   const toldTo = (purseId: string) => toldAnswers(playerView(after, player(purseId)), [purseId])
   const told = { text: 'Old mill now belongs to Ben: A debt of honour', lines: ['Goods there: 1 × Rope'] }
-  expect(toldTo('ben')).toContainEqual(expect.objectContaining(told))
+  const owes = 'Greta: Manager: −1 sp every 7 days'
+  expect(toldTo('ben')).toContainEqual(expect.objectContaining({ ...told, lines: [...told.lines, owes] }))
   expect(toldTo('ana')).toMatchObject([
     { ...told, lines: [...told.lines, 'Your withdrawal ended: 1 × Rope', expect.stringContaining('Your letter')] },
   ])

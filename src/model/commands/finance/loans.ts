@@ -69,7 +69,7 @@ export const financeLoan = defineCommand({
       })
       const received = context.draft.ledger.at(-1)
       if (!transfer && received) received.transactionType = 'loan'
-      if (transfer) tellOfLoan(context, { ...terms, principal })
+      tellOfLoan(context, { ...terms, principal })
     }
     const { sourceLoanId: _, ...debt } = debtFromLoanRequest({ id: loanId, purseId, copper: principal, note: name })
     finance.loans.push({
@@ -90,7 +90,8 @@ function tellOfLoan(
 ) {
   const { purseId, lenderId, name, principal } = loan
   const [borrower, lender] = [purseId, lenderId].map((id) => nameOf(context, id))
-  const text = `${lender} lent ${borrower} ${formatCopper(principal)}: ${name}`
+  const lent = lenderId ? `${lender} lent ${borrower}` : `${borrower} borrowed`
+  const text = `${lent} ${formatCopper(principal)}: ${name}`
   for (const id of [lenderId, purseId]) writeNews(context, id, { money: true, text })
 }
 

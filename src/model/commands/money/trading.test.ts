@@ -17,6 +17,7 @@ import { campaign, dm, holding, money, player, position, purse, shop, stockLine 
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { playerView } from '../../view/player-view.ts'
 import { unchecked } from '../../testing/unchecked.ts'
+import { toldLine } from '../../rules/ledger/told-summary.ts'
 
 const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
 const ben = purse({ id: 'ben', name: 'Ben', copper: 0 })
@@ -205,6 +206,15 @@ describe('giving', () => {
     expect(told('ben', 'fund')[0]).toEqual(['ben', 'Ben took 5 sp from Party fund.'])
     // A device that both share doesn't know which of them it was.
     expect(told('ana', 'ben', 'fund')[0]).toEqual(['fund', 'Party fund gave Ben 5 sp.'])
+  })
+
+  test('the ledger names who spends a fund that others may spend, too', () => {
+    const purses = [purse(), purse({ id: 'fund', kind: 'party' })]
+    const buy = { id: 'b', kind: 'buy', stockId: 'lantern', purseId: 'fund', quantity: 1 } as const
+    const told = (...purseIds: string[]) =>
+      applyCommand(campaign({ purses }), player(...purseIds), buy).ledger.map(toldLine)
+    expect(told('ana', 'fund')).toEqual(['Bought 1 Lantern from The Full Sack · Ana'])
+    expect(told('fund')).toEqual(['Bought 1 Lantern from The Full Sack'])
   })
 
   test('what the DM puts into the party’s fund is told to those who look after it, and what a player gives to all', () => {

@@ -18,6 +18,8 @@ export const newsSchema = z.object({
   shopId: told(id.optional()),
   /** It is about coins that moved. */
   money: z.literal(true).optional(),
+  /** It is about goods that came or went. */
+  goods: told(z.literal(true).optional()),
   /** The faction that thinks otherwise of somebody now. */
   factionId: told(id.optional()),
   /** It is about an offer to trade. What is about none of these is about the treasure pool. */

@@ -26,6 +26,8 @@ export const ledgerLineSchema = z.object({
   reversalOf: storedId.optional(),
   /** Who gave what to whom: the summary of a gift only says which way it went. */
   gift: told(z.string().optional()),
+  /** Who did it with the coins of a fund that several players spend. */
+  by: told(z.string().optional()),
   trade: tradeLegSchema.optional(),
   /** What a purchase brought, so that it can be undone; no holding for a service. */
   purchase: z.object({ stockId: storedId, quantity: units, holding: holdingSchema.nullable() }).optional(),

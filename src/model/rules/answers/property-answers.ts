@@ -1,4 +1,3 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
@@ -17,12 +16,16 @@ const place = ({ holdings }: CampaignTable, propertyId: string) => ({
 export const newsAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.news ?? [])
     .filter(({ purseId }) => isOwn(purseId))
-    // Who acts for several purses hears once what was told to each of them.
-    .filter(({ at, text, lines }, place, own) => {
-      const isSame = (other: News) => other.at === at && other.text === text && sameCanonical(other.lines, lines)
-      return own.findIndex(isSame) === place
+    // Who acts for several purses hears once what was told to each of them, from the one that was told most.
+    .filter(({ at, text, lines = [] }, place, own) => {
+      const tellsAll = (other: News, otherPlace: number) =>
+        other.at === at &&
+        other.text === text &&
+        lines.every((line) => other.lines?.includes(line)) &&
+        ((other.lines?.length ?? 0) > lines.length || otherPlace < place)
+      return !own.some(tellsAll)
     })
-    .map(({ id, purseId, propertyId, shopId, factionId, money, offer, text, lines }) => ({
+    .map(({ id, purseId, propertyId, shopId, factionId, money, goods, offer, text, lines }) => ({
       id,
       status: 'told',
       purseId,
@@ -32,6 +35,7 @@ export const newsAnswers: Teller = ({ table, isOwn }) =>
         (propertyId !== undefined && place(table, propertyId).href) ||
         (shopId !== undefined && orderHref(table, shopId)) ||
         (money && '/features/finances') ||
+        (goods && '/party?section=funds') ||
         (offer && '/features/trading') ||
         (factionId !== undefined && `/features/factions?faction=${encodeURIComponent(factionId)}`) ||
         '/party?section=pool',

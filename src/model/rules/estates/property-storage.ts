@@ -60,6 +60,7 @@ export function isStoredAt({ custody }: Pick<Holding, 'custody'>, propertyId: st
 
 interface StorageLoad {
   weight: number
+  pieces: number
   /** Something there has no weight yet. */
   unknown: boolean
 }
@@ -72,6 +73,7 @@ export function storageLoad({ holdings }: Pick<CampaignTable, 'holdings'>, prope
 function loadOf(stored: readonly Weighed[]): StorageLoad {
   return {
     weight: toThousandth(stored.reduce((sum, goods) => sum + (toldWeight(goods) ?? 0) * goods.quantity, 0)),
+    pieces: stored.reduce((sum, { quantity }) => sum + quantity, 0),
     unknown: stored.some((goods) => toldWeight(goods) === undefined),
   }
 }

@@ -1,9 +1,10 @@
 import { roundFigures } from '../../base/text.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 
-/** What a line of money tells people: of a gift, both sides. */
-export function toldLine({ summary, gift }: Pick<LedgerLine, 'summary' | 'gift'>): string {
-  return gift ? `${summary}: ${gift}` : toldSummary(summary)
+/** What a line of money tells people: of a gift, both sides, and of a fund, who spent it. */
+export function toldLine({ summary, gift, by }: Pick<LedgerLine, 'summary' | 'gift' | 'by'>): string {
+  if (gift) return `${summary}: ${gift}`
+  return by ? `${toldSummary(summary)} · ${by}` : toldSummary(summary)
 }
 
 /** What a line of the campaign's history tells people. It is kept as it was written, with words for programs in it. */

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
+import { dm, holding, player } from '../../testing/campaign.ts'
+import { estate, inMill } from '../../testing/estate.ts'
+import { greta, staffedMill } from '../../testing/staffed-mill.ts'
+import { unchecked } from '../../testing/unchecked.ts'
+import { toldAnswers } from '../../rules/answers/told-answers.ts'
+import { playerView } from '../../view/player-view.ts'
+import { applyCommand } from '../apply-command.ts'
+
+/** What a player reads of a command of the DM's, and each line of it. */
+function toldOf(table: CampaignTable, command: object, ...purseIds: string[]): string[] {
+  const after = applyCommand(table, dm, unchecked({ id: 'c', ...command }))
+  const news = toldAnswers(playerView(after, player(...purseIds)), purseIds).filter(({ kind }) => kind === 'news')
+  return news.flatMap(({ text, lines = [] }) => [text, ...lines])
+}
+
+const tax = {
+  id: 'tax',
+  name: 'Tax',
+  purseId: 'ana',
+  kind: 'expense',
+  copper: 30,
+  periodDays: 30,
+  holdingId: '',
+} as const
+const pledge = { name: 'Pledge', purseId: 'ana', lenderId: 'ben', rateBps: 250, periodDays: 30, compound: false }
+const debt = { id: 'pledge', principal: 900, interest: 0, due: 0, carryDays: 0, interestRemainder: 0, paid: 0 }
+const rules = [{ ...tax, active: true, carryDays: 0, arrears: 0 }]
+const finance = { ...emptyFinance(), day: 5, rules, loans: [{ ...pledge, ...debt, payment: 20 }] }
+const mill = staffedMill({ journal: { finance } })
+const rental = { propertyId: 'mill', tenant: 'Ivo', occupied: true, active: true, periodDays: 7, notes: '' }
+
+test.each([
+  [
+    'a rent',
+    { kind: 'estate-rent', before: null, rental: { ...rental, incomeCopper: 50, upkeepCopper: 0 } },
+    ['Old mill: rent: +5 sp every 7 days'],
+  ],
+  [
+    'a higher tax',
+    { kind: 'finance-rule', rule: { ...tax, copper: 90, active: true } },
+    ['Tax: −9 sp every 30 days, until now −3 sp every 30 days'],
+  ],
+  ['the end of a tax', { kind: 'finance-rule-delete', ruleId: 'tax' }, ['Tax: no longer −3 sp every 30 days']],
+  [
+    'a loan that is called in',
+    { kind: 'finance-terms', loanId: 'pledge', terms: { ...pledge, rateBps: 0, payment: 900 } },
+    ['Pledge: an instalment of 9 gp every 30 days, until now 2.5% interest and an instalment of 2 sp every 30 days'],
+  ],
+])('whoever has to pay or gets paid hears of %s', (_, command, lines) => {
+  expect(toldOf(mill, command, 'ana')).toEqual(['Ana: recurring income and expenses changed', ...lines])
+})
+
+test('whoever is hired is told of by name, and what nobody agreed on anew isn’t news', () => {
+  const hans = { ...greta, id: 'hans', name: 'Hans', manager: false, duties: [] }
+  expect(toldOf(mill, { kind: 'estate-staff', before: null, staff: hans }, 'ana')).toEqual([])
+  expect(toldOf(mill, { kind: 'finance-rule', rule: { ...tax, name: 'Toll', active: true } }, 'ana')).toEqual([])
+})
+
+test('whoever keeps goods behind a door that closes to them hears what is there, once', () => {
+  const table = estate({ goods: [holding({ id: 'bars', name: 'Iron bar', quantity: 4, custody: inMill })] })
+  const still = 'Still yours there: 4 × Iron bar. The DM can get it out.'
+  const handover = { kind: 'estate-handover', propertyId: 'mill', toId: 'ben', reason: 'Bought out' }
+  expect(toldOf(table, handover, 'ana', 'fund')).toEqual([
+    'Old mill now belongs to Ben: Bought out',
+    'Goods there: none',
+    still,
+  ])
+  const [site] = table.journal.propertyOperations?.sites ?? []
+  const shut = { kind: 'estate-site', before: site, site: { ...site, access: 'selected', accessPurseIds: ['ben'] } }
+  expect(toldOf(table, shut, 'ana')).toEqual(['Old mill is closed to you now', still])
+  const open = { kind: 'estate-site', before: site, site: { ...site, access: 'selected', accessPurseIds: ['ana'] } }
+  expect(toldOf(table, open, 'ana')).toEqual([])
+})

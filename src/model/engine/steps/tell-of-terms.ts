@@ -1,0 +1,110 @@
+import { createDraft, finishDraft } from '../../base/draft.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { listChange } from '../../base/list-change.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
+import { countOf, piecesText } from '../../base/text.ts'
+import { CommandContext } from '../../commands/command-context.ts'
+import type { CommandRun } from '../../commands/command-run.ts'
+import { writeNews } from '../../commands/write-news.ts'
+import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
+import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
+import type { FinanceRule } from '../../records/finance/finance-rule.ts'
+import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
+import { toldName } from '../../rules/items/told-holding.ts'
+
+const dayOf = ({ journal }: CampaignTable) => journal.finance?.day ?? 0
+
+/** What somebody is told, by the purse that it concerns. */
+type Told = readonly [purseId: string, text: string, line: string, propertyId?: string]
+
+/**
+ * Whoever pays or gets something regularly, or keeps goods at a property, hears when the DM changes that, by whatever
+ * command. Days that pass tell of themselves.
+ */
+export function tellOfTerms(after: CampaignTable, run: CommandRun): CampaignTable {
+  const { before, actor, command } = run
+  // What was changed by hand elsewhere was told there.
+  if (actor.role !== 'dm' || command.kind === 'patch' || dayOf(after) !== dayOf(before)) return after
+  const told = [...changedTerms(before, after), ...closedDoors(before, after)]
+  if (told.length === 0) return after
+  const draft = createDraft(after) as TableDraft
+  const context = new CommandContext({ ...run, before: after }, draft)
+  for (const [purseId, text, line, propertyId] of told)
+    writeNews(context, purseId, { text, lines: [line], ...(propertyId ? { propertyId } : { money: true }) })
+  return finishDraft(draft) as CampaignTable
+}
+
+function changedTerms(before: CampaignTable, after: CampaignTable): Told[] {
+  const [was, now] = [before.journal.finance, after.journal.finance]
+  const rules = changesOf(was?.rules, now?.rules).flatMap(([stored, rule]) => {
+    const known = stored?.purseId === rule.purseId ? scheduleText(stored) : undefined
+    // Whoever begins to work there is told of by name.
+    if (rule.estateOperation === 'wage' && !known && (!stored || stored.purseId === rule.purseId)) return []
+    return changeLines(rule, [rule.purseId], known, scheduleText(rule))
+  })
+  const ended = (was?.rules ?? [])
+    .filter(({ id }) => now?.rules !== was?.rules && !findById(now?.rules ?? [], id))
+    .flatMap((rule) => changeLines(rule, [rule.purseId], scheduleText(rule), undefined))
+  const loans = changesOf(was?.loans, now?.loans).flatMap(([stored, loan]) =>
+    changeLines(loan, [loan.purseId, loan.lenderId], stored && loanText(stored), loanText(loan)),
+  )
+  const nameOf = (purseId: string) => findById(after.purses, purseId)?.name ?? ''
+  return [...rules, ...ended, ...loans].map(([purseId, line]) => [
+    purseId,
+    `${nameOf(purseId)}: recurring income and expenses changed`,
+    line,
+  ])
+}
+
+function changesOf<T extends { id: string }>(before: readonly T[] = [], after: readonly T[] = []) {
+  return listChange(before, after).added.map((record) => [findById(before, record.id), record] as const)
+}
+
+function changeLines(
+  { name }: { name: string },
+  purseIds: readonly string[],
+  was: string | undefined,
+  now: string | undefined,
+): [purseId: string, line: string][] {
+  if (was === now) return []
+  const line = now ? `${name}: ${now}${was ? `, until now ${was}` : ''}` : `${name}: no longer ${was}`
+  return purseIds.map((purseId) => [purseId, line])
+}
+
+function scheduleText({ active, kind, copper, periodDays }: FinanceRule): string | undefined {
+  return active
+    ? `${kind === 'income' ? '+' : '−'}${formatCopper(copper)} every ${countOf(periodDays, 'day')}`
+    : undefined
+}
+
+function loanText({ rateBps, payment, periodDays }: FinanceLoan): string | undefined {
+  const parts = [
+    rateBps > 0 && `${rateBps / 100}% interest`,
+    payment > 0 && `an instalment of ${formatCopper(payment)}`,
+  ]
+  const terms = parts.filter(Boolean).join(' and ')
+  return terms ? `${terms} every ${countOf(periodDays, 'day')}` : undefined
+}
+
+/** Only the DM can get goods out of a property for somebody whom it doesn't let in any more. */
+function closedDoors(before: CampaignTable, after: CampaignTable): Told[] {
+  const [was, now] = [before, after].map(({ journal }) => readPropertyOperations(journal.propertyOperations))
+  if (!was || !now) return []
+  const changed = new Set([
+    ...listChange(was.sites, now.sites).added.map(({ propertyId }) => propertyId),
+    ...listChange(before.holdings, after.holdings).added.flatMap(({ id, kind }) => (kind === 'property' ? id : [])),
+  ])
+  if (changed.size === 0) return []
+  return after.holdings.flatMap(({ custody, purseId, quantity, ...lot }): Told[] => {
+    if (!custody || !changed.has(custody.propertyId)) return []
+    const { propertyId } = custody
+    const seat = { role: 'player', purseIds: [purseId] } as const
+    const isShut =
+      canAccessPropertyStorage(before, was, propertyId, seat) && !canAccessPropertyStorage(after, now, propertyId, seat)
+    if (!isShut) return []
+    const place = findById(after.holdings, propertyId)?.name ?? 'A property'
+    const line = `Still yours there: ${piecesText(quantity, toldName(lot))}. The DM can get it out.`
+    return [[purseId, `${place} is closed to you now`, line, propertyId]]
+  })
+}
