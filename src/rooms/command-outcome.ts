@@ -21,17 +21,19 @@ export function noteArrived(commandIds: readonly string[]): void {
   arrived = new Set(commandIds)
 }
 
+/** Whether an action still waits for the room. */
+export const isAwaiting = ({ status, commandId }: Partial<CommandOutcome>): boolean =>
+  status === 'pending' && (commandId === undefined || listPendingCommands().some(({ id }) => id === commandId))
+
 /** What to tell of an action as things stand: what waited may have arrived since. Empty when it was taken back. */
 export function outcomeMessage(
-  { status, commandId }: CommandOutcome,
+  outcome: CommandOutcome,
   text = 'Saved.',
   inTurn = 'Action accepted as pending. Submit your turn or check Multiplayer sync status.',
 ): string {
-  if (status === 'committed') return text
-  if (commandId !== undefined) {
-    if (arrived.has(commandId)) return text
-    if (!listPendingCommands().some(({ id }) => id === commandId)) return ''
-  }
+  const { status, commandId } = outcome
+  if (status === 'committed' || (commandId !== undefined && arrived.has(commandId))) return text
+  if (!isAwaiting(outcome)) return ''
   return roomLink().live
     ? 'Not confirmed by the room yet: this waits on your device, and is sent as soon as the room can be reached.'
     : inTurn

@@ -118,8 +118,7 @@ function Inbox({ table }: { table: CampaignTable }) {
           <BulkPaymentApproval
             rows={payments}
             onApprove={async ({ key, id }) => {
-              const { status } = await decidePayment(id, 'approved')
-              mark(key, { outcome: 'approved', pending: status === 'pending' })
+              mark(key, { ...(await decidePayment(id, 'approved')), outcome: 'approved' })
             }}
             onDone={() => {
               const next = list.current?.querySelector<HTMLElement>('[data-review-card]:not([data-decided])')

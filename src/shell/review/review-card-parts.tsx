@@ -50,7 +50,7 @@ interface DecidedLineProps {
 /** What is left of a request once it is decided. */
 export function DecidedLine(props: DecidedLineProps) {
   const { row, label, what, decided, receiptHref, receiptLabel = 'View receipt' } = props
-  const { outcome, pending, isTold } = decided
+  const { outcome, status, isTold } = decided
   const Sign = outcome === 'denied' || outcome === 'cancelled' ? X : Check
   return (
     <>
@@ -59,7 +59,7 @@ export function DecidedLine(props: DecidedLineProps) {
         <span>
           <strong>
             {reviewOutcomeLabels[outcome]}
-            {pending && ' · waiting to send'}
+            {status === 'pending' && ' · waiting to send'}
           </strong>{' '}
           <span className="hint">
             {label} · {row.who} · {what}

@@ -1,11 +1,11 @@
 import { type ComponentType, createContext } from 'react'
 import type { ReviewKind, ReviewOutcome, ReviewRequest } from '#model/rules/review/review-request.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import type { DenyReasons } from './use-deny-reasons.ts'
 
-export interface ReviewDecision {
+/** The DM's answer, which may wait for a room. */
+export interface ReviewDecision extends Partial<CommandOutcome> {
   outcome: ReviewOutcome
-  /** Accepted, but it waits for this seat's turn in a room to be submitted. */
-  pending?: boolean
   /** It is heard already: a message says it, or the focus goes to it. */
   isTold?: boolean
 }

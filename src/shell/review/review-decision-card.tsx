@@ -96,10 +96,10 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
       edit?.settle()
       if (outcome === 'denied' && reason.trim()) savedReasons.remember(reason.trim())
       setDenying(false)
-      const { status, ended = outcome, isTold = false } = typeof result === 'object' ? result : {}
-      const isPending = status === 'pending'
+      const recorded: Partial<RecordedDecision> = typeof result === 'object' ? result : {}
+      const { ended = outcome, isTold = false, status } = recorded
       // The pressed button is gone: without a next card, the focus stays with this one, and its name says the answer.
-      onDecided({ outcome: ended, pending: isPending, isTold: isTold || (!next && !isPending) })
+      onDecided({ ...recorded, outcome: ended, isTold: isTold || (!next && status !== 'pending') })
       requestAnimationFrame(() => focusReviewCard(next ?? card.current))
     } catch (error) {
       setFault(failureText(error, `${notRecorded}.`))

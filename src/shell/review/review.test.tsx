@@ -4,6 +4,7 @@ import { type ComponentProps, useState } from 'react'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { refuse } from '#model/base/refusal.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
+import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { keepVerifiedAccount } from '#storage/device/whose.ts'
 import { lazyPart } from '#ui/lazy-part.tsx'
 import { ReviewCardContext, type ReviewCardProps, type ReviewDecision } from './review-cards.ts'
@@ -155,6 +156,28 @@ test('seven reasons are one too many, and a known one comes first again', () => 
   keepVerifiedAccount('ben')
   expect(renderHook(useDenyReasons).result.current.list).toEqual([])
   keepVerifiedAccount(null)
+})
+
+test('an answer that waited for the room gives way to what became of the request there', () => {
+  const answer = roomBehind()
+  const [ana, ben] = [row('Ana'), row('Ben')]
+  const { result, rerender } = renderHook(
+    ({ items }) =>
+      useReviewRows(
+        items,
+        ({ key }) => key,
+        () => 'withdrawn',
+      ),
+    { initialProps: { items: [ana, ben] } },
+  )
+  const told = () => result.current.rows.map(({ decided }) => decided?.outcome)
+  const waits = { outcome: 'approved', status: 'pending', commandId: 'waits' } as const
+  for (const { key } of [ana, ben]) act(() => result.current.mark(key, waits))
+  rerender({ items: [] })
+  expect(told()).toEqual(['approved', 'approved'])
+  act(() => answer(false))
+  rerender({ items: [ana] })
+  expect(told()).toEqual([undefined, 'withdrawn'])
 })
 
 test('what was decided stays where it was', () => {

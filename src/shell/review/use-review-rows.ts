@@ -1,5 +1,7 @@
-import { useState } from 'react'
+import { useState, useSyncExternalStore } from 'react'
 import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
+import { isAwaiting } from '#rooms/command-outcome.ts'
+import { subscribeRoomState } from '#rooms/room-state-store.ts'
 import type { ReviewDecision } from './review-cards.ts'
 
 export interface ReviewRow<Item> {
@@ -31,11 +33,15 @@ export function useReviewRows<Item>(
     if (again.length > 0) setDecisions(new Map([...decisions].filter(([key]) => !again.includes(key))))
   }
   const waiting = new Set(items.map(keyOf))
+  // The room may refuse what waited for it: from then on, the campaign says what became of the request.
+  useSyncExternalStore(subscribeRoomState, () => [...decisions.values()].filter(isAwaiting).length)
+  const standing = (decision?: ReviewDecision) =>
+    decision?.status !== 'pending' || isAwaiting(decision) ? decision : undefined
   return {
     rows: [...seen].map(([key, item]) => ({
       key,
       item,
-      decided: decisions.get(key) ?? (waiting.has(key) ? undefined : { outcome: outcomeOf(item) }),
+      decided: standing(decisions.get(key)) ?? (waiting.has(key) ? undefined : { outcome: outcomeOf(item) }),
     })),
     mark: (key, decision) => setDecisions((last) => new Map([...last, [key, decision]])),
   }
