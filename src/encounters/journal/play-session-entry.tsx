@@ -1,29 +1,20 @@
-import { Suspense, useState } from 'react'
 import { useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
-import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entries.ts'
 import { inPlaySession } from '#model/rules/journal/period-totals.ts'
 import { splitGroups, type SplitViewer } from '#model/view/recap/split-groups.ts'
 import { treasurePoolRows } from '#model/view/recap/treasure-pool-rows.ts'
 import { formatMoment } from '#platform/format-moment.ts'
+import { ReadReport } from '#shell/history/read-report.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { RecapButton } from '#shell/session/recap-button.tsx'
-import { Button } from '#ui/controls/button.tsx'
-import { lazyPart } from '#ui/lazy-part.tsx'
 import { SessionMovement } from './session-movement.tsx'
-
-/** Few read a whole report. */
-const SessionReportReader = lazyPart(
-  async () => (await import('#shell/history/session-report-reader.tsx')).SessionReportReader,
-)
 
 interface EntryProps {
   session: PlaySession
@@ -47,27 +38,10 @@ export function PlaySessionEntry({ session, table }: EntryProps) {
       <SessionMovement session={session} ledger={table.ledger} reading={moved} />
       <div className="evening-acts">
         <RecapButton session={session} archived={archived} />
-        {archived && !isOnline && <ReportButton report={archived} />}
+        {archived && !isOnline && <ReadReport report={archived} variant="outline" />}
       </div>
       <Linked session={session} table={table} isArchived={archived !== undefined} />
     </article>
-  )
-}
-
-function ReportButton({ report }: { report: CampaignReport }) {
-  const viewer = useViewerIdentity(useSeat())
-  const [isOpen, setOpen] = useState(false)
-  return (
-    <>
-      <Button variant="outline" aria-haspopup="dialog" onClick={() => setOpen(true)}>
-        Read session report
-      </Button>
-      {isOpen && (
-        <Suspense>
-          <SessionReportReader report={report} open onOpenChange={setOpen} seat={viewer} />
-        </Suspense>
-      )}
-    </>
   )
 }
 

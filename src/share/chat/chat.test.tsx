@@ -4,7 +4,9 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import { runCommand } from '#ledger/run.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { archivePlay } from '#model/commands/finance/archive-play.ts'
+import { runCommand as runInModel } from '#model/engine/apply-command.ts'
+import { campaign, dm, purse } from '#model/testing/campaign.ts'
 import { setChatDraft } from '#rooms/chat/chat-outbox.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -129,4 +131,14 @@ test('a text that is too long stays whole, and so does one to somebody who has l
   await waitFor(() => expect(screen.getByText(/so nobody would read it/)).toBeTruthy())
   expect([field().value, send().disabled]).toEqual(['For you alone', true])
   expect(screen.getByRole<HTMLInputElement>('radio', { name: 'Party chat' }).checked).toBe(false)
+})
+
+test('what was said before the session ended can be read again', async () => {
+  await openChat(() => Response.error())
+  const note = { id: 'when', at: 5, from: 'dm', to: 'party', purseId: '', text: 'On Thursday at seven.' } as const
+  const end = { kind: 'archive-play', id: 'monday', name: 'Monday' } as const
+  await changeCampaign((table) => runInModel({ ...table, notes: [note] }, dm, archivePlay, end))
+  await act(showNewest)
+  await userEvent.click(screen.getByRole('button', { name: 'Read the last session’s messages' }))
+  await screen.findByText(note.text)
 })

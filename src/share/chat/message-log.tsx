@@ -11,6 +11,7 @@ import {
 } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type ChatNote, inTalkOrder } from '#model/records/notes/chat-note.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
@@ -20,6 +21,7 @@ import { listPendingCommands } from '#rooms/room-state-store.ts'
 import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
 import { readAlong } from '#storage/device/message-notices.ts'
 import { EarlierEntriesLoader } from '#shell/history/earlier-entries.tsx'
+import { ReadReport } from '#shell/history/read-report.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
@@ -50,7 +52,9 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
   const room = useRoomState()
   const isLocked = room.viewOnly && seat.role === 'player'
   const waiting = room.pending > 0 ? listPendingCommands() : []
-  const hasArchives = useLedgerValue(({ journal }) => (journal.reports ?? []).length > 0)
+  const lastReport = useLedgerValue(({ journal: { reports = [], lastTalk } }) =>
+    lastTalk ? findById(reports, lastTalk.reportId) : reports.at(-1),
+  )
   const { unread, markRead } = useChatUnread()
   const messages = useMemo(
     () => inTalkOrder(notes.filter((note) => canSeeNote(note, seat) && noteThreadId(note, seat) === id)),
@@ -91,17 +95,15 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
             icon={<NavigationEmblem icon="Messages" size={56} />}
             title="No messages yet"
             body={
-              <>
-                {isLocked
-                  ? 'You can write again when the DM resumes play.'
-                  : !isOver && `Say hello to ${id === 'party' ? 'your party' : name}.`}
-                {hasArchives && <span className="block">Earlier sessions keep what was said there.</span>}
-              </>
+              isLocked
+                ? 'You can write again when the DM resumes play.'
+                : !isOver && `Say hello to ${id === 'party' ? 'your party' : name}.`
             }
           />
         )}
         {shown.length === messages.length && (
           <div className="chat-earlier">
+            {lastReport && <ReadReport report={lastReport} variant="ghost" label="Read the last session’s messages" />}
             <EarlierEntriesLoader list="notes" />
           </div>
         )}

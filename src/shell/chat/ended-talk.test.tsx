@@ -31,7 +31,9 @@ test('a conversation that nobody had read outlasts its session, over a reload un
   const played = { ...evening, notes: [read, unread] }
   await show(played)
   markThreadRead(readMarksKey(room.code, room.seatId), 'ana', [read])
-  const ended = runCommand(played, dm, archivePlay, { kind: 'archive-play', id: 'monday', name: 'Monday' })
+  const end = (table: CampaignTable, id: string) =>
+    runCommand(table, dm, archivePlay, { kind: 'archive-play', id, name: id })
+  const ended = end(played, 'monday')
   await show(ended)
   expect(getSnapshot().table?.notes).toEqual([])
   expect(endedTalk(room)).toEqual([unread])
@@ -40,7 +42,8 @@ test('a conversation that nobody had read outlasts its session, over a reload un
   markThreadRead(readMarksKey(room.code, room.seatId), 'ben', [unread])
   expect([endedTalk(room), kept()]).toEqual([[unread], null])
 
-  // Another seat, which was away when the session ended.
+  // Another seat, which was away when the session ended, and while nobody said anything in the next.
+  await show(end(ended, 'tuesday'))
   const { result } = renderHook(useUnreadReport)
   expect(result.current.report).toBeUndefined()
   act(() => publishRoomState({ seatId: 'other' }))

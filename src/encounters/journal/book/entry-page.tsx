@@ -1,21 +1,12 @@
-import { Suspense, useState } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { EncounterLootProvenance, JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { formatMoment } from '#platform/format-moment.ts'
+import { ReadReport } from '#shell/history/read-report.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalSessionHref } from '#shell/links/journal-anchors.ts'
-import { Button } from '#ui/controls/button.tsx'
-import { lazyPart } from '#ui/lazy-part.tsx'
 import { EncounterReceiptLink } from './encounter-receipt-link.tsx'
 import { onThisPage } from './on-this-page.ts'
-
-/** It can show a whole campaign. */
-const SessionReportReader = lazyPart(
-  async () => (await import('#shell/history/session-report-reader.tsx')).SessionReportReader,
-)
 
 const readers = { dm: 'DM private', party: 'Party shared', player: 'Private player' } as const
 
@@ -98,23 +89,5 @@ function AttachedReport({ id }: { id: string }) {
         <p className="small hint">This report is unavailable in your current campaign access.</p>
       )}
     </li>
-  )
-}
-
-/** Opens what an evening left behind, as far as this seat may read it. */
-export function ReadReport({ report, label }: { report: CampaignReport; label: string }) {
-  const seat = useViewerIdentity(useSeat())
-  const [isOpen, setOpen] = useState(false)
-  return (
-    <>
-      <Button variant="secondary" aria-haspopup="dialog" onClick={() => setOpen(true)}>
-        {label}
-      </Button>
-      {isOpen && (
-        <Suspense>
-          <SessionReportReader report={report} open onOpenChange={setOpen} seat={seat} />
-        </Suspense>
-      )}
-    </>
   )
 }

@@ -6,13 +6,13 @@ import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entrie
 import { movementParts } from '#model/rules/journal/period-totals.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
+import { ReadReport } from '#shell/history/read-report.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { RecapButton } from '#shell/session/recap-button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
-import { ReadReport } from './entry-page.tsx'
 import { onThisPage } from './on-this-page.ts'
 
 interface RecordedSessionProps {
@@ -44,7 +44,7 @@ export function RecordedSession({ id, backTo, onClose }: RecordedSessionProps) {
       </AppLink>
       {(session || report) && (
         <DialogFoot>
-          {report && <ReadReport report={report} label="Read session report" />}
+          {report && <ReadReport report={report} />}
           {session && <RecapButton session={session} archived={report} />}
         </DialogFoot>
       )}

@@ -16,7 +16,8 @@ export function recordEditReports(context: CommandContext, reportId: string, nam
   for (const report of closeEditing(context, reportId)) journal.editReports = [...(journal.editReports ?? []), report]
   const snapshot = JSON.stringify(snapshotOf(current(draft) as TableDraft))
   journal.reports = [...(journal.reports ?? []), { id: reportId, name, at: now, snapshot }]
-  journal.lastTalk = lastTalkOf(reportId, draft.notes)
+  // Where nobody said anything, there may still be something to read in the one before.
+  if (draft.notes.length > 0) journal.lastTalk = lastTalkOf(reportId, draft.notes)
   draft.ledger = []
   draft.notes = []
   journal.events = []
