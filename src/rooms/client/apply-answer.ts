@@ -25,6 +25,7 @@ import { acknowledgeMessages } from '../chat/chat-outbox.ts'
 import { mergeLoadedHistory, recordRoomHistory } from '../history/record-history.ts'
 import { noteArrived } from '../command-outcome.ts'
 import { getRoomState, hasRoomCampaign, markAttention, publishRoomState } from '../room-state-store.ts'
+import { tellsOfLine } from './ask-room.ts'
 import { backUpCampaign } from './back-up-campaign.ts'
 import { heldRevision, holdRevision, standingConflict } from './held-revision.ts'
 import { inlineAnswerImages } from './inline-images.ts'
@@ -248,8 +249,10 @@ function publishAnswer(
   )
 }
 
-/** An error is shown for as long as something waits because of it. */
+/** An error is shown for as long as something waits because of it, and one of the line until the room answers. */
 export function syncStatus(pending: number, error: string) {
   if (pending === 0) return { status: 'synced', error: '' } as const
-  return { status: error ? 'attention' : 'pending', error } as const
+  return error && !tellsOfLine(error)
+    ? ({ status: 'attention', error } as const)
+    : ({ status: 'pending', error: '' } as const)
 }

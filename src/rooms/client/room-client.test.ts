@@ -514,9 +514,17 @@ test('in turns, actions wait for the end of the turn', async () => {
   // The DM's device doesn't know yet, but sees that something waits.
   await refresh(dm)
   expect([money(await tableOf(dm), 'ana'), state(dm).seats[1]?.pending]).toEqual([2000, 1])
+  // Once the room answers again, nothing goes on telling of the line.
+  ana.run(({ stopRoomPolling }) => stopRoomPolling())
+  ana.line = 'cut'
+  await buy(ana, 'torch', 'ana')
+  expect(state(ana)).toMatchObject({ pending: 2, staged: 1, status: 'attention' })
+  ana.line = 'up'
+  await refresh(ana)
+  expect(state(ana)).toMatchObject({ pending: 2, status: 'pending', error: '' })
   await ana.run(({ endTurn }) => endTurn())
   await refresh(dm)
-  expect([money(await tableOf(dm), 'ana'), state(dm).mine, state(ana).mine]).toEqual([1100, true, false])
+  expect([money(await tableOf(dm), 'ana'), state(dm).mine, state(ana).mine]).toEqual([1099, true, false])
   // Twice in a row: each end of a turn is one of its own.
   await dm.run(({ endTurn }) => endTurn())
   await refresh(ana)
