@@ -10,7 +10,6 @@ import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { type ServiceOrder, serviceOrderSchema } from '../../records/places/service-order.ts'
 import { emptyServices, readServices, type ServicesState } from '../../records/places/services-state.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
-import { noLongerOffered } from '../../rules/services/unavailable.ts'
 import { isShown } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
@@ -41,7 +40,7 @@ export function assertCustomer({ actor }: CommandContext, payerId: string | unde
 
 /** Players deal with those whom they meet: anybody else's services answer as none. */
 export function assertProviderShown({ before, actor }: CommandContext, providerId: string): void {
-  must(isShown(before, actor, 'providers', providerId), noLongerOffered)
+  must(isShown(before, actor, 'providers', providerId), "This service isn't offered where you are.")
 }
 
 const playersOrder = asPlayersHave(serviceOrderSchema)
