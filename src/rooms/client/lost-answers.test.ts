@@ -1,8 +1,10 @@
 import { toast } from '#platform/toasts.ts'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { copperToCoins } from '#model/base/money/coins.ts'
+import { newEncounter } from '#model/records/encounters/encounter.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
@@ -164,6 +166,29 @@ test('a line that says nothing holds up no fight that this device has', async ()
   const answer = await dm.run(({ askForEncounter }) => askForEncounter('encounters', {}))
   expect(answer).toMatchObject({ encounters: [{ id }], isOffline: true })
   expect(Date.now() - start).toBeLessThan(10_000)
+})
+
+test('a DM leaves a room that can’t be reached with its fights, those that it never got included', async () => {
+  const dm = await openRoom()
+  const { code } = state(dm)
+  const create = async (name: string) => {
+    const encounter = { ...newEncounter(), name, coins: copperToCoins(100), coinPurseId: 'ana' }
+    return (await dm.run(({ askForEncounter }) => askForEncounter('encounters/create', { code, encounter }))).id
+  }
+  const [bridge, cave] = [await create('Bridge'), await create('Cave')]
+  await dm.run(({ askForEncounter }) => askForEncounter('encounters/conclude', { id: cave, revision: 0 }))
+  // The DM's phone hands out what was found there.
+  await server.ask('encounters/award', { token: dm.account ?? '', body: { id: cave, revision: 1 } })
+  await dm.run(({ refreshRoom }) => refreshRoom())
+
+  dm.line = 'cut'
+  await dm.run(({ askForEncounter }) => askForEncounter('encounters/start', { id: bridge, revision: 0 }))
+  await create('Marmots')
+  vi.stubGlobal('document', { createElement: () => ({ click() {} }) })
+  await dm.run(({ disconnectWithRecovery }) => disconnectWithRecovery())
+  const { encounters } = await dm.run(({ deviceEncounterRequest }) => deviceEncounterRequest('encounters', {}))
+  const found = encounters.map(({ name, status }) => `${name}: ${status}`)
+  expect(found.toSorted()).toEqual(['Bridge: active', 'Cave: awarded', 'Marmots: draft'])
 })
 
 test('a roll that finds the room busy is made all the same, and once', async () => {

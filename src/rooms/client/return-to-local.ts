@@ -1,6 +1,7 @@
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { takeHomeEncounters } from '#storage/db/encounter-records.ts'
 import { forgetHeldEncounters } from '#storage/db/held-encounters.ts'
+import { noteUnsentChange } from '#storage/db/room-copy.ts'
 import { clearRoomImageCaches, storeRoomImages } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat, readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -8,7 +9,8 @@ import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { publishNoRoom } from '../room-state-store.ts'
-import { takeDraftsHome } from './share-encounters.ts'
+import { encountersHere } from './room-encounters.ts'
+import { ownEncountersIn, takeDraftsHome } from './share-encounters.ts'
 import { forgetServerOf } from './own-server.ts'
 import { stopRoomPolling } from './poll-loop.ts'
 
@@ -33,7 +35,11 @@ export async function resetToLocal(wipe: boolean): Promise<void> {
 /** The DM goes on with the encounters as well. Nothing may keep a device in a room that it has left already. */
 async function takeEncountersHome({ code, revision }: RoomSeat): Promise<void> {
   try {
-    await changeCampaign((table, transaction) => takeHomeEncounters(table, transaction.objectStore('meta'), revision))
+    const [{ encounters, isUnsent }, known] = await Promise.all([encountersHere(), ownEncountersIn(code)])
+    if (isUnsent) await noteUnsentChange()
+    await changeCampaign((table, transaction) =>
+      takeHomeEncounters(table, transaction.objectStore('meta'), { revision, encounters, known }),
+    )
     await takeDraftsHome(code)
     await forgetHeldEncounters()
   } catch {

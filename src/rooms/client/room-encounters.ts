@@ -10,6 +10,7 @@ import type {
 import { attempt, refuse } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 import { campaignXpMode } from '#model/rules/characters/experience.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import {
@@ -83,7 +84,10 @@ export async function askForEncounter<Path extends AskedPath>(
     // It concerns what was done before, too.
     await sendSteps(id)
   }
-  return ask(path, request, signal)
+  const answer = await ask(path, request, signal)
+  // Those that are done aren't held.
+  if (path === 'encounters/award') await changeHeldEncounter(id, () => undefined)
+  return answer
 }
 
 async function list(code: string, signal?: AbortSignal): Promise<EncounterRequests['encounters']['answer']> {
@@ -134,6 +138,16 @@ async function readHere(code: string, held: HeldEncounter): Promise<EncounterDet
   const kept = shown(held, table) ?? refuse(notHere)
   const isWaiting = held.waiting.length > 0
   return { ...kept, code, purses: table.purses, xpMode: campaignXpMode(table), ...(isWaiting && { isWaiting }) }
+}
+
+/** All that this device holds of the room's encounters, for the day when it goes on alone. */
+export async function encountersHere(): Promise<{ encounters: RoomEncounter[]; isUnsent: boolean }> {
+  const [held, table] = await Promise.all([readHeldEncounters(), readCampaign()])
+  const encounters = held.flatMap((each): RoomEncounter[] => {
+    const now = shown(each, table)
+    return now ? [{ ...now, name: now.body.name, updatedAt: now.updated_at, rolls: [] }] : []
+  })
+  return { encounters, isUnsent: held.some(({ waiting }) => waiting.length > 0) }
 }
 
 /** As the room had it last, with what waits on top. What no longer fits is told once the room refuses it. */

@@ -2,6 +2,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DeviceEncounter, EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { campaignOnDevice, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
 import { openCampaignDb, withCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
@@ -106,30 +107,55 @@ export async function withRoomEncounters<Table extends Pick<CampaignTable, 'jour
   table: Table,
   meta: IDBObjectStore,
 ): Promise<{ table: Table; encounters: readonly unknown[] }> {
+  const held = await readHeldEncounters(meta)
+  return held ? joinHeld(table, meta, held) : { table, encounters: await readStoredEncounters(meta) }
+}
+
+const readHeldEncounters = (meta: IDBObjectStore) =>
+  idbRequest<HeldEncounters | undefined>(meta.get(heldId), unreadable)
+
+async function joinHeld<Table extends Pick<CampaignTable, 'journal' | 'holdings'>>(
+  table: Table,
+  meta: IDBObjectStore,
+  { encounters, known }: HeldEncounters,
+): Promise<{ table: Table; encounters: readonly unknown[] }> {
   const own = await readStoredEncounters(meta)
-  const held = await idbRequest<HeldEncounters | undefined>(meta.get(heldId), unreadable)
-  if (!held) return { table, encounters: own }
-  const room = campaignOnDevice(table, held.encounters, held.known)
+  const room = campaignOnDevice(table, encounters, known)
   const ids = new Set<unknown>(room.encounters.map(({ id }) => id))
   const others = own.filter((row) => !isRecord(row) || !ids.has(row['id']))
   return { ...room, encounters: [...others, ...room.encounters] }
 }
 
 /**
- * Makes a room's encounters this device's own, now that it goes on alone. Those of another revision stay with the room:
- * what was handed out since would be handed out again.
+ * Makes a room's encounters this device's own, now that it goes on alone: as it went on with them `here`, which the room
+ * may never have heard of, or as they were in the last copy of all, where that is later.
  */
-export async function takeHomeEncounters<Table extends Pick<CampaignTable, 'journal' | 'holdings'>>(
+export async function takeHomeEncounters<Table extends Pick<CampaignTable, 'journal' | 'holdings' | 'ledger'>>(
   table: Table,
   meta: IDBObjectStore,
-  revision: number,
+  here: HeldEncounters,
 ): Promise<Table> {
-  const held = await idbRequest<HeldEncounters | undefined>(meta.get(heldId), unreadable)
-  const whole = held?.revision === revision ? await withRoomEncounters(table, meta) : undefined
+  const held = await readHeldEncounters(meta)
+  const isWhole = held?.revision === here.revision
+  const encounters = new Map(here.encounters.map((encounter) => [encounter.id, notGivenAgain(table, encounter)]))
+  for (const copied of held?.encounters ?? []) {
+    const later = encounters.get(copied.id)
+    const isLatest = later ? later.revision <= copied.revision : isWhole || copied.status === 'awarded'
+    if (isLatest) encounters.set(copied.id, copied)
+    else if (later) encounters.set(copied.id, { ...later, rolls: copied.rolls })
+  }
+  const whole = await joinHeld(table, meta, { ...here, encounters: [...encounters.values()] })
   meta.delete(heldId)
-  if (!whole) return table
   for (const record of encounterRecords(whole.encounters)) meta.put(record)
   return deepFreeze(whole.table)
+}
+
+/** Another device may have handed out what was found there, which came here with the campaign alone. */
+function notGivenAgain({ ledger }: Pick<CampaignTable, 'ledger'>, encounter: RoomEncounter): RoomEncounter {
+  const { status, name, updatedAt } = encounter
+  const isLoot = ({ at, award, split, summary }: LedgerLine) =>
+    at >= updatedAt && (award ?? split) !== undefined && summary.includes(name)
+  return status === 'review' && ledger.some(isLoot) ? { ...encounter, status: 'awarded' } : encounter
 }
 
 /** What a backup's list becomes in the `meta` store. */
