@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PlayerDisplayFrame } from '#model/records/world/player-display.ts'
 import { type DisplayController, followDisplayLine, openDisplayLine } from './display-line.ts'
+import { nameTokens } from './name-tokens.ts'
 import { playerDisplayPlaneSize } from './player-display-page.tsx'
 
 const camera = { rotation: 0, zoom: 100, panX: 0, panY: 0, tilePixels: 0 }
@@ -126,4 +127,11 @@ test.each([
 ])('a map lies on the screen as %o says', (changes, squares, size) => {
   const stage = { width: 1000, height: 1000 }
   expect(playerDisplayPlaneSize({ width: 2000, height: 1000 }, stage, squares, { ...camera, ...changes })).toEqual(size)
+})
+
+test('each name of a formation has a place of its own: the back row above it, the front row below', () => {
+  const names = ['Drugis Falkson', 'Hemi', 'Hrogvir', 'Kaito', 'Sigurdr Falkson']
+  const tokens = names.map((label, index) => ({ label, x: (index % 3) * 0.05, y: Math.floor(index / 3) * 0.05 }))
+  const named = nameTokens(tokens, { width: 1000, height: 1000 }, { rotation: 0, face: 40, letter: 20 })
+  expect(named.map(({ away }) => away)).toEqual([-55, -82, -109, 28, 55])
 })

@@ -1,4 +1,3 @@
-import { clsx } from 'clsx'
 import { Maximize, Play } from 'lucide-react'
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import type { DisplayCamera, PlayerDisplayFrame } from '#model/records/world/player-display.ts'
@@ -11,6 +10,7 @@ import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AreaShape } from '../tools/area-shape.tsx'
 import { followDisplayLine, isPlayerDisplaySessionId } from './display-line.ts'
+import { nameTokens } from './name-tokens.ts'
 import './player-display.css'
 
 /** The screen at the table: it shows what the DM's window sends it, and knows nothing else. */
@@ -165,8 +165,6 @@ interface Size {
   height: number
 }
 
-type DisplayToken = NonNullable<PlayerDisplayFrame['map']>['tokens'][number]
-
 const unmeasured: Size = { width: 1, height: 1 }
 
 /** How large the map lies on the screen, before it is turned. */
@@ -196,12 +194,16 @@ interface StageProps {
 
 function Stage({ map, camera }: StageProps) {
   const [stage, setStage] = useState(unmeasured)
+  const [letter, setLetter] = useState(0)
   const [picture, setPicture] = useState(unmeasured)
   const element = useRef<HTMLElement>(null)
   useEffect(() => {
     const { current } = element
     if (!current) return undefined
-    const measure = () => setStage({ width: current.clientWidth, height: current.clientHeight })
+    const measure = () => {
+      setStage({ width: current.clientWidth, height: current.clientHeight })
+      setLetter(Number.parseFloat(getComputedStyle(current).fontSize))
+    }
     const observer = new ResizeObserver(measure)
     observer.observe(current)
     measure()
@@ -211,6 +213,7 @@ function Stage({ map, camera }: StageProps) {
   const { panX, panY, rotation } = camera
   const { width, height } = playerDisplayPlaneSize(picture, stage, grid, camera)
   const square = grid ? Math.min((width * grid.width) / grid.columns, (height * grid.height) / grid.rows) : 0
+  const face = Math.max(letter * 1.63, square * 0.82)
   const plane: CSSProperties & Record<`--${string}`, string> = {
     left: `${50 + panX}%`,
     top: `${50 + panY}%`,
@@ -219,6 +222,7 @@ function Stage({ map, camera }: StageProps) {
     transform: `translate(-50%, -50%) rotate(${rotation}deg)`,
     '--upright': `${-rotation}deg`,
     '--square': `${square}px`,
+    '--face': `${face}px`,
   }
   return (
     <section ref={element} className="tv-stage" aria-label={`Player map: ${map.name}`}>
@@ -245,18 +249,13 @@ function Stage({ map, camera }: StageProps) {
             {marker.label}
           </span>
         ))}
-        {/* All names lie below all faces: in a formation, one would hide somebody else. */}
-        {namedApart(
-          tokens.filter(({ unnamed }) => !unnamed),
-          { width, height },
-          square,
-          rotation,
-        ).map(({ token, isNamedAbove }, index) => (
+        {/* All names lie below all faces: what has no free place left hides nobody. */}
+        {nameTokens(tokens, { width, height }, { rotation, face, letter }).map(({ token, away }, index) => (
           <span
             key={index}
-            className={clsx('tv-label', isNamedAbove && 'is-above')}
+            className="tv-label"
             data-active={token.active || undefined}
-            style={at(token)}
+            style={{ ...at(token), '--away': `${away}px` } as CSSProperties}
           >
             {token.label}
           </span>
@@ -277,22 +276,6 @@ function Stage({ map, camera }: StageProps) {
       </div>
     </section>
   )
-}
-
-/** Of two that stand side by side on the screen, one has its name above: else the names would cover each other. */
-function namedApart(tokens: readonly DisplayToken[], { width, height }: Size, square: number, rotation: number) {
-  const turn = (rotation * Math.PI) / 180
-  const [cos, sin] = [Math.round(Math.cos(turn)), Math.round(Math.sin(turn))]
-  const placed = tokens.map((token) => {
-    const [x, y] = [(token.x * width) / square, (token.y * height) / square]
-    return { token, across: x * cos - y * sin, down: x * sin + y * cos, isNamedAbove: false }
-  })
-  const named: typeof placed = []
-  for (const each of placed.toSorted((a, b) => a.across - b.across)) {
-    const beside = named.findLast(({ across, down }) => each.across - across < 3 && Math.abs(each.down - down) < 0.5)
-    named.push({ ...each, isNamedAbove: beside?.isNamedAbove === false })
-  }
-  return named
 }
 
 function GridLines({ grid: { x, y, width, height, columns, rows } }: { grid: MapGrid }) {
