@@ -1,6 +1,7 @@
 import { Refusal } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { recordStores } from '#model/records/record-stores.ts'
+import { type CommandReceipt, readReceipts } from '../rules/receipts.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
 import { campaignDatabaseName, listActiveCampaign, takenAway } from '../state/active-campaign.ts'
 import { openCampaignDb, type StoreName, withCampaignDb } from './campaign-db.ts'
@@ -76,23 +77,35 @@ export async function readCampaignIn(database: string): Promise<CampaignTable> {
   return withCampaignDb(database, (db) => withEstateRules(() => read(db)))
 }
 
+/** Makes another version of the campaign, knowing which commands were applied to it. */
+type CampaignChange = (
+  table: CampaignTable,
+  transaction: IDBTransaction,
+  receipts: CommandReceipt[],
+) => CampaignTable | Promise<CampaignTable>
+
 /**
  * Changes the campaign in one transaction: what `change` refuses or fails to finish leaves no trace. Inside it, only
  * requests of this very transaction may be awaited. Further stores join the transaction when they are named.
  */
 export async function changeCampaign(
-  change: (table: CampaignTable, transaction: IDBTransaction) => CampaignTable | Promise<CampaignTable>,
+  change: CampaignChange,
   further: readonly StoreName[] = [],
 ): Promise<CampaignTable> {
   const changed = async (transaction: IDBTransaction) => {
-    const { table: before, stored, revision } = await readCurrent(transaction)
-    const table = await change(before, transaction)
+    const meta = transaction.objectStore('meta')
+    // Asked for together: each answer takes its time, and somebody waits for a button.
+    const [{ table: before, stored, revision }, receipts] = await Promise.all([
+      readCurrent(transaction),
+      idbRequest<unknown>(meta.get('commandReceipts')),
+    ])
+    const table = await change(before, transaction, readReceipts(receipts))
     if (table === before) return { table }
     const next = nextRevision(revision, await writeDifference(transaction, stored, table))
     // All of it goes back, and no sample joins it.
-    if (await isLost(transaction)) transaction.objectStore('meta').put({ id: 'seeded' })
-    transaction.objectStore('meta').put(next)
-    await noteOwnChange(transaction.objectStore('meta'))
+    if (await isLost(transaction)) meta.put({ id: 'seeded' })
+    meta.put(next)
+    await noteOwnChange(meta)
     return { table, stamped: { database: transaction.db.name, stamp: next.stamp, table, stored: table } }
   }
   const current = await withEstateRules(() => writeTransaction([...tableStores, ...further], changed))

@@ -1,9 +1,8 @@
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { changeCampaign } from '../db/change-table.ts'
-import { idbRequest } from '../db/idb.ts'
 import { localActor } from '../device/seat.ts'
-import { type CommandReceipt, readReceipts, receiptHash, withReceipt } from '../rules/receipts.ts'
+import { receiptHash, withReceipt } from '../rules/receipts.ts'
 import { assertActionContext, captureActionContext } from '../state/action-context.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 
@@ -35,18 +34,12 @@ export async function changeOnce({ as, check }: Once, change: Change): Promise<C
   // Hashing takes a moment that no transaction would wait for.
   const receipt = as && { id: as.id, hash: await receiptHash(as.text), at: Date.now() }
   mayGoOn()
-  return changeCampaign(async (table, transaction) => {
-    if (receipt && (await isApplied(transaction, receipt))) return table
+  return changeCampaign((table, transaction, applied) => {
+    const receipts = receipt && withReceipt(applied, receipt)
+    if (receipt && !receipts) return table
+    // In the same transaction as the change, so that a refused action can be sent again.
+    if (receipts) transaction.objectStore('meta').put({ id: 'commandReceipts', receipts })
     mayGoOn()
     return change(table, localActor(), transaction)
   })
-}
-
-/** Leaves the receipt in the same transaction as the change, so that a refused action can be sent again. */
-async function isApplied(transaction: IDBTransaction, receipt: CommandReceipt): Promise<boolean> {
-  const meta = transaction.objectStore('meta')
-  const receipts = withReceipt(readReceipts(await idbRequest<unknown>(meta.get('commandReceipts'))), receipt)
-  if (!receipts) return true
-  meta.put({ id: 'commandReceipts', receipts })
-  return false
 }
