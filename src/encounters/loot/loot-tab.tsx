@@ -10,7 +10,12 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
 import { encounterReason } from '#model/rules/encounters/encounter-xp.ts'
-import { coinShares, encounterSplitPlan, previewLootRecipients } from '#model/rules/encounters/loot-review.ts'
+import {
+  coinShares,
+  encounterSplitPlan,
+  leftOutOfSplit,
+  previewLootRecipients,
+} from '#model/rules/encounters/loot-review.ts'
 import { defaultPartyFundId, partyFunds, pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { playSound } from '#platform/sound.ts'
@@ -94,6 +99,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const plan = encounterSplitPlan(table, encounter)
   const shares = typeof plan === 'object' ? coinShares(plan) : undefined
   const preview = previewLootRecipients(encounter, purses, shares, pool.fund ?? null)
+  const leftOut = shares && encounter.coinSplit ? leftOutOfSplit(table, encounter.coinSplit) : ''
   const choice = currentXpChoice(table, encounter, xpMode, xp)
   const read = readXpChoice(choice)
   const { input, problem } = read
@@ -119,7 +125,8 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const review = useRef<HTMLFieldSetElement>(null)
   const handOut = async () => {
     if (reportFault(review.current)) return
-    const where = `The reviewed loot from “${encounter.name}” goes to the selected campaign inventories.`
+    const where =
+      `The reviewed loot from “${encounter.name}” goes to the selected campaign inventories. ${leftOut}`.trimEnd()
     const question = hasLoot(encounter)
       ? { title: 'Transfer the reviewed loot?', body: where + xpNotice(read), confirmLabel: 'Transfer loot' }
       : { title: 'Finish without loot?', body: `Nobody gets coins or items.${xpNotice(read)}`, confirmLabel: 'Finish' }
@@ -168,6 +175,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
           encounter={encounter}
           preview={preview}
           missing={missing}
+          leftOut={leftOut}
           isDirty={isDirty}
           isBusy={isBusy}
           onSave={async () => reportFault(review.current) || open.save()}

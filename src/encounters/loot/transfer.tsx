@@ -198,6 +198,8 @@ interface TransferBarProps {
   encounter: Encounter
   preview: LootRecipients<Purse>
   missing: readonly Missing[]
+  /** Who gets none of the coins that the others share. */
+  leftOut: string
   isDirty: boolean
   isBusy: boolean
   onSave: () => Promise<unknown>
@@ -209,7 +211,7 @@ export const hasLoot = ({ coins, loot }: Encounter) => coinsToCopper(coins) > 0 
 
 /** The transfer itself, always in reach. */
 export function TransferBar(props: TransferBarProps) {
-  const { encounter, preview, missing, isDirty, isBusy, onSave, onTransfer } = props
+  const { encounter, preview, missing, leftOut, isDirty, isBusy, onSave, onTransfer } = props
   const transfer = useRef<HTMLButtonElement>(null)
   const save = async () => {
     if (isBusy) return
@@ -220,7 +222,8 @@ export function TransferBar(props: TransferBarProps) {
   const { coins, loot } = encounter
   const [copper, worth] = [coinsToCopper(coins), lootTotalCopper(loot)]
   // That something isn't saved, the button says already.
-  const next = missing.find(({ text }) => text !== saveFirst) ?? missing[0]
+  const next =
+    missing.find(({ text }) => text !== saveFirst) ?? (leftOut ? { text: leftOut, fieldId: coinFieldId } : missing[0])
   return (
     <FootBar label="Loot transfer" className="award-transfer">
       <p className="award-sum figure">

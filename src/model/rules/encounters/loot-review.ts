@@ -2,11 +2,12 @@ import { findById } from '../../base/index-of-id.ts'
 import { addCoins, type Coins, coinsToCopper, copperToCoins } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { attempt } from '../../base/refusal.ts'
+import { joinNames } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { EncounterLoot } from '../../records/encounters/encounter-loot.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
-import { planCoinSplit, type SplitPlan } from '../splits/plan-coin-split.ts'
+import { planCoinSplit, type SplitPlan, usualRecipients } from '../splits/plan-coin-split.ts'
 import { encounterSplitInput } from '../splits/split-encounter-coins.ts'
 
 /** What a typed value comes to. */
@@ -52,6 +53,13 @@ export function encounterSplitPlan(
   const copper = coinsToCopper(coins)
   if (!coinSplit || copper === 0) return undefined
   return attempt(() => planCoinSplit(table, encounterSplitInput(table, coinSplit, copper), { actor: 'dm' }))
+}
+
+/** Whom a split leaves out, such as those who joined the party after it was prepared; empty for nobody. */
+export function leftOutOfSplit(table: CampaignTable, { purseIds }: NonNullable<Encounter['coinSplit']>): string {
+  const others = usualRecipients(table, 'dm').filter((id) => !purseIds.includes(id))
+  const names = others.flatMap((id) => findById(table.purses, id)?.name ?? [])
+  return names.length > 0 ? `${joinNames(names)} ${names.length === 1 ? 'gets' : 'get'} no coins.` : ''
 }
 
 /** What each purse receives of a split, the leftover included. */

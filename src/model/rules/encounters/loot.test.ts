@@ -4,12 +4,12 @@ import { type Combatant, newCustomEnemy } from '../../records/encounters/combata
 import { type EncounterLoot, newLootRow } from '../../records/encounters/encounter-loot.ts'
 import { type Encounter, newEncounter } from '../../records/encounters/encounter.ts'
 import type { EncounterXpRequest } from '../../records/encounters/encounter-xp-request.ts'
-import { purse } from '../../testing/campaign.ts'
+import { campaign, purse } from '../../testing/campaign.ts'
 import { lootAwardReadiness } from './award-readiness.ts'
 import { encounterXp, planEncounterXpSplit } from './encounter-xp.ts'
 import { encounterLootJournalNote } from './loot-journal-note.ts'
 import { namesMoney } from '../items/names-money.ts'
-import { lootAsCoins, previewLootRecipients, recipientSummary } from './loot-review.ts'
+import { leftOutOfSplit, lootAsCoins, previewLootRecipients, recipientSummary } from './loot-review.ts'
 
 const review = {
   status: 'review',
@@ -72,6 +72,16 @@ test('a review names at most three of those who receive something, and whatever 
     'Ana, Ben, Cleo · 1 to the treasure pool · 1 unassigned · coins unassigned',
   )
   expect(preview({})).toBe('Nothing to transfer')
+})
+
+test.each([
+  ['', ['ana', 'ben', 'cleo']],
+  ['cleo gets no coins.', ['ana', 'ben']],
+  ['ben and cleo get no coins.', ['ana']],
+])('a review tells whom the prepared split leaves out: %j', (told, purseIds) => {
+  const party = ['ana', 'ben', 'cleo'].map((id) => purse({ id, name: id }))
+  const table = campaign({ purses: [...party, purse({ id: 'fund', kind: 'party' })] })
+  expect(leftOutOfSplit(table, { ...split, purseIds })).toBe(told)
 })
 
 test('enemies are worth their own experience, or that of their rating', () => {
