@@ -52,3 +52,22 @@ test('a player’s phone shows the own token, whatever it showed last', () => {
   render(<Map own={own} asked="look" />)
   expect(isInSight(own)).toBe(true)
 })
+
+test('a player’s phone goes along with the own token when somebody moves it, unless the player looks elsewhere', () => {
+  const [corner, cave, gate] = [
+    { x: 0.02, y: 0.02 },
+    { x: 0.9, y: 0.8 },
+    { x: 0.05, y: 0.9 },
+  ]
+  const { rerender } = render(<Map own={corner} />)
+  camera?.centreOn(corner, 4)
+  rerender(<Map own={cave} />)
+  expect([isInSight(cave), isInSight(corner)]).toEqual([true, false])
+  // A step within sight moves nothing under the finger.
+  const before = camera?.read().camera
+  rerender(<Map own={{ x: 0.92, y: 0.8 }} />)
+  expect(camera?.read().camera).toBe(before)
+  camera?.centreOn(corner, 4)
+  rerender(<Map own={gate} />)
+  expect([isInSight(gate), isInSight(corner)]).toEqual([false, true])
+})

@@ -27,6 +27,11 @@ const edge = 24
 /** What is told along the lower edge covers so much of the map. */
 const footHeight = 140
 
+function isSeen(view: MapViewState, point: MapPoint): boolean {
+  const { width: right, height: bottom } = view.viewport
+  return !fitPointsInView(view, [point], { left: 0, top: 0, right, bottom }, 0)
+}
+
 /** Opens each map with the view that it should have, keeps it while the window changes, and remembers it. */
 export function useMapCamera({ mapId, ratio, asked, initialView, focus, own, scope }: MapCameraProps): {
   camera: MapCameraControl
@@ -76,17 +81,18 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, own, sco
   })
 
   useLayoutEffect(() => arrange(), [mapId, ratio, asked?.nonce])
-  const isOwnHere = own !== undefined
-  const showOwn = useEffectEvent(() => {
-    const next = placed.current?.mapId === mapId && withOwn(camera.read())
+  const last = useRef({ mapId, own })
+  const followOwn = useEffectEvent(() => {
+    const { current: before } = last
+    last.current = { mapId, own }
+    if (before.mapId !== mapId || placed.current?.mapId !== mapId || !own) return
+    const view = camera.read()
+    // A token can come after its player, and somebody else can move it away from where the player looks.
+    const isLost = !before.own || (isSeen(view, before.own) && !isSeen(view, own))
+    const next = isLost && withOwn(view)
     if (next) camera.move(next)
   })
-  // A token can come after its player.
-  const wasOwnHere = useRef({ mapId, isOwnHere })
-  useEffect(() => {
-    if (isOwnHere && wasOwnHere.current.mapId === mapId && !wasOwnHere.current.isOwnHere) showOwn()
-    wasOwnHere.current = { mapId, isOwnHere }
-  }, [mapId, isOwnHere])
+  useEffect(() => followOwn(), [mapId, own?.x, own?.y])
   useLayoutEffect(() => {
     const sizes = new ResizeObserver(() => arrange())
     if (camera.element) sizes.observe(camera.element)
