@@ -101,8 +101,10 @@ function assertInvited(
   sessionId = '',
 ): asserts room {
   const isOpen = room && !room.viewOnly && !room.closed && sameSecret(sessionId, room.sessionId)
-  if (!isOpen)
-    throw new HttpRefusal(403, 'This invitation leads nowhere. Ask your DM for the current session code or link.')
+  if (isOpen) return
+  // What stands on the DM's screen is soon read out at a table.
+  const problem = sessionId ? 'This invitation leads nowhere' : 'A campaign ID alone doesn’t open a room'
+  throw new HttpRefusal(403, `${problem}. Ask your DM for the current session code or link.`)
 }
 
 /** Whom the DM sent away may not come back by another way: a new link lets anybody in who isn't signed in. */

@@ -7,6 +7,7 @@ import { host, join, read, readWhole, signUp, type TestSeat } from '../testing/p
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
 const stranger = 'This browser is not seated at that table.'
+const onlyId = 'A campaign ID alone doesn’t open a room. Ask your DM for the current session code or link.'
 const noInvitation = 'This invitation leads nowhere. Ask your DM for the current session code or link.'
 const taken = 'Somebody else has just taken this character. Choose another one.'
 
@@ -102,14 +103,15 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
   })
 
   test.each([
-    ['an unknown code', { code: 'NOROOM22' }],
-    ['no session', { sessionId: undefined }],
-    ['an old session', { sessionId: randomUUID() }],
-  ])('%s finds no room and opens none', async (_, fields) => {
+    ['an unknown code', { code: 'NOROOM22' }, noInvitation],
+    ['no session', { sessionId: undefined }, onlyId],
+    ['an unknown code without a session', { code: 'NOROOM22', sessionId: undefined }, onlyId],
+    ['an old session', { sessionId: randomUUID() }, noInvitation],
+  ])('%s finds no room and opens none', async (_, fields, told) => {
     const dm = await host(server, randomCampaign())
     const { code, sessionId } = { ...dm, ...fields }
-    await expect(server.call('lookupCloudRoom', { code, sessionId })).rejects.toThrow(noInvitation)
-    await expect(join(server, dm, 'ana', fields)).rejects.toThrow(noInvitation)
+    await expect(server.call('lookupCloudRoom', { code, sessionId })).rejects.toThrow(told)
+    await expect(join(server, dm, 'ana', fields)).rejects.toThrow(told)
   })
 
   test.each([
