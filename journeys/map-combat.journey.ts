@@ -173,8 +173,8 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   const agree = (name: string) => dm.getByRole('alertdialog').getByRole('button', { name }).click()
   await press('Conclude & review loot')
   await agree('Conclude & review loot')
-  await press('Transfer loot once')
-  await agree('Transfer loot')
+  await press('Finish without loot')
+  await agree('Finish')
   await dm.getByRole('heading', { name: 'Confirmed award receipt' }).waitFor()
 
   // With its loot given, the fight is no longer in the way of the next one, wherever that begins.
