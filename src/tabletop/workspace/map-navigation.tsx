@@ -39,6 +39,7 @@ export function MapNavigation({ maps, map, select, back }: MapNavigationProps) {
           value={map.id}
           options={maps.map(({ id, name, visible }) => ({ value: id, label: visible ? name : `${name} (DM only)` }))}
           onChange={select}
+          onKeep={() => select(map.id)}
         />
       </FormField>
     </nav>

@@ -119,11 +119,11 @@ test('what a list lacks is made by the name that was typed', async () => {
 })
 
 test('a choice far down the list stays when nothing else is chosen', async () => {
-  const onChange = vi.fn()
+  const [onChange, onKeep] = [vi.fn(), vi.fn()]
   const options = Array.from({ length: 300 }, (_, index) => ({ value: `t${index}`, label: `Town ${index}` }))
   render(
     <>
-      <SearchSelect label="Town" value="t250" options={options} onChange={onChange} />
+      <SearchSelect label="Town" value="t250" options={options} onChange={onChange} onKeep={onKeep} />
       <input aria-label="Reason" />
     </>,
   )
@@ -131,6 +131,7 @@ test('a choice far down the list stays when nothing else is chosen', async () =>
   await userEvent.click(town)
   await userEvent.keyboard('{Enter}')
   expect(onChange).not.toHaveBeenCalled()
+  expect(onKeep).toHaveBeenCalledOnce()
   expect(town.value).toBe('Town 250')
   await userEvent.click(town)
   await userEvent.click(screen.getByRole('textbox', { name: 'Reason', hidden: true }))

@@ -20,6 +20,8 @@ interface SearchSelectProps<Value extends string> {
   options: readonly SearchOption<Value>[] | (() => readonly SearchOption<Value>[])
   chosenLabel?: string | undefined
   onChange: (value: Value) => void
+  /** Hears of a choice that changes nothing, where that still closes something. */
+  onKeep?: () => void
   /** Makes what isn't there yet, by the name that was typed. The label says what that is, as in "New place". */
   create?: { label: string; run: (name: string) => void } | undefined
   placeholder?: string
@@ -33,7 +35,8 @@ const mostShown = 100
 
 /** One of many choices, found by typing. */
 export function SearchSelect<Value extends string>(props: SearchSelectProps<Value>) {
-  const { label, value, options, onChange, placeholder = 'Choose…', disabled, required, chosenLabel, create } = props
+  const { label, value, options, onChange, onKeep, placeholder = 'Choose…', disabled, required } = props
+  const { chosenLabel, create } = props
   const all = () => (typeof options === 'function' ? options() : options)
   const [query, setQuery] = useState<string | null>(null)
   const [active, setActive] = useState(0)
@@ -62,7 +65,7 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
   const choose = (option: SearchOption<Value> | undefined) => {
     if (!option) return
     setQuery(null)
-    if (option.value === value) return
+    if (option.value === value) return onKeep?.()
     onChange(option.value)
     // A form around it hears of the choice as of a letter typed.
     input.current?.dispatchEvent(new Event('input', { bubbles: true }))
