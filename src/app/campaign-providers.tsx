@@ -1,4 +1,4 @@
-import { useNavigate } from '@tanstack/react-router'
+import { useRouter } from '@tanstack/react-router'
 import {
   type ComponentType,
   type ReactNode,
@@ -27,6 +27,7 @@ import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardContext } from '#shell/review/review-cards.ts'
+import { writeBeside } from '#shell/panes/beside-param.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
 import { loadIconLookup } from '#ui/icons/icon-lookup.ts'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
@@ -186,17 +187,20 @@ const records = {
   '/encounters': '/encounters',
 } as const
 
+const listOf = (path: string) => Object.entries(records).find(([start]) => path.startsWith(start))?.[1]
+
 /** Another campaign doesn’t have the shop, the book or the encounter that the address names: its list is shown instead. */
 function useWayOutOfRecord(campaign: string): void {
-  const navigate = useNavigate()
+  const router = useRouter()
   const shown = useRef(campaign)
-  const leave = useEffectEvent(() => {
-    const { pathname } = window.location
-    const start = Object.keys(records).find((each) => pathname.startsWith(each))
-    if (start) void navigate({ to: records[start as keyof typeof records], replace: true })
+  const leave = useEffectEvent(async () => {
+    const { pathname, search } = window.location
+    const [list, beside] = [pathname, new URLSearchParams(search).get('beside') ?? ''].map(listOf)
+    if (list) await router.navigate({ to: list, replace: true })
+    if (beside) writeBeside(router, beside)
   })
   useEffect(() => {
-    if (shown.current !== campaign && ![shown.current, campaign].includes('guest')) leave()
+    if (shown.current !== campaign && ![shown.current, campaign].includes('guest')) void leave()
     shown.current = campaign
   }, [campaign])
 }
