@@ -11,6 +11,9 @@ import type { CommandContext } from './command-context.ts'
 /** How much of it is kept for each purse: players may miss an evening or two. */
 const kept = 20
 
+/** What goes on for a while, such as a pack that the DM fills, is told in one. */
+const aWhile = 600_000
+
 type Text = Pick<News, 'text' | 'lines' | 'propertyId' | 'shopId' | 'factionId' | 'money' | 'goods' | 'offer'>
 
 /**
@@ -34,6 +37,11 @@ export function writeNews(
     return
   }
   const isTheirs = (entry: News) => entry.purseId === purseId
+  const last = all.length > 0 ? news.findLast((entry) => isTheirs(entry) && entry.text === text) : undefined
+  if (last?.lines && now - last.at < aWhile) {
+    all.unshift(...last.lines.filter((line) => !all.includes(line)))
+    news.splice(news.indexOf(last), 1)
+  }
   if (news.filter(isTheirs).length >= kept) news.splice(news.findIndex(isTheirs), 1)
   news.push({
     id,
@@ -41,7 +49,7 @@ export function writeNews(
     purseId,
     ...about,
     text: cutText(text, 1500),
-    ...(all.length > 0 && { lines: all }),
+    ...(all.length > 0 && { lines: all.slice(-50) }),
   })
 }
 

@@ -38,7 +38,7 @@ export function saveHolding(input: Holding, shown?: Holding): CampaignEdit {
     const { name } = toldHolding(holding)
     const { purseId, quantity, pool, unidentified } = holding
     // What came into the pool is news of its own.
-    if (!stored && !isPooled) tellOfGoods(context, holding, 'got')
+    if (!stored && !isPooled) tellOfGoods(context, holding, 'Got')
     context.writeEvent({
       purseId,
       ...(isPooled && pool
@@ -68,18 +68,18 @@ export function removeHolding(holdingId: string): CampaignEdit {
       assertPropertyTransferable(context.before, holdingId)
       removePropertyRecords(context.draft, holdingId)
       writePropertyNews(context, { propertyId: holdingId, ownerIds: [purseId] }, { text: `${name} is gone for good` })
-    } else tellOfGoods(context, stored, 'lost')
+    } else tellOfGoods(context, stored, 'Lost')
     context.remove('holdings', holdingId)
     context.writeEvent({ summary: `Removed holding: ${name}`, purseId })
   }
 }
 
 /** Nobody notices by themselves what the DM puts into a bag, or takes out of it. */
-function tellOfGoods(context: CommandContext, holding: Holding, what: 'got' | 'lost'): void {
+function tellOfGoods(context: CommandContext, holding: Holding, what: 'Got' | 'Lost'): void {
   const { purseId, quantity } = holding
   const owner = findById(context.before.purses, purseId)
-  const text = `${owner?.name} ${what} ${piecesText(quantity, toldName(holding))}`
-  if (owner) tellOwners(context, purseId, text, { goods: true })
+  const lines = [`${what} ${piecesText(quantity, toldName(holding))}`]
+  if (owner) tellOwners(context, purseId, `The DM changed what ${owner.name} has`, { goods: true, lines })
 }
 
 function assertSound(holding: Holding): void {

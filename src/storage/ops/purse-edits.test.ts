@@ -179,9 +179,11 @@ describe('holdings', () => {
   })
 
   test('whoever gets something from the DM, or loses it, hears of it', () => {
-    const told = (edit: CampaignEdit) => applyEdit(table, dm, edit).table.journal.news?.map(({ text }) => text)
-    expect(told(saveHolding(holding({ id: 'nails', name: 'Nail', quantity: 7 })))).toEqual(['Ana got 7 × Nail'])
-    expect(told(removeHolding('rope'))).toEqual(['Ana lost a Rope'])
+    const told = (...edits: CampaignEdit[]) =>
+      edits.reduce((last, edit) => applyEdit(last, dm, edit).table, table).journal.news?.map(({ lines }) => lines)
+    const nails = saveHolding(holding({ id: 'nails', name: 'Nail', quantity: 7 }))
+    // A pack that is filled is one piece of news.
+    expect(told(nails, removeHolding('rope'))).toEqual([['Got 7 × Nail', 'Lost a Rope']])
     // It waits for everybody's claim, which is news of its own.
     expect(told(saveHolding(holding({ id: 'gem', purseId: 'fund', pool: pooled })))).toBeUndefined()
     expect(told(saveHolding({ ...holding(), notes: 'Frayed' }))).toBeUndefined()

@@ -50,7 +50,7 @@ test.each([
     ['Pledge: an instalment of 9 gp every 30 days, until now 2.5% interest and an instalment of 2 sp every 30 days'],
   ],
 ])('whoever has to pay or gets paid hears of %s', (_, command, lines) => {
-  expect(toldOf(mill, command, 'ana')).toEqual(['Ana: recurring income and expenses changed', ...lines])
+  expect(toldOf(mill, command, 'ana')).toEqual(['The DM changed what Ana regularly pays or gets', ...lines])
 })
 
 test('whoever is hired is told of by name, and what nobody agreed on anew isn’t news', () => {

@@ -52,7 +52,7 @@ function changedTerms(before: CampaignTable, after: CampaignTable): Told[] {
   const nameOf = (purseId: string) => findById(after.purses, purseId)?.name ?? ''
   return [...rules, ...ended, ...loans].map(([purseId, line]) => [
     purseId,
-    `${nameOf(purseId)}: recurring income and expenses changed`,
+    `The DM changed what ${nameOf(purseId)} regularly pays or gets`,
     line,
   ])
 }
