@@ -134,7 +134,8 @@ export function SignInCard({ account, email, onEmail, onKey, returning }: SignIn
           value={email}
           onChange={onEmail}
           maxLength={254}
-          autoComplete="email"
+          // Else the text before the new password, which is the key, would be kept as its user name.
+          autoComplete={mode === 'recover' ? 'username' : 'email'}
         />
         {mode === 'recover' && (
           <TextField required label="Recovery key" value={typedKey} onChange={setTypedKey} autoComplete="off" />

@@ -102,7 +102,10 @@ describe('a campaign that its DM handed to a player', () => {
   test('is claimed with its password alone', async () => {
     lostAccounts.push('eve')
     await arrive()
-    await user.type(screen.getByLabelText('Campaign password'), 'friend{Enter}')
+    const field = screen.getByLabelText<HTMLInputElement>('Campaign password')
+    // The DM's browser knows it, and fills it in for whoever has the device wherever a password is asked for.
+    expect(field.type).toBe('text')
+    await user.type(field, 'friend{Enter}')
     expect((await screen.findByRole('alert')).textContent).toBe('That password does not match this save.')
     expect([localStorage.getItem('velto.owner.main'), isGuestSession()]).toEqual(['eve', true])
     await user.clear(screen.getByLabelText('Campaign password'))
@@ -197,17 +200,20 @@ test('an emptied device offers the account’s cloud backups', async () => {
   expect([localStorage.getItem('velto.owner.main'), isGuestSession()]).toEqual([null, true])
 })
 
-test('an account finds the campaigns that it runs, and a refusal leaves the device as it was', async () => {
+test('an account finds the campaigns that it runs or plays in, and a refusal leaves the device as it was', async () => {
   const room = { campaignName: '', seat_id: 's', updated_at: 1, has_recovery: false, room_revision: 7 }
   const entry = { ...room, role: 'dm', archived: false, closed: false, viewOnly: false, live: true } as const
   members.push(
     { ...entry, code: 'AAAA', name: 'Saltmarsh', closed: true },
     { ...entry, code: 'BBBB', name: 'Long ago', archived: true },
     { ...entry, code: 'CCCC', name: 'Played', role: 'player' },
+    { ...entry, code: 'DDDD', name: 'Over', role: 'player', closed: true },
+    { ...entry, code: 'EEEE', name: 'Left', role: '' },
   )
   refusals['resume'] = 'This campaign was changed on another device. Refresh your account library.'
   await arrive()
-  expect(screen.getAllByRole('heading', { level: 2 }).map(({ textContent }) => textContent)).toEqual(['Saltmarsh'])
+  const names = screen.getAllByRole('heading', { level: 2 }).map(({ textContent }) => textContent)
+  expect(names).toEqual(['Saltmarsh', 'Played'])
   expect(screen.queryByText(/^This device has no campaign yet/)).toBeNull()
   screen.getByText('Campaign ID AAAA · Shared · Room closed · Play stopped · player access revoked')
   const before = JSON.stringify(localStorage)

@@ -69,29 +69,28 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
       const { beginWithCloudBackup } = await loadBackups()
       await beginWithCloudBackup(id, () => claimDeviceCampaign(user)).finally(() => opening.write(undefined))
     })
-  const own = members.filter(({ role, archived }) => role === 'dm' && !archived)
-  const isPlayer = members.some(({ role, archived }) => role === 'player' && !archived)
+  const rooms = members.filter(
+    ({ role, archived, closed }) => !archived && (role === 'dm' || (role === 'player' && !closed)),
+  )
   const { hasWork } = useDeviceRecovery(user.id)
   const deviceCampaign = (variant: ButtonVariant) => (
     <DeviceCampaign
       {...{ user, variant, isNewDevice, isBusy, take, onOwn }}
-      canResume={own.length > 0 || isPlayer || backups.length > 0}
+      canResume={rooms.length > 0 || backups.length > 0}
     />
   )
 
   // What somebody left on the device is claimed only by a press that says so.
   const mayBegin = isNewDevice || !isClaimable(user.id)
-  if (startsFirst && !hasFailed && own.length === 0 && !hasWork && mayBegin)
+  if (startsFirst && !hasFailed && !rooms.some(({ role }) => role === 'dm') && !hasWork && mayBegin)
     return <FirstCampaign begin={() => take(() => beginCampaign(user))} />
-  if (own.length === 0 && backups.length === 0 && !hasWork)
+  if (rooms.length === 0 && backups.length === 0 && !hasWork)
     return (
       <GatePage title={title} text={text}>
         {children}
-        {/* Whoever has only played so far wants to go on playing. */}
-        {isPlayer && <AccountLink className={buttonClass()} />}
-        {deviceCampaign(isPlayer ? 'secondary' : 'primary')}
+        {deviceCampaign('primary')}
         <p className="flex flex-wrap justify-center">
-          {!isPlayer && <AccountLink className={buttonClass('ghost')} />}
+          <AccountLink className={buttonClass('ghost')} />
           <CharactersLink className={buttonClass('ghost')} />
         </p>
       </GatePage>
@@ -102,7 +101,7 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
       <div className="gate-list">
         <DeviceRecoveryCopies userId={user.id} />
         <ul>
-          {own.map((member, index) => (
+          {rooms.map((member, index) => (
             <CampaignRow
               key={member.code}
               member={member}
@@ -126,7 +125,7 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
                     <OpeningStatus code={backup.id} />
                   </div>
                   <Button
-                    variant={index + own.length === 0 ? 'primary' : 'secondary'}
+                    variant={index + rooms.length === 0 ? 'primary' : 'secondary'}
                     aria-label={`Restore ${backup.name} of ${formatMoment(backup.created_at)}`}
                     disabled={isBusy}
                     onClick={() => restore(backup)}
@@ -256,12 +255,7 @@ function ClaimCampaign({ user, variant, isBusy, take }: ClaimCampaignProps) {
     <>
       <form className="grid justify-items-center gap-3" onSubmit={claim}>
         {isLocked && (
-          <PasswordField
-            label="Campaign password"
-            autoComplete="current-password"
-            value={password}
-            onChange={setPassword}
-          />
+          <PasswordField label="Campaign password" autoComplete="off" value={password} onChange={setPassword} />
         )}
         <Button type="submit" variant={variant} disabled={isBusy}>
           Claim this device’s existing DM campaign

@@ -51,7 +51,7 @@ export function RoleSwitchDialog({ lock, onClose }: RoleSwitchDialogProps) {
         </p>
         <PasswordField
           label="Password"
-          autoComplete="current-password"
+          autoComplete="off"
           data-autofocus
           value={password}
           onChange={setPassword}
