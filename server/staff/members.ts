@@ -107,15 +107,20 @@ export async function readMember(db: Kysely<Schema>, viewer: Account, id: string
   }
 }
 
-/** The warnings that an account still sees, the newest first. */
+/** What an account still reads of the staff, the newest first. */
 export async function readNotices(db: Kysely<Schema>, userId: string) {
-  return db
+  const notices = await db
     .selectFrom('moderation')
-    .select(['createdAt as created_at', 'reason'])
+    .select(['createdAt as created_at', 'reason', 'action'])
     .where('userId', '=', userId)
-    .where('action', '=', 'warn')
+    .where('action', 'in', ['warn', 'clear-profile'])
     .where('createdAt', '>', Date.now() - noticeTime)
     .orderBy('createdAt', 'desc')
     .orderBy('id')
     .execute()
+  return notices.map(({ created_at, action, reason }) => ({
+    created_at,
+    // Only a warning is written for its member.
+    reason: action === 'warn' ? reason : 'The picture and the texts of your profile were cleared.',
+  }))
 }

@@ -170,7 +170,8 @@ describe.each(testDatabases)('the staff on %s', (database) => {
     await act(people.moderator, wim, 'clear-profile')
     expect((await server.ask('community', { token })).answer).toMatchObject({ lfg_note: '', games: [], discord: '' })
     const { notices, profile: left } = (await server.ask('library', { token })).answer
-    expect(notices).toEqual([{ created_at: expect.any(Number), reason: 'Mind your words.' }])
+    const cleared = 'The picture and the texts of your profile were cleared.'
+    expect(notices.map(({ reason }) => reason)).toEqual([cleared, 'Mind your words.'])
     expect(left).toMatchObject({ name: 'Wim', introduction: '', contact_email: '' })
     expect(await save(1)).toMatchObject({ status: 409 })
   })

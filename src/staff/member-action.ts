@@ -67,6 +67,7 @@ export function memberActionText(
             ? 'This ban has no automatic expiry; an authorized administrator must restore access.'
             : 'The ban expires automatically. The member must sign in again; only otherwise valid campaign seats can be resumed.',
           `Account and campaign records are retained. ${guestsRemain}`,
+          ...(days === 'permanent' ? [] : ['Only the owner and administrators can restore access sooner.']),
         ],
       }
     case 'revoke':
@@ -100,6 +101,7 @@ export function memberActionText(
         effects: [
           'The profile picture, introduction, and messaging email are cleared; sharing the messaging email is turned off.',
           'The display name, sign-in email, account access, and campaign records remain unchanged. Account sessions stay signed in.',
+          'The looking-for-group note, games, play times and Discord username are cleared, too. The member is told, without your reason.',
         ],
       }
     case 'role':
