@@ -106,6 +106,10 @@ test('the table’s own screen shows what players may see, for as long as the DM
   await dialog.getByLabel('Display map').selectOption({ label: 'Bridge' })
   await dialog.getByRole('button', { name: 'Show display' }).click()
   await tv.getByText('Guard').waitFor()
+  const second = await openWindow('/party')
+  await second.getByRole('button', { name: 'Player display' }).click()
+  await second.getByText('Another window of yours drives a player display').waitFor()
+  await second.close()
   await page.close({ runBeforeUnload: false })
   await tv.getByText('Waiting for the DM').waitFor()
 

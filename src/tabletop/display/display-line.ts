@@ -11,7 +11,15 @@ const beat = 1000
 /** Whoever was silent for longer isn't there any more. */
 const longestSilence = 6000
 
-export const playerDisplayChannelName = (sessionId: string) => `coinreckon.player-display.${sessionId}`
+const channelNames = 'coinreckon.player-display.'
+export const playerDisplayChannelName = (sessionId: string) => `${channelNames}${sessionId}`
+
+/** Whether a window of this browser drives displays, as far as browsers tell: each holds the lock of its own. */
+export async function areDisplaysDriven(): Promise<boolean> {
+  const locks = globalThis.navigator.locks as LockManager | undefined
+  const { held = [] } = (await locks?.query()) ?? {}
+  return held.some(({ name }) => name?.startsWith(channelNames))
+}
 
 export const isPlayerDisplaySessionId = (text: string) => /^[0-9a-f-]{36}$/.test(text)
 

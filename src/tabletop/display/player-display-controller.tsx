@@ -102,6 +102,7 @@ export function PlayerDisplayController() {
       offered={offered}
       code={code}
       encounter={encounter}
+      isDriving={line !== undefined}
       isHeard={() => line?.isHeard() ?? false}
       errors={[picture.error, error]}
       onChange={change}

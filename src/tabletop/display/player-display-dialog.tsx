@@ -14,6 +14,7 @@ import { RangeField } from '#ui/controls/range-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { areDisplaysDriven } from './display-line.ts'
 import { useDisplayEncounters } from './use-display-encounter.ts'
 
 export type OfferedDisplay = Pick<PlayerDisplaySettings, 'mapId' | 'encounterId'>
@@ -25,6 +26,8 @@ interface PlayerDisplayDialogProps {
   /** Where the campaign is played: `device`, or the room's code. */
   code: string
   encounter: { detail?: EncounterDetail | undefined; message: string }
+  /** Whether this window drives displays. */
+  isDriving: boolean
   isHeard: () => boolean
   errors: readonly string[]
   onChange: (changes: Partial<PlayerDisplaySettings>) => void
@@ -34,7 +37,7 @@ interface PlayerDisplayDialogProps {
 
 /** What the display at the table shows; every choice counts at once. */
 export function PlayerDisplayDialog(props: PlayerDisplayDialogProps) {
-  const { settings, offered, code, encounter, isHeard, errors, onChange, onStart, onClose } = props
+  const { settings, offered, code, encounter, isDriving, isHeard, errors, onChange, onStart, onClose } = props
   const { mapId, encounterId, paused } = settings
   const maps = readWorld(useLedgerValue(({ journal }) => journal.world)).maps.filter(({ visible }) => visible)
   const { encounters, note } = useDisplayEncounters(true, code)
@@ -72,6 +75,7 @@ export function PlayerDisplayDialog(props: PlayerDisplayDialogProps) {
           )}
         </div>
         <DisplayStatus paused={paused} isHeard={isHeard} />
+        {!isDriving && <OtherDisplays />}
         <FormField
           label="Shared map"
           hint="Only maps marked visible to players can be selected. It shows what the whole party sees: what fog and sight hide stays hidden, and so do DM-only markers and tokens."
@@ -130,6 +134,19 @@ function DisplayStatus({ paused, isHeard }: { paused: boolean; isHeard: () => bo
     <p role="status" className="font-semibold">
       {paused ? 'Display blanked' : isHeard() ? 'Player display connected' : 'Waiting for player display'}
     </p>
+  )
+}
+
+/** A second window of the DM's, where they prepare the next room, can't tell what the first one shows. */
+function OtherDisplays() {
+  const [areThere, setThere] = useState(false)
+  useEffect(() => {
+    areDisplaysDriven().then(setThere, () => undefined)
+  }, [])
+  return (
+    areThere && (
+      <p role="status">Another window of yours drives a player display: what that one shows is chosen there.</p>
+    )
   )
 }
 
