@@ -35,7 +35,18 @@ interface AwayItem {
 }
 
 const firstKinds = ['payment', 'loan', 'journey']
-const newsKinds = [...answerKinds, 'days', 'scene', 'session', 'experience', 'rest', 'handout', 'page', 'faction']
+const newsKinds = [
+  ...answerKinds,
+  'days',
+  'scene',
+  'session',
+  'experience',
+  'rest',
+  'handout',
+  'page',
+  'faction',
+  'property',
+]
 
 function isTold(mark: AwayMark, { kind, id, status, purseId }: PlayerNews): boolean {
   const known = ownField(kind === 'journey' ? mark.journeys : mark.requests, id)

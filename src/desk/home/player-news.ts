@@ -6,8 +6,10 @@ import { readHandouts } from '#model/records/notes/handout.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { daysNews } from '#model/rules/answers/days-news.ts'
 import { toldAnswers } from '#model/rules/answers/told-answers.ts'
+import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { toldName } from '#model/rules/items/told-holding.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
+import { propertyAnchorId } from '#shell/links/anchors.ts'
 import { handoutAnchorId } from '#shell/links/handout-anchor.ts'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 
@@ -103,6 +105,17 @@ function factionNews({ journal }: CampaignTable): PlayerNews[] {
   })
 }
 
+/** Houses, land and ships that others got for the party, or let the player use. */
+function propertyNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {
+  return propertiesOf(table, { role: 'player', purseIds: mine })
+    .filter(({ purseId }) => !mine.includes(purseId))
+    .map(({ id, name, purseId }) => {
+      const isOurs = findById(table.purses, purseId)?.kind === 'party'
+      const text = isOurs ? `The party has a property: ${name}` : `A property is open to you: ${name}`
+      return { kind: 'property', id, status: 'open', text, href: `/features/properties#${propertyAnchorId(id)}` }
+    })
+}
+
 /** What came into the treasure pool, each time in one. Home counts instead what still waits for a claim. */
 export function poolNews(table: CampaignTable): PlayerNews[] {
   const arrivals = groupBy(poolLots(table), ({ pool }) => pool?.at ?? 0)
@@ -137,6 +150,7 @@ export function playerNews(table: CampaignTable, mine: readonly string[]): Playe
     ...handoutNews(table),
     ...journalNews(table, mine),
     ...factionNews(table),
+    ...propertyNews(table, mine),
     ...answers,
     ...passedDays(table),
   ]

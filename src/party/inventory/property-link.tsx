@@ -9,7 +9,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 export function PropertyLink({ propertyId }: Pick<NonNullable<Holding['custody']>, 'propertyId'>) {
   const seat = useSeat()
   const isOpen = useLedgerValue((table) => looksAfter(table, seat, findById(table.holdings, propertyId)))
-  if (!isOpen) return 'closed to you: ask your DM'
+  if (!isOpen) return 'at a property that is closed to you: ask your DM'
   return (
     <AppLink href={`/features/properties#${propertyAnchorId(propertyId)}`} className="link">
       View property

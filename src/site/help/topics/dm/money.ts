@@ -189,6 +189,7 @@ export const money: HelpGroup = {
         'From then on it has a crew, a hold, a berth and hit points. Repairs and upgrades need a shipyard.',
         'To sail, choose “Propose downtime voyage”: where to, who steers, what it may cost. The DM approves it, and the ship moves while downtime passes, not during an evening.',
         'Everybody aboard and all cargo come along. A ship without enough crew, with too much damage or without money for the day stays where it is and says why. It then waits in the Review Inbox, where “Resume voyage” gives it a larger budget.',
+        'What is mended at sea, or was hit by mistake, you write down as hit points in “DM ship settings”. If a ship sinks, put it where its people come ashore, under “DM damage & teleport overrides”, and land them under “Crew & passengers”. The wreck lies there with its cargo. Once that is taken out and its crew dismissed, you can remove it in the inventory.',
       ],
       links: [
         ['Property Management', '/features/properties'],
