@@ -80,8 +80,8 @@ test.each([
   [Response.json({ error: 'Full.' }, { status: 409 }), 'Full.', 409],
   [Response.json({ message: 'Full.' }, { status: 400 }), 'Full.', 400],
   [Response.json({}, { status: 502 }), 'The account service is unavailable. Try again when online.', 502],
-  [new Response('<p>Sign in</p>', { status: 403 }), unreadable, undefined],
-  [new Response('{}', { headers: { 'content-type': 'text/html' } }), unreadable, undefined],
+  [new Response('<p>Sign in</p>', { status: 403 }), unreadable, 502],
+  [new Response('{}', { headers: { 'content-type': 'text/html' } }), unreadable, 502],
   [new Response('<h1>Too large</h1>', { status: 413 }), /what the proxy .* lets through/, undefined],
 ])('a failure speaks in the sentence it brought (%#)', async (response, message, status) => {
   answers(response)

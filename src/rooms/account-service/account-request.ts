@@ -217,9 +217,10 @@ async function readAnswer(response: Response): Promise<unknown> {
     // Told below.
   }
   if (response.status === 413) refuse(proxyLimit)
-  // Without a status: a hotel's sign-in page, say, must not count as a refused session.
-  refuse(
+  // Whatever its status: the page of a hotel, or of a proxy whose server restarts, neither ends a session nor refuses anything.
+  throw new AccountError(
     'The account service returned an unreadable response. Refresh the campaign list and try again. Pending actions on this device have been kept.',
+    502,
   )
 }
 
