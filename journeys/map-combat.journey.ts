@@ -117,6 +117,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await dm.getByText('Added 1 creature to the encounter, hidden from players').waitFor()
 
   await goTo(dm, '/maps?map=camp')
+  await isOn(dm, 'Camp')
   await chooseAction(dm, 'Start encounter here')
   await dm.getByLabel('Saved encounter to start').selectOption({ label: 'Ford encounter · draft' })
   await dm.getByRole('combobox', { name: 'Encounter map' }).selectOption('Ford')
@@ -179,6 +180,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
 
   // With its loot given, the fight is no longer in the way of the next one, wherever that begins.
   await goTo(dm, '/maps?map=camp')
+  await isOn(dm, 'Camp')
   await press('Initiative')
   await press('Start encounter here')
   await dm.getByText('Ford encounter is over, and its loot is given.').waitFor()
