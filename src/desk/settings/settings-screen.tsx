@@ -31,7 +31,7 @@ function OfflineReadiness() {
   useEffect(() => void worker?.ready.then(() => setReady(true)), [worker])
   if (!worker || isPhoneApp()) return null
   return (
-    <p role="status" className="small hint">
+    <p role="status" className="mb-4 small hint">
       {isReady
         ? 'Also opens without a connection on this device.'
         : 'Getting ready to open without a connection. Leave it open until this line says so.'}
@@ -77,9 +77,9 @@ export function SettingsScreen() {
         }
       >
         {isDm && <p className="small hint">Version {appVersion}</p>}
-        <OfflineReadiness />
       </FeatureHeader>
       <div className="content">
+        <OfflineReadiness />
         <ErrorLine>{fault}</ErrorLine>
         {/* Another campaign that opens takes the groups that show it off the page for a moment. */}
         <div className="settings" onFocus={({ target }) => keepFocus(target)}>
