@@ -254,9 +254,7 @@ function ClaimCampaign({ user, variant, isBusy, take }: ClaimCampaignProps) {
   return (
     <>
       <form className="grid justify-items-center gap-3" onSubmit={claim}>
-        {isLocked && (
-          <PasswordField label="Campaign password" autoComplete="off" value={password} onChange={setPassword} />
-        )}
+        {isLocked && <PasswordField label="Campaign password" value={password} onChange={setPassword} />}
         <Button type="submit" variant={variant} disabled={isBusy}>
           Claim this device’s existing DM campaign
         </Button>

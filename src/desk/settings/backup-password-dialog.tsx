@@ -37,21 +37,8 @@ export function BackupPasswordDialog({ action, onSubmit, onClose }: BackupPasswo
           Enter the campaign password.
           {isLocked && ' If the backup was encrypted with a different password, enter that in the second field.'}
         </p>
-        <PasswordField
-          label="Password"
-          autoComplete="current-password"
-          data-autofocus
-          value={campaign}
-          onChange={setCampaign}
-        />
-        {isLocked && (
-          <PasswordField
-            label="Backup file password (if different)"
-            autoComplete="off"
-            value={file}
-            onChange={setFile}
-          />
-        )}
+        <PasswordField label="Password" data-autofocus value={campaign} onChange={setCampaign} />
+        {isLocked && <PasswordField label="Backup file password (if different)" value={file} onChange={setFile} />}
         <ErrorLine>{fault}</ErrorLine>
         <DialogFoot>
           <Button type="submit" disabled={isBusy || !campaign}>

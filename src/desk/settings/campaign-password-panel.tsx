@@ -87,7 +87,6 @@ function usePasswordForm() {
   const field = (label: string, key: keyof Texts): ReactNode => (
     <PasswordField
       label={label}
-      autoComplete={key === 'current' ? 'current-password' : 'new-password'}
       value={texts[key]}
       onChange={(text) => setTexts((last) => ({ ...last, [key]: text }))}
     />

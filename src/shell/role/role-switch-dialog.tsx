@@ -49,7 +49,7 @@ export function RoleSwitchDialog({ lock, onClose }: RoleSwitchDialogProps) {
           Enter the password from this save.
           {isCopy && ' The activity report you send will say this browser on this device became the dungeon master.'}
         </p>
-        <PasswordField label="Password" autoComplete="off" data-autofocus value={password} onChange={setPassword} />
+        <PasswordField label="Password" data-autofocus value={password} onChange={setPassword} />
         <ErrorLine>{fault}</ErrorLine>
         {isLent && (
           <AppLink href="/account" className="link small" onClick={onClose}>
