@@ -19,7 +19,7 @@ import { PlayerHome } from './player-home.tsx'
 
 const asked = (status: 'pending' | 'approved', ids = ['ferry']) =>
   campaign({
-    purses: [purse()],
+    purses: [purse(), purse({ id: 'fund', kind: 'party' })],
     journal: { requests: ids.map((id) => ({ id, purseId: 'ana', note: 'The ferry', copper: 84, at: 1, status })) },
   })
 const side = (purseId: string) => ({ purseId, copper: 5, items: [] })
@@ -63,6 +63,15 @@ test('who is at Home for the first time hears of what happens there, and of noth
   localStorage.clear()
   expect((await open('approved')).text()).not.toContain(news)
   expect(text()).toContain(news)
+})
+
+test('whoever spends a fund reads what happened to it, too', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana', 'fund'] })
+  await open('pending')
+  const told = { id: 'n', at: 1, purseId: 'fund', money: true as const, text: 'Party fund got 5 gp: A reward' }
+  await changeCampaign((table) => ({ ...table, journal: { ...table.journal, news: [told] } }))
+  await act(showNewest)
+  await screen.findByText(told.text)
 })
 
 test('a player reads that the DM has sent the character away', async () => {

@@ -87,12 +87,7 @@ function HomeContent() {
         {table && characters.map((purse) => <OwnCharacter key={purse.id} purse={purse} table={table} />)}
       </div>
       {table && first && (
-        <SinceYouWereAway
-          key={`${campaign}.${seatId}`}
-          table={table}
-          mine={characters.map(({ id }) => id)}
-          scope={{ campaign, seatId }}
-        />
+        <SinceYouWereAway key={`${campaign}.${seatId}`} table={table} mine={purseIds} scope={{ campaign, seatId }} />
       )}
       <div className="home-more">
         {first && <JoinTips sheetHref={characterSheetHref(first.id)} />}

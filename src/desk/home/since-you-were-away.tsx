@@ -11,7 +11,7 @@ const mostLines = 8
 
 interface SinceYouWereAwayProps {
   table: CampaignTable
-  /** The player's own characters. */
+  /** The player's own characters, and the funds that they may spend. */
   mine: readonly string[]
   scope: AwayScope
 }
