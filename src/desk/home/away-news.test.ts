@@ -84,13 +84,13 @@ test('a voyage that the DM ended is news to those who knew it under way, with th
   expect(texts(atSea({ crossing: { status: 'arrived' } }), known)).toEqual([])
 })
 
-test('a property that the party got is news to those who didn’t buy it themselves', () => {
+test('a property that the party got is news to all, whoever of them spends its fund', () => {
   const now = atSea()
   const before = { ...now, holdings: now.holdings.filter(({ id }) => id !== 'gull') }
   expect(texts(now, buildAwayMark(before, mine))).toEqual(['The party has a property: Gull'])
   expect(texts(now, buildAwayMark(now, mine))).toEqual([])
-  const buyers = [...mine, 'fund']
-  expect(texts(now, buildAwayMark(before, buyers), buyers)).toEqual([])
+  const spenders = [...mine, 'fund']
+  expect(texts(now, buildAwayMark(before, spenders), spenders)).toEqual(['The party has a property: Gull'])
 })
 
 test('a map to which the DM calls everybody is told until it is seen', () => {

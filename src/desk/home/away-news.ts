@@ -1,3 +1,4 @@
+import { findById } from '#model/base/index-of-id.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { ownField } from '#model/base/own-field.ts'
 import { countOf } from '#model/base/text.ts'
@@ -48,6 +49,12 @@ const newsKinds = [
   'property',
 ]
 
+/** Of those who spend a fund, one bought its house: the others read of it at Home. */
+function homeNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {
+  const characters = mine.filter((id) => findById(table.purses, id)?.kind !== 'party')
+  return playerNews(table, mine, characters)
+}
+
 function isTold(mark: AwayMark, { kind, id, status, purseId }: PlayerNews): boolean {
   const known = ownField(kind === 'journey' ? mark.journeys : mark.requests, id)
   if (known !== undefined) return !isToldAfter(known, status)
@@ -85,7 +92,7 @@ export function sinceAwayItems(
     })
   if (!mark) return items
 
-  const news = playerNews(table, mine).filter((each) => each.stays || !isTold(mark, each))
+  const news = homeNews(table, mine).filter((each) => each.stays || !isTold(mark, each))
   const isOfDays = ({ kind }: PlayerNews) => kind === 'days'
   const missed = new Set(news.filter(isOfDays).map(({ id }) => id))
   for (const { kind, id, text, href, lines } of [
@@ -105,7 +112,7 @@ const mostHidden = 500
 
 /** Away from the party, a character doesn't see what belongs to it: from the `last` mark, that is known on the way back. */
 export function buildAwayMark(table: CampaignTable, mine: readonly string[], last?: AwayMark): AwayMark {
-  const news = playerNews(table, mine)
+  const news = homeNews(table, mine)
   const shown = new Set(news.map(({ id }) => id))
   const hidden = (statuses: Statuses = {}) => Object.entries(statuses).filter(([id]) => !shown.has(id))
   const statusesOf = (isJourney: boolean) =>

@@ -139,7 +139,7 @@ export function passedDays(table: CampaignTable, missed?: ReadonlySet<string>): 
 }
 
 /** What the DM answered, the days that passed, and where the DM wants everybody. */
-export function playerNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {
+export function playerNews(table: CampaignTable, mine: readonly string[], buyers = mine): PlayerNews[] {
   // A token that moves tells it itself.
   const answers = toldAnswers(table, mine).filter(({ kind, status }) => kind !== 'move' || status !== 'approved')
   return [
@@ -150,7 +150,7 @@ export function playerNews(table: CampaignTable, mine: readonly string[]): Playe
     ...handoutNews(table),
     ...journalNews(table, mine),
     ...factionNews(table),
-    ...propertyNews(table, mine),
+    ...propertyNews(table, buyers),
     ...answers,
     ...passedDays(table),
   ]
