@@ -107,6 +107,14 @@ describe.each(testDatabases)('playing on %s', (database) => {
     expect(await anasMoney(dm)).toBe(1234)
   })
 
+  test('dice that fell badly can’t be taken back by what goes along with them', async () => {
+    const { ana } = await sit()
+    const [mine, asked] = ['ana', 'mira'].map((purseId) => ({ purseId, copper: 1, items: [] }))
+    const offer = { kind: 'npc-barter-offer', npcId: 'mira', purseId: 'ana', give: mine, ask: asked, reply: 'persuade' }
+    for (const how of [{}, { stage: true }])
+      await expect(send(server, ana, [offer, give(1)], how)).rejects.toThrow('before bartering')
+  })
+
   test('a flood of changes keeps to its room, and what gets through is done once', async () => {
     const [{ dm, ana }, other] = [await sit(), await sit()]
     const flood = Promise.allSettled(Array.from({ length: 120 }, () => send(server, ana, [give(1)])))

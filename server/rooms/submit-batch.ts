@@ -1,9 +1,10 @@
 import type { Transaction } from 'kysely'
 import { type RoomResponse, viewOnlyText } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
-import { must, Refusal } from '#model/base/refusal.ts'
+import { must, Refusal, refuseFor } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
+import { goesAlone } from '#model/commands/define-command.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
 import type { Schema } from '../database/schema.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
@@ -67,6 +68,7 @@ export async function applyBatch(
     if (open.length === 0 && !input.endTurn) return before
     if (before.viewOnly && seat.role !== 'dm') throw new HttpRefusal(400, viewOnlyText)
     assertTurn(before, seat, open, input.endTurn)
+    if (seat.role === 'player') assertAlone(commands)
     const room = await withoutUnknown(transaction, withSessions(before, sessions), seat)
     const turnState = await readTurnState(transaction, room)
     // The DM may just have let everybody act at once: a draft would wait for ever then.
@@ -85,6 +87,11 @@ export async function applyBatch(
     if (seat.role === 'player') service.growthMeter.count(seat, before, after)
   })
   return { room, seat: seatIn(room, caller), done: done.map(({ id }) => id) }
+}
+
+/** Beside something that only luck allows, dice that fell badly would be refused with it, and could be thrown again. */
+function assertAlone(commands: readonly SentCommand[]): void {
+  if (commands.length > 1) for (const { command } of commands) refuseFor(goesAlone(commandDefinition(command), command))
 }
 
 /**

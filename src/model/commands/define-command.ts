@@ -95,6 +95,12 @@ export function isForAnyTurn(definition: CommandDefinition | undefined, { role }
   return anyTurn === true || (anyTurn === 'players' && role === 'player')
 }
 
+/** Why a command waits for those that were done before it; undefined where it may go along with others. */
+export function goesAlone(definition: CommandDefinition | undefined, command: object): string | undefined {
+  const alone = definition?.goesAlone
+  return typeof alone === 'function' ? alone(command) : alone
+}
+
 type Sent<Kind extends string, Shape extends z.core.$ZodLooseShape, Config extends z.core.$ZodObjectConfig> = z.output<
   z.ZodObject<Shape, Config>
 > & { id: string; kind: Kind }

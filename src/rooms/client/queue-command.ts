@@ -1,7 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import { viewOnlyText } from '#contract/rooms/room-answers.ts'
 import { must, Refusal } from '#model/base/refusal.ts'
-import { isForAnyTurn } from '#model/commands/define-command.ts'
+import { goesAlone, isForAnyTurn } from '#model/commands/define-command.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -109,12 +109,12 @@ function assertPlaying({ role }: RoomSeat): void {
 export async function queueRoomCommand(input: DeviceCommand, context?: ActionContext): Promise<CommandOutcome> {
   const command = withId(input)
   const definition = commandDefinition(command)
-  const { needsConnection = false, goesAlone: alone } = definition ?? {}
-  const goesAlone = typeof alone === 'function' ? alone(command) : alone
+  const { needsConnection = false } = definition ?? {}
+  const alone = goesAlone(definition, command)
   const waits = { status: 'pending', commandId: command.id } as const
   // What players do on a map goes by how it is now; the map tells at once where it failed.
   const isOnMap = definition?.anyTurn === 'players' && expectRoomSeat().role === 'player'
-  const mayWait = !goesAlone && !needsConnection && !isOnMap
+  const mayWait = !alone && !needsConnection && !isOnMap
 
   /** Pressed again while it waits, it is the same action. */
   const isWaiting = () => {
@@ -149,8 +149,8 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
       const seat = expectRoomSeat()
       if (isWaiting() && !isSeatTakenOver(seat)) return sendKept(waits)
       assertAllowed()
-      if (goesAlone) {
-        must(seat.pending.length === 0, goesAlone)
+      if (alone) {
+        must(seat.pending.length === 0, alone)
         await orWayOut(() => submitAlone(command.id, [command]))
         return committed
       }
