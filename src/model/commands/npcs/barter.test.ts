@@ -141,6 +141,20 @@ describe('an NPC answers an offer', () => {
     expect(latest(offer(tavern({ npc: { barter: { mode: 'auto', wants } } }), { rings: 2 })).status).toBe(status),
   )
 
+  test('also whoever has no room left for it: a bad throw stays', () => {
+    const before = tavern()
+    const diary = { title: 'Diary', text: 'a'.repeat(12_000), visibility: 'player', purseId: 'ana', at: 1 } as const
+    const entries = Array.from({ length: 42 }, (_, day) => ({
+      ...diary,
+      id: `day-${day}`,
+      reportIds: [],
+      authorId: 'seat',
+    }))
+    const full = { ...before, journal: { ...before.journal, entries } }
+    expect(latest(offer(full, { coins: 500, d20: 6 })).status).toBe('refused')
+    expect(() => offer(full, { coins: 500, reply: 'dm' })).toThrow('filled your share')
+  })
+
   test('no lot counts twice in one deal', () => {
     const before = tavern()
     const give = { purseId: 'ana', copper: 0, items: [lot(before, 'ring'), lot(before, 'ring', 2)] }

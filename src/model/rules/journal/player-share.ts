@@ -95,7 +95,8 @@ export const shareLists = [
   shareList<NpcBarterAttempt>({
     part: 'requests',
     listIn: ({ journal }) => journal.world?.npcBarter?.attempts,
-    ownerOf: unlessGranted,
+    // Dice that fell badly would be thrown again, if there were no room for them.
+    ownerOf: ({ roll, ...attempt }) => (roll ? undefined : unlessGranted(attempt)),
   }),
   shareList<BarterTrade>({
     part: 'requests',
