@@ -1,14 +1,5 @@
 import { useRouter } from '@tanstack/react-router'
-import {
-  type ComponentType,
-  type ReactNode,
-  Suspense,
-  useEffect,
-  useEffectEvent,
-  useRef,
-  useState,
-  useSyncExternalStore,
-} from 'react'
+import { type ComponentType, type ReactNode, Suspense, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { countShownCampaigns, followCampaign, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -27,7 +18,6 @@ import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardContext } from '#shell/review/review-cards.ts'
-import { writeBeside } from '#shell/panes/beside-param.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
 import { loadIconLookup } from '#ui/icons/icon-lookup.ts'
 import { lazyPart, Nothing } from '#ui/lazy-part.tsx'
@@ -180,29 +170,15 @@ function loadTheRest(): void {
   import('#ledger/backups/safety-backup.ts').then((backups) => backups.keepSafetyBackup()).catch(() => {})
 }
 
-const records = {
-  '/shop/': '/market',
-  '/book/': '/books',
-  '/read/': '/books',
-  '/encounters': '/encounters',
-} as const
-
-const listOf = (path: string) => Object.entries(records).find(([start]) => path.startsWith(start))?.[1]
-
 /** Another campaign doesn’t have the shop, the book or the encounter that the address names: its list is shown instead. */
 function useWayOutOfRecord(campaign: string): void {
   const router = useRouter()
   const shown = useRef(campaign)
-  const leave = useEffectEvent(async () => {
-    const { pathname, search } = window.location
-    const [list, beside] = [pathname, new URLSearchParams(search).get('beside') ?? ''].map(listOf)
-    if (list) await router.navigate({ to: list, replace: true })
-    if (beside) writeBeside(router, beside)
-  })
   useEffect(() => {
-    if (shown.current !== campaign && ![shown.current, campaign].includes('guest')) void leave()
+    if (shown.current !== campaign && ![shown.current, campaign].includes('guest'))
+      import('./leave-record.ts').then(({ leaveRecord }) => leaveRecord(router)).catch(() => {})
     shown.current = campaign
-  }, [campaign])
+  }, [campaign, router])
 }
 
 function openCampaign(): string {
