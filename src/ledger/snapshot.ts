@@ -8,7 +8,7 @@ import { followMessages, isSameCampaign } from '#storage/device/message-notices.
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getSeat, subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
-import { prepareTable, seedStarterCatalog } from '#storage/ops/seed-campaign.ts'
+import { prepareTable } from '#storage/ops/prepare-table.ts'
 import { campaignDatabaseName, getActiveCampaign } from '#storage/state/active-campaign.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
@@ -213,8 +213,7 @@ export function followCampaign(): () => void {
   const leaveSeat = followSeat()
   const leaveSheets = followSheetLinks()
   void showTable(() => first).then(() => {
-    // Its catalog is seen on none of the first screens.
-    if (!isPreviewing()) seedStarterCatalog().catch(() => {})
+    if (!isPreviewing()) seedCatalog().catch(() => {})
     // Another window may have changed something since.
     if (readBefore) void reload()
   })
@@ -230,4 +229,10 @@ export function followCampaign(): () => void {
     clearTimeout(waiting)
     show({ ready: false })
   }
+}
+
+/** None of the first screens shows the catalog. */
+async function seedCatalog(): Promise<void> {
+  const { seedStarterCatalog } = await import('#storage/ops/seed-campaign.ts')
+  await seedStarterCatalog()
 }

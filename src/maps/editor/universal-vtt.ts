@@ -11,7 +11,7 @@ import {
   type TabletopSettings,
   tabletopSettingsSchema,
 } from '#model/records/world/tabletop-settings.ts'
-import { distance, slack } from '#model/rules/maps/geometry.ts'
+import { distance, slack } from '#model/rules/maps/distance.ts'
 
 /** A map as other programs export it: its picture, and what the picture shows. */
 export interface UniversalVttImport {

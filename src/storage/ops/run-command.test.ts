@@ -8,7 +8,7 @@ import { idbRequest } from '../db/idb.ts'
 import { beginPreview, stopPlayerPreview } from '../state/preview.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { runDeviceBatch, runDeviceCommand } from './run-command.ts'
-import { prepareTable } from './seed-campaign.ts'
+import { prepareTable } from './prepare-table.ts'
 
 beforeEach(emptyDevice)
 beforeEach(async () => {

@@ -5,7 +5,8 @@ import { noteRoomCopy } from '../db/room-copy.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
 import { validateTable } from '#model/checks/validate-table.ts'
 import { changeOnce } from './change-once.ts'
-import { prepareTable, seedStarterCatalog } from './seed-campaign.ts'
+import { prepareTable } from './prepare-table.ts'
+import { seedStarterCatalog } from './seed-campaign.ts'
 
 /**
  * Puts a whole campaign that came from elsewhere in the place of this device's copy. What belongs to the device alone

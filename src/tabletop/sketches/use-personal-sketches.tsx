@@ -1,7 +1,7 @@
 import { Eraser, Redo2, Undo2 } from 'lucide-react'
 import { memo, type ReactNode, useRef, useState } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
-import { distance } from '#model/rules/maps/geometry.ts'
+import { distance } from '#model/rules/maps/distance.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { ownersKey } from '#platform/device-values.ts'
 import { type Store, useOwnStore, useStored } from '#platform/store.ts'

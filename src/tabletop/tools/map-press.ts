@@ -1,5 +1,5 @@
 import type { MapPoint } from '#model/records/world/map-point.ts'
-import { distance } from '#model/rules/maps/geometry.ts'
+import { distance } from '#model/rules/maps/distance.ts'
 import type { Store } from '#platform/store.ts'
 import { noDraft } from './pointed-tools.ts'
 import type { Press, SceneTool, ToolDesk, ToolDraft } from './scene-tool.ts'

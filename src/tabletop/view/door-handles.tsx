@@ -1,7 +1,7 @@
 import { DoorClosed, DoorOpen } from 'lucide-react'
 import { type MouseEvent, useCallback, useRef } from 'react'
 import type { MapWall } from '#model/records/world/tabletop-settings.ts'
-import { distance } from '#model/rules/maps/geometry.ts'
+import { distance } from '#model/rules/maps/distance.ts'
 import type { Size } from '../camera/camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
 import { isDoor, middleOf } from '../tools/wall-tool.tsx'

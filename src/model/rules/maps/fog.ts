@@ -6,7 +6,8 @@ import { utf8Length } from '../../base/text.ts'
 import type { FogDiff, FogHistoryEntry, FogShape, FogState } from '../../records/world/fog.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { TabletopSettings } from '../../records/world/tabletop-settings.ts'
-import { type Box, boxAround, isNearLine, pointInPolygon, slack } from './geometry.ts'
+import { slack } from './distance.ts'
+import { type Box, boxAround, isNearLine, pointInPolygon } from './geometry.ts'
 
 /** The box of what a shape covers. */
 export function fogShapeBox(shape: FogShape): Box {

@@ -3,17 +3,13 @@ import { remembered } from '../../base/remembered.ts'
 import type { MapGrid } from '../../records/world/map-grid.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapScale } from '../../records/world/map-scale.ts'
-
-// Every device and the server must reach the same answer from the same numbers. Browsers round `Math.hypot` differently.
+import { distance, slack } from './distance.ts'
 
 /** A place on the grid in squares, from its top left corner. */
 export interface GridPoint {
   x: number
   y: number
 }
-
-/** How far two points may lie apart and still be one, as a share of the image. */
-export const slack = 1e-9
 
 type Diagonal = MapGrid['diagonal']
 
@@ -119,10 +115,6 @@ export function defaultGridForImage(size: { width: number; height: number }, sca
 function scaleAcross({ a, b, aspect, distance: length }: MapScale): number {
   const bar = distance((b.x - a.x) * aspect, b.y - a.y) / aspect
   return length / Math.max(1e-6, bar)
-}
-
-export function distance(dx: number, dy: number): number {
-  return Math.sqrt(dx * dx + dy * dy)
 }
 
 /** On which side of the line from a to b the point c lies: the sign tells, and 0 means on it. */

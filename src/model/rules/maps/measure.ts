@@ -6,7 +6,8 @@ import type { MapGrid } from '../../records/world/map-grid.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapAnchor, MapRecord } from '../../records/world/map-record.ts'
 import type { MapScale } from '../../records/world/map-scale.ts'
-import { distance, feetPerMile, gridStepCost, gridToImage, milesPerUnit, slack } from './geometry.ts'
+import { distance, slack } from './distance.ts'
+import { feetPerMile, gridStepCost, gridToImage, milesPerUnit } from './geometry.ts'
 
 // Every route of the campaign, of parties, coaches and ships alike, is measured here, in whole tenths of a mile.
 

@@ -3,7 +3,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import { type MapWall, mostWalls } from '../../records/world/tabletop-settings.ts'
-import { distance, slack } from './geometry.ts'
+import { distance, slack } from './distance.ts'
 
 /** What is shorter is a tap. In image fractions, as all lengths here. */
 export const shortestWall = 0.001

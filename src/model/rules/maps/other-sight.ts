@@ -5,7 +5,7 @@ import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { mapTabletopSettings, type MapWall } from '../../records/world/tabletop-settings.ts'
 import { fogDiff, fogShapeBox, isInShape } from './fog.ts'
-import { distance } from './geometry.ts'
+import { distance } from './distance.ts'
 import { sameRecord } from './same-map.ts'
 import { characterEyes, isPointVisible, type VisionSource } from './sight.ts'
 

@@ -1,7 +1,8 @@
 import type { FogShape } from '../../records/world/fog.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import { fogShapeBox } from './fog.ts'
-import { type Box, boxAround, distance, segmentDistance, sideOf, slack } from './geometry.ts'
+import { distance, slack } from './distance.ts'
+import { type Box, boxAround, segmentDistance, sideOf } from './geometry.ts'
 import { cornersOf } from './merge-rectilinear.ts'
 
 /** How far roundings can reach. */

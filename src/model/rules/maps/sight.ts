@@ -7,7 +7,8 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import { mapTabletopSettings, type MapWall, type TabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { isCharacterVisible } from '../party/character-placement.ts'
 import { isFogRevealed } from './fog.ts'
-import { feetBetweenPoints, segmentsTouch, slack } from './geometry.ts'
+import { slack } from './distance.ts'
+import { feetBetweenPoints, segmentsTouch } from './geometry.ts'
 import { tokenImagePoint } from './tokens.ts'
 
 /*
