@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { answerId } from '#model/base/derived-id.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
@@ -56,6 +57,9 @@ describe.each(testDatabases)('playing on %s', (database) => {
     const reused = 'This action ID was already used for a different action.'
     await expect(send(server, ana, [{ ...first, copper: 1 }])).rejects.toThrow(reused)
     await expect(send(server, dm, [first])).rejects.toThrow(reused)
+    // What the DM does about a player's request has an id that follows from it.
+    for (const requestId of ['asked', 'asked'.repeat(30)])
+      await expect(send(server, ana, [{ ...give(1), id: answerId(requestId, 'deny') }])).rejects.toThrow(reused)
     expect(await anasMoney(dm)).toBe(0)
   })
 

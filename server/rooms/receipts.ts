@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { Transaction } from 'kysely'
 import { canonicalJson } from '#model/base/canonical-json.ts'
+import { isAnswerId } from '#model/base/derived-id.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type Command, commandSchema } from '#model/engine/vocabulary.ts'
 import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
@@ -71,11 +72,12 @@ export async function isRepeatedBatch(
 /** The commands that the room hasn't done yet. After a lost answer, a device sends done ones again in another batch. */
 export async function notYetDone(
   transaction: Transaction<Schema>,
-  { id: seatId, code }: Seat,
+  { id: seatId, code, role }: Seat,
   commands: readonly SentCommand[],
 ): Promise<SentCommand[]> {
   if (commands.length === 0) return []
   const ids = commands.map(({ id }) => id)
+  if (role === 'player' && ids.some(isAnswerId)) throw new HttpRefusal(409, reusedAction)
   const receipts = await transaction
     .selectFrom('commandReceipt')
     .select(['commandId', 'seatId', 'hash'])

@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { derivedId } from '#model/base/derived-id.ts'
+import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
@@ -16,7 +16,7 @@ export function BoardingReview(props: ReviewCardProps) {
   const decide = (approve: boolean) =>
     command({
       kind: 'ship-board-review',
-      id: derivedId(id, approve ? '-approve' : '-deny'),
+      id: answerId(id, approve ? 'approve' : 'deny'),
       requestId: id,
       before: request,
       approve,

@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { derivedId } from '#model/base/derived-id.ts'
+import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { periodText } from '#model/base/text.ts'
@@ -22,7 +22,7 @@ export function HireReview({ row: { copper: _, ...row }, ...props }: ReviewCardP
   const decide = (status: 'active' | 'denied') =>
     command({
       kind: 'estate-staff',
-      id: derivedId(id, `-${status}`),
+      id: answerId(id, status),
       before: staff,
       staff: { ...staff, status },
     })

@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { derivedId } from '#model/base/derived-id.ts'
+import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf, roundFigures } from '#model/base/text.ts'
@@ -29,7 +29,7 @@ function Proposal({ row: { copper: _, ...row }, voyage, ...props }: ReviewCardPr
   const decide = (status: 'active' | 'denied') =>
     command({
       kind: 'ship-voyage',
-      id: derivedId(id, `-${status}`),
+      id: answerId(id, status),
       before: voyage,
       voyage: { ...planned, status },
     })

@@ -1,7 +1,7 @@
 import { removedPurse } from '#model/records/characters/purse.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { derivedId } from '#model/base/derived-id.ts'
+import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -27,7 +27,7 @@ export function WorkReview(props: ReviewCardProps) {
   const decide = (status: 'active' | 'denied') =>
     command({
       kind: 'estate-job',
-      id: derivedId(job.id, `-${status}`),
+      id: answerId(job.id, status),
       before: job,
       job: { ...job, status, approvedChecks },
     })

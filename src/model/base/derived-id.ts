@@ -15,6 +15,19 @@ export function derivedId(commandId: string, suffix = ''): string {
   return cutText(whole, longestId - ending.length) + ending
 }
 
+/**
+ * The id of what the DM does about a record of which players know the id. It is the same in each of the DM's windows, so
+ * that it counts once, and no player's: a room takes none like it from them, or they could use it up before.
+ */
+export function answerId(recordId: string, answer: string): string {
+  return derivedId(recordId, `:${answer}`)
+}
+
+/** Whether only the DM's commands have such an id. One that was cut has lost its colon. */
+export function isAnswerId(id: string): boolean {
+  return id.includes(':') || id.length >= longestId
+}
+
 /** 64 bits as 16 hexadecimal digits: two multiplying hashes that mix each other in at the end. Not for secrets. */
 function textHash(text: string): string {
   let a = 0xdeadbeef

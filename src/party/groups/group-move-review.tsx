@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { placePath } from '#model/rules/party/group-summaries.ts'
@@ -17,7 +18,11 @@ export function GroupMoveReview(props: ReviewCardProps) {
   const request = findById(table?.journal.world?.groupRequests ?? [], props.row.id)
   if (!table || !request) return null
   const group = groupBadge(table, request.groupId)
-  const review = { kind: 'party-group-request-review', id: `${request.id}-review`, requestId: request.id } as const
+  const review = {
+    kind: 'party-group-request-review',
+    id: answerId(request.id, 'review'),
+    requestId: request.id,
+  } as const
   return (
     <ReviewDecisionCard
       {...props}

@@ -1,4 +1,5 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -23,7 +24,7 @@ export function MoveReview(props: ReviewCardProps) {
     answerRequest(
       {
         kind: 'map-move-request-review',
-        id: `${requestId}-review`,
+        id: answerId(requestId, 'review'),
         requestId,
         approve,
         ...(reason && { reason }),

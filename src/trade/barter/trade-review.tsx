@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { derivedId } from '#model/base/derived-id.ts'
+import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
@@ -19,7 +19,7 @@ export function TradeReview(props: ReviewCardProps) {
   const decide = (decision: 'accepted' | 'declined') =>
     command({
       kind: 'trade-decision',
-      id: derivedId(tradeId, `-${revision}-review`),
+      id: answerId(tradeId, `${revision}-review`),
       tradeId,
       revision,
       actorId,

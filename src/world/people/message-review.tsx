@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { derivedId } from '#model/base/derived-id.ts'
+import { answerId } from '#model/base/derived-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Conversation } from '#model/records/npcs/conversation.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
@@ -52,14 +52,14 @@ function Card({ table, thread, npc, ...props }: CardProps) {
       {...(!text.trim() && { approveBlocked: canAnswer ? `Write what ${npc.name} says.` : '' })}
       {...(canAnswer && {
         onApprove: () =>
-          done(command({ kind: 'npc-message', id: derivedId(id, '-response'), npcId, purseId, asNpc: true, text })),
+          done(command({ kind: 'npc-message', id: answerId(id, 'response'), npcId, purseId, asNpc: true, text })),
       })}
       denyLabel="No answer needed"
       onDeny={() =>
         done(
           command({
             kind: 'npc-message-heard',
-            id: derivedId(messages.at(-1)?.id ?? id, '-heard'),
+            id: answerId(messages.at(-1)?.id ?? id, 'heard'),
             npcId,
             purseId,
             messageId: messages.at(-1)?.id ?? id,

@@ -1,6 +1,6 @@
 import { type CSSProperties, useState } from 'react'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
-import { derivedId } from '#model/base/derived-id.ts'
+import { answerId, derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper, formatTenths } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -147,7 +147,7 @@ function CommissionControls({ order, form }: { order: ServiceOrder; form: Comman
     form.send(
       () => ({
         kind: 'service-control',
-        id: derivedId(order.id, `-${action}-${order.history.length}`),
+        id: answerId(order.id, `${action}-${order.history.length}`),
         orderId: order.id,
         before: order,
         action,

@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
-import { derivedId } from '#model/base/derived-id.ts'
+import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -62,11 +62,11 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
       approveLabel={`${item ? 'Answer' : 'Approve'} · charge ${price}`}
       {...(blocked && { approveBlocked: blocked })}
       onApprove={() =>
-        command({ ...review, id: derivedId(id, '-approve'), decision: 'approve', ...(reveal && { reveal }) })
+        command({ ...review, id: answerId(id, 'approve'), decision: 'approve', ...(reveal && { reveal }) })
       }
       denyLabel="Deny · moves nothing"
       denyBlocked={reason === ''}
-      onDeny={() => command({ ...review, id: derivedId(id, '-deny'), decision: 'deny' })}
+      onDeny={() => command({ ...review, id: answerId(id, 'deny'), decision: 'deny' })}
       receiptHref={`/shop/${encodeURIComponent(terms.shopId)}#services`}
       receiptLabel="Open the shop's services"
     >

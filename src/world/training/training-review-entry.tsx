@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { derivedId } from '#model/base/derived-id.ts'
+import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { parseDowntimeActivities, type TrainingRequest } from '#model/records/finance/downtime-activities.ts'
@@ -31,7 +31,7 @@ function Entry({ request, ...props }: ReviewCardProps & { request: TrainingReque
   const decide = (isApproved: boolean) =>
     command({
       ...reviewCommand(request, isApproved, answer),
-      id: derivedId(request.id, isApproved ? '-approve' : '-deny'),
+      id: answerId(request.id, isApproved ? 'approve' : 'deny'),
     })
   return (
     <ReviewDecisionCard

@@ -1,6 +1,6 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { derivedId } from '#model/base/derived-id.ts'
+import { answerId } from '#model/base/derived-id.ts'
 import { factionStanding } from '#model/rules/factions/party-standing.ts'
 import { askedFavor } from '#model/rules/review/favor.ts'
 import { useTextDraft } from '#shell/drafts/use-draft.ts'
@@ -26,7 +26,7 @@ export function FavorReview(props: ReviewCardProps) {
   const decide = (approve: boolean) =>
     command({
       kind: 'favor-decision',
-      id: derivedId(requestId, '-review'),
+      id: answerId(requestId, 'review'),
       factionId: faction.id,
       requestId,
       approve,
