@@ -11,6 +11,7 @@ import { tokenInsideGrid } from '#model/records/world/token-inside-grid.ts'
 import { tokenFootprint } from '#model/records/world/token-size.ts'
 import type { GridPoint } from '#model/rules/maps/geometry.ts'
 import { mapMovementMode } from '#model/rules/maps/movement.ts'
+import { crossesWall } from '#model/rules/maps/sight.ts'
 import { moveTokenTo, squarePosition } from '#model/rules/maps/token-squares.ts'
 import {
   freeTokenPosition,
@@ -82,10 +83,25 @@ interface MoveOptions {
   seen?: string
   /** The way back is offered. */
   hasUndo?: boolean
+  /** The DM goes through walls this once. */
+  isForced?: boolean
+}
+
+/** Whether the DM's moves lead through a wall, which holds them up until they are forced. */
+export function passesWall({ map, seat }: ToolDesk, moves: readonly TokenMove[]): boolean {
+  const { grid, tokens = [] } = map
+  if (!grid || seat.role !== 'dm') return false
+  const { walls } = mapTabletopSettings(map)
+  return moves.some(({ tokenId, after }) => {
+    const token = findById(tokens, tokenId)
+    if (!token) return false
+    return crossesWall(tokenImagePoint(grid, token), tokenImagePoint(grid, moveTokenTo(token, after)), walls, true)
+  })
 }
 
 /** Moves tokens. Until that is done, and after a refusal, they are shown where they would go. */
-export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], { seen, hasUndo }: MoveOptions = {}): void {
+export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], options: MoveOptions = {}): void {
+  const { seen, hasUndo, isForced = false } = options
   const { map, seat, isBusy, act } = desk
   const { moves, ignoresWalls } = desk.moving
   const { id: mapId, grid, tokens = [] } = map
@@ -107,7 +123,7 @@ export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], { seen, 
     mapId,
     grid: seen ?? canonicalJson(grid),
     moves: [...wanted],
-    ignoreWalls: ignoresWalls,
+    ignoreWalls: isForced || ignoresWalls,
   }
   act(
     () => {

@@ -25,8 +25,8 @@ export function ToolFeedback({ notice, error, moving, isBusy }: ToolFeedbackProp
       {isRefused && (
         <p className="map-notice">
           Not moved.
-          <button type="button" className="link" disabled={isBusy} onClick={() => moving.send(moving.moves.read())}>
-            Try again
+          <button type="button" className="link" disabled={isBusy} onClick={moving.retry}>
+            {moving.isWalled() ? 'Move anyway' : 'Try again'}
           </button>
           <button type="button" className="link" onClick={() => moving.dropRefused()}>
             Put back

@@ -107,8 +107,9 @@ test('a token that stood between squares walks on by keys once the map keeps to 
   await waitFor(async () => expect(await places()).toEqual({ ana: [4, 1] }))
 })
 
+const wall = { id: 'wall', a: { x: 0.35, y: 0 }, b: { x: 0.35, y: 1 }, blocksMovement: true }
+
 test('a move that didn’t get through can be tried again, or is taken back', async () => {
-  const wall = { id: 'wall', a: { x: 0.35, y: 0 }, b: { x: 0.35, y: 1 }, blocksMovement: true }
   const { drag, places, tools, view } = await openTools({
     tokens: [hero('ana', 1, 1)],
     map: { tabletop: { movement: 'auto', walls: [wall] } },
@@ -126,6 +127,18 @@ test('a move that didn’t get through can be tried again, or is taken back', as
   await drag('ana', [square(1, 1), square(2, 1)])
   await waitFor(async () => expect(await places()).toEqual({ ana: [2, 1] }))
   await waitFor(() => expect(tools().moving.moves.read()).toEqual([]))
+})
+
+test('a wall holds up what the DM moves until they mean it, and the next move again', async () => {
+  const { drag, places, view } = await openTools({ tokens: [hero('ana', 1, 1)], map: { tabletop: { walls: [wall] } } })
+  await drag('ana', [square(1, 1), square(5, 1)])
+  const force = await view.findByRole('button', { name: 'Move anyway' })
+  await act(async () => force.click())
+  await waitFor(async () => expect(await places()).toEqual({ ana: [5, 1] }))
+  await waitFor(() => expect(view.queryByText('Not moved.')).toBeNull())
+  await drag('ana', [square(5, 1), square(1, 1)])
+  await view.findByRole('button', { name: 'Move anyway' })
+  expect(await places()).toEqual({ ana: [5, 1] })
 })
 
 test.each<[string, Scene, string, object]>([

@@ -5,7 +5,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { squarePosition } from '#model/rules/maps/token-squares.ts'
 import { type Store, useOwnStore } from '#platform/store.ts'
 import type { ToolDesk } from './scene-tool.ts'
-import { noMoves, sendMoves, steppedMoves, type TokenMove } from './token-moves.ts'
+import { noMoves, passesWall, sendMoves, steppedMoves, type TokenMove } from './token-moves.ts'
 
 /** How tokens get from one square to another, and what becomes of it. */
 export interface TokenMoving {
@@ -15,6 +15,10 @@ export interface TokenMoving {
   refused: Store<readonly TokenMove[]>
   /** Moves tokens, or sends a refused move again. */
   send: (moves: readonly TokenMove[]) => void
+  /** Whether the refused move would pass a wall that the DM may ignore. */
+  isWalled: () => boolean
+  /** Sends the refused move again, and such a one through the wall. */
+  retry: () => void
   /** Moves the selected tokens by so many squares, once what is on its way is done. */
   step: (dx: number, dy: number) => void
   /** Lets go of a move that was refused, and says whether there was one. */
@@ -74,11 +78,14 @@ export function useTokenMoving({ map, isSending, isPressed, desk, onDropped }: T
     goOn()
   }, [isSending])
 
+  const isWalled = () => passesWall(desk(), moves.read())
   return {
     moves,
     refused,
     // Another list than the refused one, though it may hold the same moves.
     send: (wanted) => sendMoves(desk(), [...wanted]),
+    isWalled,
+    retry: () => sendMoves(desk(), [...moves.read()], { isForced: isWalled() }),
     step(dx, dy) {
       if (!isSending) return step(dx, dy)
       const { current } = waiting
