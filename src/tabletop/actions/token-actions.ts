@@ -1,7 +1,9 @@
 import { randomId } from '#contract/cryptography.ts'
 import { countOf } from '#model/base/text.ts'
 import { must } from '#model/base/refusal.ts'
-import { tokenSizeLabels } from '#model/rules/maps/tokens.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { isFogRevealed } from '#model/rules/maps/fog.ts'
+import { tokenImagePoint, tokenSizeLabels } from '#model/rules/maps/tokens.ts'
 import { failureText, reportCommand, reportFailure, runBatch, runCommands, tellOutcome } from '#ledger/run.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -64,8 +66,11 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
       tellOutcome(outcome, done, { undo: () => void reportFailure(() => runCommands(takeBackTokens(commands))) })
     })
   return {
-    hide: (tokens: readonly MapToken[], isHidden: boolean) =>
-      edit(tokens, (token) => ({ ...token, visibility: isHidden ? 'dm' : 'party' })),
+    hide(tokens: readonly MapToken[], isHidden: boolean) {
+      const played = isHidden ? tokens.filter(({ kind }) => kind === 'character').length : 0
+      const done = `${countOf(played, 'character is', 'characters are')} hidden, also from whoever plays them`
+      edit(tokens, (token) => ({ ...token, visibility: isHidden ? 'dm' : 'party' }), played > 0 ? done : undefined)
+    },
     lock: (tokens: readonly MapToken[], isLocked: boolean) =>
       edit(tokens, ({ locked: _, ...token }) => (isLocked ? { ...token, locked: true } : token)),
     size: (tokens: readonly MapToken[], sizeClass: TokenSizeClass) =>
@@ -81,7 +86,12 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
       const sent = commands.flatMap(({ place }) => place).length
       const staying = tokens.length - sent
       const rest = staying > 0 ? `; there is no room for ${staying} more` : ''
-      return place(commands, `${countOf(sent, 'token')} sent to ${target.name}${rest}`)
+      const { fog } = mapTabletopSettings(target)
+      const isCovered = commands.some(({ grid: there, place: placed }) =>
+        placed.some(({ token }) => token.visibility === 'party' && !isFogRevealed(tokenImagePoint(there, token), fog)),
+      )
+      const cover = isCovered ? '; the fog there hides them from players' : ''
+      return place(commands, `${countOf(sent, 'token')} sent to ${target.name}${rest}${cover}`)
     },
     joinFight: (tokens: readonly MapToken[]) => addTokensToInitiative(map, encounterId, tokens),
     leaveFight: (tokens: readonly MapToken[]) => removeTokensFromCombat(encounterId, tokens),
