@@ -121,13 +121,15 @@ test('a mode that changed though its answer was lost is shown before anybody is 
 test('whoever waits long for an answer may go on, and hears of a refusal all the same', async () => {
   const dm = await openRoom(campaign({ purses: party, stock: [stockLine({ id: 'torch', copper: 1, quantity: 1 })] }))
   const ana = await seatAna(dm)
+  const { promise: told, resolve: tell } = Promise.withResolvers<void>()
   ana.line = async (operation): Promise<Line> => {
     if (operation !== 'submitCloudBatch') return 'up'
     await buy(dm)
-    await new Promise((done) => setTimeout(done, 2500))
+    await told
     return 'up'
   }
   expect(await buy(ana)).toMatchObject({ status: 'pending' })
+  tell()
   await expect
     .poll(() => toast.getToasts())
     .toMatchObject([

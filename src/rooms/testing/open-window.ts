@@ -111,6 +111,8 @@ export async function openWindow(server: Server, account?: string, device = newD
   onTestFinished(() => void vi.resetModules())
   const load = async () => {
     vi.resetModules()
+    // Where a busy machine takes longer than that, an action counts as one that waits.
+    vi.doMock('../client/write-lock.ts', async (original) => ({ ...(await original<object>()), userPatience: 8000 }))
     const loaded = await current.run(globals, () => import('./window-parts.ts'))
     // The test reads what any window tells.
     loaded.handToasts(toast)
