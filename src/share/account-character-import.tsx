@@ -64,8 +64,10 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
   const asked = useRef({ wish: '', requestKey: '' })
 
   const free = list?.characters.filter((sheet) => !sheet.campaign_code) ?? []
-  const elsewhere = list?.characters.filter((sheet) => sheet.campaign_code && sheet.campaign_code !== code) ?? []
   const purses = list?.campaigns.find((campaign) => campaign.code === code)?.purses ?? []
+  const playsHere = (sheet: { purse_id: string }) => purses.some(({ id }) => id === sheet.purse_id)
+  /** Bound to another campaign, or to a character that this player has no more. */
+  const bound = list?.characters.filter((sheet) => sheet.campaign_code && !playsHere(sheet)) ?? []
   const sheet = free.find(({ id }) => id === chosen.sheetId)
   // Players have one character, so there is nothing to choose.
   const purseId = chosen.purseId || (purses.length === 1 ? purses[0]?.id : '') || ''
@@ -136,16 +138,18 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
           </Button>
         </div>
       </form>
-      {elsewhere.map(({ id, body }) => (
+      {bound.map(({ id, body, campaign_code }) => (
         <p key={id}>
-          {body.name} belongs to another campaign. To bring it here, open{' '}
+          {body.name} belongs to{' '}
+          {campaign_code === code ? 'a character that you no longer play here' : 'another campaign'}. To bring it here,
+          open{' '}
           <AppLink href={sheetHref(id)} className="link">
             its sheet
           </AppLink>{' '}
           and save “Standalone character” as its campaign first.
         </p>
       ))}
-      {free.length === 0 && elsewhere.length === 0 && !isLoading && !error && (
+      {free.length === 0 && bound.length === 0 && !isLoading && !error && (
         <p>
           <AppLink href="/characters" className="link">
             Create or import a saved account character

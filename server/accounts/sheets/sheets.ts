@@ -120,7 +120,10 @@ export async function readDetail(service: RoomService, account: Account, id: str
     body: readSheet(kept.character),
     revision,
     editable: !code,
-    assignmentError: code ? 'This character no longer belongs to its campaign.' : '',
+    // It may be gone there, or somebody else plays it for an evening.
+    assignmentError: code
+      ? 'You don’t play this character in its campaign now. If you only lent it, join there again to go on.'
+      : '',
     campaign_code: code,
     purse_id: purseId,
   }

@@ -119,6 +119,30 @@ test('the own sheet comes first, and stays open with what its player writes, wha
   screen.getByText('Ana isn’t here any more. Choose another character to go on.')
 })
 
+test('where somebody has no seat, the account’s character who plays comes before one that was only made later', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: [] })
+  await changeCampaign(() => campaign({}))
+  keepVerifiedAccount('kim')
+  onTestFinished(() => keepVerifiedAccount(null))
+  const character = (id: string, code: string) => ({
+    id,
+    body: { name: id },
+    revision: 1,
+    campaign_code: code,
+    purse_id: code,
+  })
+  const campaigns = [{ code: 'ABCD', name: 'Friday', role: 'player', purses: [] }]
+  const characters = [character('Copy', ''), character('Mira', 'ABCD')]
+  vi.stubGlobal('fetch', async (url: string) =>
+    url.endsWith('/sheets')
+      ? Response.json({ userId: 'kim', campaigns, characters })
+      : Response.json({ error: 'Not now.' }, { status: 503 }),
+  )
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await visit('/characters', () => screen.findByRole('option', { name: 'Copy' }))
+  expect(screen.getByLabelText<HTMLSelectElement>('Choose character').value).toBe('Mira')
+})
+
 test('the sheet’s tools lead to the other characters, far below it', async () => {
   await visit('/characters')
   await userEvent.click(screen.getByRole('button', { name: 'Sheet tools' }))

@@ -145,6 +145,16 @@ test('a long rest is asked about, and saved like any change', async () => {
   await waitFor(() => expect(field('Current HP').value).toBe('12'))
 })
 
+test('the DM takes a milestone back that was one too many', async () => {
+  await openSheet('dm', { sheet: { ...hero, level: 4, milestoneLevel: 5 } })
+  expect(screen.getByText('Ready to level up')).toBeDefined()
+  await press('Details')
+  await type('Milestone level', '4')
+  await press('Save character')
+  await waitFor(async () => expect((await stored())?.milestoneLevel).toBe(4))
+  expect(screen.queryByText('Ready to level up')).toBeNull()
+})
+
 test('rows keep what is typed in them while others come and go', async () => {
   await openSheet('dm')
   await press('Edit sheet')

@@ -6,7 +6,7 @@ import { keepValue, ownersKey, readValue } from '#platform/device-values.ts'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { verifiedAccountId } from '#storage/device/whose.ts'
-import type { CharacterChoice, SheetLibrary } from './use-sheet-library.ts'
+import { type CharacterChoice, type SheetLibrary, withoutCampaign } from './use-sheet-library.ts'
 
 /**
  * The sheet that is open, by its id: the address names it; else it is the last one that this window had open in the same
@@ -37,7 +37,9 @@ export function useChosenCharacter({ characters: all, isLoading, hasAccount }: S
   const own = characters.find(({ id }) => purseIds.some((purseId) => id === partySheetId(purseId)))
   /** The room has nobody for this player any more, whomever the account may still have. */
   const isUnseated = joined && role === 'player' && all !== undefined && !own
-  const first = isUnseated ? undefined : (own ?? characters[0])
+  // Whoever opens another window or device looks for the character they play, not for one that was only made last.
+  const playing = characters.find(({ place }) => place !== withoutCampaign)
+  const first = isUnseated ? undefined : (own ?? playing ?? characters[0])
   const chosen = open
     ? (known(open.id) ?? open.id)
     : (known(asked) ?? known(readValue(key, 'sessionStorage')) ?? first?.id)

@@ -64,6 +64,16 @@ export function DetailsSection({ open }: { open: OpenSheet }) {
               onChange={(xp) => change({ xp })}
             />
           )}
+          {sheet.milestoneLevel !== undefined && (
+            <SheetNumber
+              label="Milestone level"
+              min={1}
+              max={20}
+              value={sheet.milestoneLevel}
+              disabled={!isLevelOpen}
+              onChange={(milestoneLevel) => change({ milestoneLevel })}
+            />
+          )}
           <SheetNumber
             label="Proficiency bonus"
             max={20}

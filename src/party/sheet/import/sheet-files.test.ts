@@ -657,7 +657,7 @@ Skills: Stealth +7, Sleight of Hand +5
 Saving Throws Dex +5, Int +3
 Rapier +5 1d8+3 piercing
 Shortbow +5, 1d6+3
-Hit dice 3d8
+Hit dice 3d8 + 2d6
 Gear: rope
 Level 3: Assassinate
 Spellcasting: DC 13, +5 to hit
@@ -672,6 +672,7 @@ Notes: owes 50 gp`
     skills: { Stealth: { extra: 4 }, 'Sleight of Hand': { extra: 2 } },
     attacks: [{ name: 'Rapier', bonus: 5 }, { name: 'Shortbow' }],
     equipment: [{ name: 'rope' }],
+    hitDice: '3d8 + 2d6',
   })
   expect(sheet.spells.map(({ name, level }) => `${level} ${name}`)).toEqual([
     '0 Mage Hand',

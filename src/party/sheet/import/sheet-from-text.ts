@@ -112,7 +112,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   for (const [skill, [key = '']] of sheetSkills) put(key, find(`${begin}${skill}[\\s:]+([+-]?\\d{1,2})`, 'im')?.[1])
   putNumber('profbonus', 'prof(?:iciency)?(?: bonus)?', '[+-]?\\d{1,2}')
   putNumber('hpcurrent', 'current (?:hp|hit points)', '\\d{1,4}')
-  put('hitdice', find('hit dice[\\s:]+(\\d*d\\d+)')?.[1])
+  put('hitdice', find('hit dice[\\s:]+(\\d*d\\d+(?:\\s*[+/,]\\s*\\d*d\\d+)*)')?.[1])
   return sheetFromFields(fields, undefined, written)
 }
 

@@ -15,7 +15,7 @@ export const play: HelpGroup = {
         'A sheet can come from a filled PDF, a picture or a JSON file, and also from a sheet that you printed here into a PDF. You look at what was read before it counts.',
         'Tick “Track uses” when you edit an item that has charges, and its menu has “Use”. One that “Requires attunement” has “Attune” there: three for each character, unless you allow more.',
         'The sheet shows the same coins and items as “Funds & inventory”. “Add loot” at the top of the Party screen gives somebody an item or coins, and they are in the sheet at once.',
-        '“Award XP or milestones” gives experience. Nobody levels up by themselves: the sheet says when a level is due. An award by mistake is put right in “Experience points”, on the sheet’s “Character details”.',
+        '“Award XP or milestones” gives experience. Nobody levels up by themselves: the sheet says when a level is due. An award by mistake is put right in “Experience points” or “Milestone level”, on the sheet’s “Character details”.',
       ],
       links: [
         ['Character sheet', '/characters'],
