@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Kysely, Selectable, Transaction } from 'kysely'
 import type { sheetInputs } from '#contract/accounts/sheets.ts'
+import { isShowable } from '#model/base/picture-size.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/characters/character-roll.ts'
@@ -27,6 +28,7 @@ export type StoredCharacter = Selectable<Schema['accountCharacter']>
 const longestSheet = 1_500_000
 
 function writtenSheet(sheet: CharacterSheet): { name: string; sheet: string } {
+  must(isShowable(sheet.portrait), 'This picture is too large.')
   const text = JSON.stringify(sheet)
   must(text.length <= longestSheet, 'This character sheet is too large to keep. Shorten its texts or its portrait.')
   return { name: sheet.name, sheet: text }

@@ -1,5 +1,6 @@
 import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
 import { counter, image } from '#model/records/fields.ts'
+import { isShowable } from '#model/base/picture-size.ts'
 import { z } from '#model/base/schema.ts'
 import { testSetupFields } from '#model/rules/party/test-setup.ts'
 
@@ -22,7 +23,10 @@ const largestPicture = 350_000
 /** A picture that an account keeps, or an empty text for none. */
 const portrait = z
   .union([image, z.literal('')])
-  .refine((text) => pictureBytes(text) <= largestPicture, 'Choose a PNG, JPEG or WebP below 350 KB.')
+  .refine(
+    (text) => pictureBytes(text) <= largestPicture && isShowable(text),
+    'Choose a PNG, JPEG or WebP below 350 KB.',
+  )
 
 /** The size of the file that a data address carries. */
 function pictureBytes(dataAddress: string): number {

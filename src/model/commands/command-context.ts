@@ -152,10 +152,13 @@ export class CommandContext {
 
   /** Adds a message that tells what happened; a command that writes several tells them apart by a suffix. */
   writeNote(note: Pick<ChatNote, 'to' | 'purseId' | 'text'>, suffix = '-note'): void {
+    const id = derivedId(this.run.command.id, suffix)
+    // Stored by their ids, two would become one.
+    must(!findById(this.before.notes, id), 'That message ID already identifies a different message.')
     this.draft.notes.push({
       ...note,
       purseId: this.speakerFor(note.purseId),
-      id: derivedId(this.run.command.id, suffix),
+      id,
       at: this.now,
       from: this.actor.role,
       text: cutText(note.text, 500),

@@ -1,4 +1,5 @@
 import { current } from '../../base/draft.ts'
+import { isShowable } from '../../base/picture-size.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, image } from '../../records/fields.ts'
@@ -55,7 +56,7 @@ export const portrait = defineCommand({
   forPlayers: true,
   schema: z.object({
     purseId: id,
-    portrait: image.refine((picture) => picture.length <= 100_000, 'This picture is too large.'),
+    portrait: image.refine((picture) => picture.length <= 100_000 && isShowable(picture), 'This picture is too large.'),
   }),
   describe: ({ purseId }) => `Character portrait change · ${purseId}`,
   run(context, { purseId, portrait: picture }) {

@@ -1,5 +1,6 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { coinsToCopper, maxCopper } from '../../base/money/coins.ts'
+import { isShowable } from '../../base/picture-size.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import { settled } from '../../base/settled.ts'
@@ -115,6 +116,7 @@ export function applyCharacterCommand(
  */
 function checkedSheet({ sheet: stored }: Purse, before: CharacterSheet, sheet: CharacterSheet): CharacterSheet {
   const isSamePortrait = sheet.portrait === before.portrait
+  must(isSamePortrait || isShowable(sheet.portrait), 'This picture is too large.')
   const next = sheetWithoutPossessions(isSamePortrait ? { ...sheet, portrait: '' } : sheet)
   const read = {
     ...parseOrRefuse(characterSheetSchema, next),
