@@ -465,6 +465,13 @@ describe('two players trade', () => {
     )
   })
 
+  test('each sees what the other’s goods are, not what a device makes of them', () => {
+    const rope = lot(table, 'rope', 2)
+    const crowned = { ...rope, before: JSON.stringify({ ...JSON.parse(rope.before), image: '/art/crown.webp' }) }
+    const after = applyCommand(offered, ben, counter({ right: side('ben', 0, crowned) }))
+    expect(readWorld(after.journal.world).trades[0]?.right.items).toEqual([rope])
+  })
+
   test('one that is taken back names nobody whom the DM has hidden meanwhile', () => {
     const hidden = { purseId: 'ben', inParty: false, visible: false, sheetVisible: false, locationId: null }
     const world = { ...readWorld(countered.journal.world), characterPositions: [hidden] }

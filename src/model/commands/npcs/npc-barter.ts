@@ -19,7 +19,7 @@ import {
   quoteNpcBarter,
   readNpcBarter,
 } from '../../rules/npcs/barter/quote-npc-barter.ts'
-import { coinsFault, offerFault } from '../../rules/npcs/barter/trade-side.ts'
+import { asLaidOut, coinsFault, offerFault } from '../../rules/npcs/barter/trade-side.ts'
 import { npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -129,8 +129,8 @@ export const npcBarterOffer = defineCommand({
       revision: 0,
       mode,
       reply,
-      give,
-      ask,
+      give: asLaidOut(before, give),
+      ask: asLaidOut(before, ask),
       quote: judgedOffer(quote),
       status: 'queued',
       lines: [],

@@ -9,7 +9,7 @@ import {
   tradeSideSchema,
 } from '../../records/npcs/barter-trade.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { coinsFault, nameOf, offerFault } from '../../rules/npcs/barter/trade-side.ts'
+import { asLaidOut, coinsFault, nameOf, offerFault } from '../../rules/npcs/barter/trade-side.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -78,8 +78,8 @@ export const tradeOffer = defineCommand({
     const trade: BarterTrade = {
       id: tradeId,
       revision: earlier ? earlier.revision + 1 : 0,
-      left,
-      right,
+      left: asLaidOut(before, left),
+      right: asLaidOut(before, right),
       awaitingId: actorId === left.purseId ? right.purseId : left.purseId,
       status: 'pending',
       note,

@@ -8,7 +8,7 @@ import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { Holding } from '../../../records/items/holding.ts'
 import type { TradeSide } from '../../../records/npcs/barter-trade.ts'
 import { usesForNewLot } from '../../items/lot-uses.ts'
-import { toldHolding } from '../../items/told-holding.ts'
+import { toldHolding, toldHoldingJson } from '../../items/told-holding.ts'
 import { hiddenName, publicName } from '../../party/public-name.ts'
 
 /** A lot as it was recorded with an offer, where that can be read. */
@@ -49,6 +49,15 @@ function asOffered(lot: Holding | undefined, quantity: number) {
   const { id, name, kind, unitCopper, notes, category, commodityId, property } = lot
   const uses = usesForNewLot(lot, lot.quantity - quantity)
   return { id, name, kind, unitCopper, notes, category, commodityId, uses, property }
+}
+
+/** An offer with its goods as they are. Its device may say more of them than anybody compares, such as another picture. */
+export function asLaidOut({ holdings }: CampaignTable, side: TradeSide): TradeSide {
+  const items = side.items.map((item) => {
+    const lot = findById(holdings, item.holdingId)
+    return lot ? { ...item, before: toldHoldingJson(lot) } : item
+  })
+  return { ...side, items }
 }
 
 /** Which goods aren't what they were when they were laid out. */
