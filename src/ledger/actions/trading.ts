@@ -1,5 +1,4 @@
 import { toast } from '#platform/toasts.ts'
-import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
@@ -46,7 +45,7 @@ export const tradingActions = {
       return false
     }
     return reportCommand(
-      { ...reversal(line, 'Purchase undone from its result.'), id: answerId(lineId, 'undo') },
+      { ...reversal(line, 'Purchase undone from its result.'), id: `${lineId}:undo` },
       {
         text: 'Purchase undone. The coins and the shop stock are back.',
         pending: outcomeMessage({ status: 'pending' }),

@@ -87,8 +87,7 @@ describe('a slip', () => {
     expect(all.journal.news?.map(({ text, lines }) => lines ?? text)).toEqual([
       'Ana paid 5 gp: Innkeeper',
       'Ana got 1 cp: Ale (void:p)',
-      ['Ale (void:p): −1 cp'],
-      ['Innkeeper: +5 gp'],
+      ['Ale (void:p): −1 cp', 'Innkeeper: +5 gp'],
     ])
   })
 
