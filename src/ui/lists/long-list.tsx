@@ -17,6 +17,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { useIsPrinting } from '../use-is-printing.ts'
 import { ScrollBoxContext } from './scroll-box.ts'
 
 /** Up to here everything is drawn: the browser then finds, prints and reads out the whole list. */
@@ -35,13 +36,22 @@ interface LongListProps<T> {
   keep?: readonly string[]
 }
 
-/** A list that scrolls with its screen. Of a very long one only what is in sight is drawn. */
+/** A list that scrolls with its screen. Of a very long one only what is in sight is drawn, and for a printer all. */
 export function LongList<T>(props: LongListProps<T>) {
-  const { items, keyOf, children, label, reveal } = props
   const scrollBox = useContext(ScrollBoxContext)
-  if (items.length > mostDrawn) return scrollBox ? <BoxList {...props} box={scrollBox} /> : <PageList {...props} />
+  const isPrinting = useIsPrinting(true)
+  if (props.items.length <= mostDrawn) return <WholeList {...props} />
   return (
-    <ul aria-label={label}>
+    <>
+      {scrollBox ? <BoxList {...props} box={scrollBox} /> : <PageList {...props} />}
+      {isPrinting && <WholeList {...props} reveal={undefined} className="hidden print:block" />}
+    </>
+  )
+}
+
+function WholeList<T>({ items, keyOf, children, label, reveal, className }: LongListProps<T> & { className?: string }) {
+  return (
+    <ul aria-label={label} className={className}>
       {items.map((item) => {
         const key = keyOf(item)
         return (
@@ -150,7 +160,7 @@ function DrawnRows<T>(props: DrawnRowsProps<T>) {
     if (isThere) showRevealed()
   }, [reveal, isThere])
   return (
-    <ul ref={list} aria-label={label} className="relative" style={{ height: rows.getTotalSize() }}>
+    <ul ref={list} aria-label={label} className="relative print:hidden" style={{ height: rows.getTotalSize() }}>
       {drawn.map(({ key, index, start }) => {
         const item = items[index]
         return (
