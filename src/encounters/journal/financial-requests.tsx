@@ -2,9 +2,9 @@ import { Plus } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
 import { GroupMoves } from '#party/groups/group-moves.tsx'
-import { compareAccounts } from '#platform/compare-names.ts'
 import { accountsToChoose } from '#shell/accounts-to-choose.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { loanRequestAnchorId } from '#shell/links/anchors.ts'
@@ -161,7 +161,7 @@ function OwnRequests({ table, children }: RequestsProps) {
         <GroupMoves table={table} />
         {children}
         <RequestList requests={requests} table={table} dm={false} />
-        <PaymentRequestForm purses={table.purses.filter(({ id }) => isOwn(id)).toSorted(compareAccounts)} />
+        <PaymentRequestForm purses={pursesToChoose(table, seat)} />
       </div>
     </FoldSection>
   )

@@ -186,10 +186,10 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   )
 }
 
-/** Characters by name, then what belongs to all. */
+/** Characters, then what belongs to all. */
 function inReadingOrder(purses: readonly Purse[]): Purse[] {
   const isShared = ({ kind }: Purse) => Number(kind === 'party')
-  return purses.toSorted((a, b) => isShared(a) - isShared(b) || a.name.localeCompare(b.name))
+  return purses.toSorted((a, b) => isShared(a) - isShared(b))
 }
 
 /** What is really given: a remainder may stay unawarded. */

@@ -9,7 +9,6 @@ import { defaultPartyFundId, pursesToChoose } from '#model/rules/party/party-fun
 import { isVendorHidden, reachObstacle, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { toggleBlackMarket } from '#model/rules/visibility/toggle-commands.ts'
-import { compareAccounts } from '#platform/compare-names.ts'
 import { readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
@@ -36,7 +35,7 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
   const purses = useLedgerValue((table) => pursesToChoose(table, seat))
   const [isForCharacter, setForCharacter] = useState(false)
   const accounts = useMemo(() => {
-    const offered = (purses ?? []).toSorted(compareAccounts)
+    const offered = purses ?? []
     const characters = isForCharacter ? offered.filter(({ kind }) => kind === 'character') : []
     return characters.length > 0 ? characters : offered
   }, [purses, isForCharacter])

@@ -14,6 +14,14 @@ export function isExchangeTreasury(table: CampaignTable, purseId: string): boole
   return treasuries(readTradeEconomy(table.journal.tradeEconomy).exchanges).has(purseId)
 }
 
+const { compare } = new Intl.Collator(undefined, { numeric: true })
+
+/** Among the hundreds of people whom a world gathers in years, the party's funds and characters would be hard to find. */
+function compareAccounts(a: Purse, b: Purse): number {
+  const place = ({ kind, nonParty, control }: Purse) => (kind === 'party' ? 0 : nonParty && control === 'npc' ? 2 : 1)
+  return place(a) - place(b) || compare(a.name, b.name)
+}
+
 /**
  * The purses among which somebody chooses who pays, gives or gets something: a player's own, and for the DM everybody's.
  * An exchange's treasury belongs to nobody: it fills and empties by trade, and the exchange's own form sets it.
@@ -22,7 +30,9 @@ export function pursesToChoose(
   table: CampaignTable,
   { role, purseIds }: Pick<Actor, 'role' | 'purseIds'> = { role: 'dm', purseIds: [] },
 ): Purse[] {
-  return table.purses.filter(({ id }) => (role === 'dm' ? !isExchangeTreasury(table, id) : purseIds.includes(id)))
+  return table.purses
+    .filter(({ id }) => (role === 'dm' ? !isExchangeTreasury(table, id) : purseIds.includes(id)))
+    .toSorted(compareAccounts)
 }
 
 /** The purses that the party owns together, by id: the first one is the same in every window and every preview. */
