@@ -17,4 +17,15 @@ test.each([
   ['Loot of the tower\t\t\n\t\t\nItem\tQty\tValue\nPearl\t12\t100', ['Pearl | 100 | 12']],
   ['Rope\t\t\nTent\t2 gp\t3', ['Rope |  | ', 'Tent | 2 gp | 3']],
   ['Ware;Menge\nSeil;6', ['Seil |  | 6']],
+  ['Qty\tItem\tCost\n2\tRope\t1 gp\n10\tTorch\t1', ['Rope | 1 gp | 2', 'Torch | 1 | 10']],
+  ['Naziv\tKomada\tNovac\nMač\t3\t15 gp\nUže\t5\t—', ['Mač | 15 gp | 3', 'Uže | — | 5']],
+  [
+    '1\tSword\tWeapon\t15 gp\n2\tTent\tGear\t2 gp\n3\tRope\tGear\t1 gp',
+    ['Sword | 15 gp | ', 'Tent | 2 gp | ', 'Rope | 1 gp | '],
+  ],
+  ['Item\tWeight\tCost\nRope\t10\t1 gp\nTent\t20 lb.\t2', ['Rope | 1 gp | ', 'Tent | 2 | ']],
+  ['10-foot pole\t5 cp\t3', ['10-foot pole | 5 cp | 3']],
+  ['Sword\t#REF!\t2\nRope\t—\t4', ['Sword | #REF! | 2', 'Rope | — | 4']],
+  ['"Sword\nof dawn"\t15 gp\t2\n6" pipe\t1 gp\t4', ['Sword of dawn | 15 gp | 2', '6" pipe | 1 gp | 4']],
+  ['Rope 1 gp\nTent 2 gp', ['Rope 1 gp |  | ', 'Tent 2 gp |  | ']],
 ])('%j as goods', (text, goods) => expect(paste(text)).toEqual(goods))

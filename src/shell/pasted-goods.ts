@@ -7,30 +7,35 @@ export interface PastedGoods {
   quantity: string
 }
 
-const priceHead = /price|cost|preis|wert|value|^[pgesck][mp]$/i
-const quantityHead = /quantity|qty|stock|amount|count|menge|anzahl|st(?:ü|ue)ck/i
+/** What people call the columns; where they say it in another language, the cells below tell. */
+const headings = {
+  price: /price|cost|value|preis|wert|prix|prezzo|precio|pre[tțţ]|^cen|koszt|^ár$|цена|^[pgesck][mp]$/i,
+  quantity:
+    /quantit|qty|stock|amount|count|menge|anzahl|st(?:ü|ue)ck|cantit|cantidad|koli[cč]|ilość|počet|darab|колич/i,
+  name: /name|item|ware|artikel|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва/i,
+}
+
+/** Numbers that are no field. */
+const aside = /^(?:nr|no|№|#)\.?$|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина/i
 
 /** German tables count GM, SM and KM. */
 const withOurCoins = (price: string) =>
   price.replaceAll(/([pgesk])m\b/gi, (_, letter: string) => `${letter.replace(/k/i, 'c').toLowerCase()}p`)
 
 /**
- * The rows of a spreadsheet that somebody pastes where a name is typed; its columns stand in the order of the fields, unless
- * a row above them does. Nothing for a mere name.
+ * The rows of a spreadsheet that somebody pastes where a name is typed, whatever the order of its columns. Nothing for a mere
+ * name.
  */
 export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
   const text = event.clipboardData.getData('text/plain').trimEnd()
   const sign = text.includes('\t') ? '\t' : ';'
   const rows = text
-    .split(/[\r\n]+/)
-    .map((line) =>
-      line.split(sign).map((cell) =>
-        cell
-          .trim()
-          .replace(/^"(.*)"$/, '$1')
-          .replaceAll('""', '"'),
-      ),
+    // A cell in quotes may have lines of its own.
+    .replaceAll(/(?<=^|[\t;\r\n])"((?:[^"]|"")*)"(?=[\t;\r\n]|$)/g, (_, cell: string) =>
+      cell.replaceAll('""', '"').replaceAll(/\s+/g, ' '),
     )
+    .split(/[\r\n]+/)
+    .map((line) => line.split(sign).map((cell) => cell.trim()))
     .filter((cells) => cells.some(Boolean))
   if (rows.length < 2 && !text.includes('\t')) return undefined
   event.preventDefault()
@@ -40,25 +45,55 @@ export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
     0,
     rows.findIndex((cells) => cells.filter(Boolean).length > 1),
   )
-  const head = rows[headAt] ?? []
+  const below = rows.slice(headAt + 1)
   // "6 pieces" is no heading.
-  const headings = head.slice(1).some((cell) => /\d/.test(cell)) ? [] : head
-  const placeOf = (heading: RegExp) => headings.findIndex((cell, at) => at > 0 && heading.test(cell))
-  const [priceAt, quantityAt] = [placeOf(priceHead), placeOf(quantityHead)]
-  const hasHead = Math.max(priceAt, quantityAt) > 0
-  const places = {
-    price: priceAt > 0 ? priceAt : quantityAt === 1 ? 2 : 1,
-    quantity: quantityAt > 0 ? quantityAt : priceAt === 2 ? 1 : 2,
-  }
+  const first = rows[headAt] ?? []
+  const head = first.some((cell) => /\d/.test(cell)) ? [] : first
+  const hasHead = head.some(
+    (cell, at) =>
+      (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell))) ||
+      (/\p{L}/u.test(cell) && isMostly(below, at, /^\d/)),
+  )
+  const goods = hasHead ? below : rows
+  const places = columnsOf(hasHead ? head : [], goods)
   // "Price (sp)" says it for all below.
-  const [coin = ''] = /\b[pgesc]p\b/i.exec(withOurCoins(headings[priceAt] ?? '')) ?? []
-  return rows.slice(hasHead ? headAt + 1 : 0).map((cells) => {
-    const [name = ''] = cells
+  const [coin = ''] = /\b[pgesc]p\b/i.exec(withOurCoins(head[places.price] ?? '')) ?? []
+  return goods.map((cells) => {
     const price = withOurCoins(cells[places.price] ?? '')
     return {
-      name,
+      name: cells[places.name] ?? '',
       price: coin && /\d$/.test(price) ? `${price} ${coin}` : price,
       quantity: cells[places.quantity] ?? '',
     }
   })
+}
+
+function isMostly(rows: readonly string[][], at: number, sign: RegExp): boolean {
+  const cells = rows.map((row) => row[at]).filter(Boolean)
+  return cells.length > 0 && cells.filter((cell) => sign.test(cell ?? '')).length * 2 >= cells.length
+}
+
+/** Where the fields stand; -1 for one that the table lacks. */
+function columnsOf(head: readonly string[], rows: readonly string[][]): Record<keyof PastedGoods, number> {
+  const places = { price: -1, quantity: -1, name: -1 }
+  const width = Math.max(...rows.map(({ length }) => length))
+  const find = (field: keyof PastedGoods, isIt: (at: number) => boolean) => {
+    const taken = Object.values(places)
+    const free = Array.from({ length: width }, (_, at) => at).filter((at) => !taken.includes(at))
+    if (places[field] < 0) places[field] = free.find(isIt) ?? -1
+  }
+  const isWord = (at: number) => isMostly(rows, at, /^\p{L}/u)
+  /** "1, 2, 3 …" only counts the rows, and 10 lb. are no ten ropes. */
+  const isAside = (at: number) =>
+    aside.test(head[at] ?? '') ||
+    isMostly(rows, at, /\d\s*(?:lbs?|kg)\b/i) ||
+    (rows.length > 2 && rows.every((row, index) => Number(row[at]) === Number(rows[0]?.[at]) + index))
+  const isNumber = (at: number) => !isWord(at) && !isAside(at)
+  for (const field of ['price', 'quantity', 'name'] as const) find(field, (at) => headings[field].test(head[at] ?? ''))
+  find('price', (at) => isMostly(rows, at, /^\d[\d.,\s]*[pgesck][pm]\b/i))
+  find('name', isWord)
+  find('name', () => true)
+  find('price', isNumber)
+  find('quantity', isNumber)
+  return places
 }

@@ -1,6 +1,7 @@
 import { type ClipboardEvent, type SubmitEvent, useEffect, useRef, useState } from 'react'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { randomId } from '#contract/cryptography.ts'
+import { formatCount } from '#model/base/money/money-text.ts'
 import { mostListItems, type ShopList } from '#model/records/shops/shop-lists.ts'
 import { shopListFingerprint } from '#model/rules/market/shop-lists.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
@@ -70,6 +71,13 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
     const goods = pastedGoods(event)?.map((fields) => ({ ...newRow(), ...fields }))
     if (!goods) return
     const isBlank = !(row.name || row.price || row.quantity)
+    const room = mostListItems - rows.length + Number(isBlank)
+    setProblem(
+      goods.length > room
+        ? `A shop list holds at most ${mostListItems} items. You pasted ${formatCount(goods.length)}: add them in parts, to several lists.`
+        : '',
+    )
+    if (goods.length > room) return
     change({ rows: rows.flatMap((other) => (other !== row ? other : isBlank ? goods : [row, ...goods])) })
   }
   const save = async (event: SubmitEvent) => {
