@@ -13,6 +13,7 @@ import { DraftNotice, type NoticedDraft } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { listBookArticles } from '#storage/db/library.ts'
+import { listCatalog } from '#storage/ops/catalog.ts'
 import { extractBookNames } from '#storage/rules/book-reading/extract-book-names.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -52,7 +53,7 @@ export function BookNamesPane() {
       const articles = await listBookArticles(bookId)
       const found = extractBookNames(articles)
       names.show(found.map((name) => ({ ...name, id: `${name.kind}|${name.name}`, on: true })))
-      items.show(findPrices(articles))
+      items.show(findPrices(articles, await listCatalog()))
       setRead(true)
     }, 'That book could not be read.')
   }
@@ -96,7 +97,8 @@ export function BookNamesPane() {
     <div className="book-names">
       <p className="small hint">
         Review detected names and items before saving. Conflicting prices start unselected. Re-import older PDFs to use
-        the improved line reader. Up to 200 item candidates are shown.
+        the improved line reader. Up to 200 item candidates are shown. Save them, and read the book again for the next
+        ones.
       </p>
       <div className="book-choice">
         <FormField label="Book">

@@ -3,6 +3,7 @@ import { toast } from '#platform/toasts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
 import { tellSaved } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
@@ -11,6 +12,7 @@ import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { listBookArticles } from '#storage/db/library.ts'
+import { mostItems } from '#storage/rules/book-reading/extract-book-items.ts'
 import { printedStockLine } from '#storage/rules/printed-price.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
@@ -47,7 +49,7 @@ export function BookPriceImport({ bookId: firstBookId }: { bookId: string }) {
   const read = async () => {
     if (!(await mayClear())) return
     await report(async () => {
-      const finds = findPrices(await listBookArticles(bookId))
+      const finds = findPrices(await listBookArticles(bookId), getSnapshot().table?.stock)
       show(finds)
       if (finds.length === 0) toast('No printed prices in that book. Add items by hand instead.')
     }, 'That book could not be read.')
@@ -75,6 +77,11 @@ export function BookPriceImport({ bookId: firstBookId }: { bookId: string }) {
       </div>
       {rows.length > 0 && (
         <div>
+          {rows.length === mostItems && (
+            <p className="small hint">
+              Up to {mostItems} item candidates are shown. Add them to a shop, and find prices again for the next ones.
+            </p>
+          )}
           <PriceFindList label="Prices from a book" finds={rows} words={words} onChange={change} />
           <DraftNotice of={edit} />
           <StockShop finds={rows} bookTitle={book?.title} onDone={settle} />

@@ -1,6 +1,5 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { extractBookItems, type ItemCandidate } from '#storage/rules/book-reading/extract-book-items.ts'
-import type { ReadArticle } from '#storage/rules/book-reading/extract-book-names.ts'
 import type { PrintedPrice } from '#storage/rules/printed-price.ts'
 import { typedPrice } from '../editor/typed-stock.ts'
 import type { Find } from './use-finds.ts'
@@ -10,8 +9,8 @@ export interface PriceFind extends Find, ItemCandidate {
   priceText: string
 }
 
-export function findPrices(articles: readonly ReadArticle[]): PriceFind[] {
-  return extractBookItems(articles).map((item) => ({
+export function findPrices(...book: Parameters<typeof extractBookItems>): PriceFind[] {
+  return extractBookItems(...book).map((item) => ({
     ...item,
     id: `${item.name.toLowerCase()}|${item.copper}`,
     on: !item.conflict,

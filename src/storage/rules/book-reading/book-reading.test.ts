@@ -86,6 +86,17 @@ test.each([
   expect(names.map((name) => [name, itemCategory(name)])).toEqual(names.map((name) => [name, category]))
 })
 
+test('a long price list comes in one part after the other, whatever stands between names and prices', () => {
+  const list = Array.from(
+    { length: 300 },
+    (_, place) => `Cloak of Sir ${'abcdefghij'[place % 10]}x${place} 3 lb.\n1 gp`,
+  )
+  const first = extractBookItems([page(list.join('\n'))])
+  const next = extractBookItems([page(list.join('\n'))], first)
+  expect(new Set([...first, ...next].map(({ name }) => name)).size).toBe(300)
+  expect(first[0]?.name).toBe('Cloak of Sir ax0')
+})
+
 test('a book of lists gives no more than can be looked through, and a hostile one no endless reading', () => {
   const list = Array.from({ length: 300 }, (_, price) => `Grey cloak ${price + 1} gp`).join('\n')
   expect(extractBookItems([page(list)])).toHaveLength(200)

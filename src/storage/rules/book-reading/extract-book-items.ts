@@ -16,9 +16,13 @@ export interface ItemCandidate extends PriceMention {
   conflict: boolean
 }
 
-const mostItems = 200
+export const mostItems = 200
 
-export function extractBookItems(articles: readonly ReadArticle[]): ItemCandidate[] {
+/** What isn't `there` yet comes first where a book has more than can be looked through: the next reading brings the rest. */
+export function extractBookItems(
+  articles: readonly ReadArticle[],
+  there: readonly { name: string }[] = [],
+): ItemCandidate[] {
   const found = articles.flatMap((article) =>
     findPriceMentions(joinPriceLines(article.text)).map((mention) => ({
       ...mention,
@@ -26,7 +30,11 @@ export function extractBookItems(articles: readonly ReadArticle[]): ItemCandidat
       source: sourceOf(article),
     })),
   )
-  return dedupeItems(found.filter(({ name, quote }) => isItemCandidate(name, quote))).slice(0, mostItems)
+  const items = dedupeItems(found.filter(({ name, quote }) => isItemCandidate(name, quote)))
+  if (items.length <= mostItems) return items
+  const known = new Set(there.map(({ name }) => name.toLowerCase()))
+  const isKnown = ({ name }: ItemCandidate) => Number(known.has(name.toLowerCase()))
+  return items.toSorted((a, b) => isKnown(a) - isKnown(b)).slice(0, mostItems)
 }
 
 function sourceOf({ title, text, pageStart, pageEnd = pageStart }: ReadArticle): string {

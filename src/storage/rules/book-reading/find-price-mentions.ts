@@ -24,7 +24,8 @@ export function joinPriceLines(text: string): string {
   const joined: string[] = []
   for (let at = 0; at < lines.length; at += 1) {
     const [line = '', next = ''] = lines.slice(at, at + 2)
-    const isName = line.length > 2 && line.length < 48 && !/[.?!]$/.test(line) && !/\b[pgesc]p\b/i.test(line)
+    const isName =
+      line.length > 2 && line.length < 48 && !/(?<!\blbs?)[.?!]$/i.test(line) && !/\b[pgesc]p\b/i.test(line)
     if (isName && startsWithPrice.test(next)) {
       joined.push(`${line} ${next}`)
       at += 1

@@ -10,7 +10,9 @@ export function cleanItemName(found: string): string {
       .replace(/ (?:costs?|priced at|worth|price(?: of)?)$/i, '')
       .replace(dice, '')
       .replace(/^[\s,.;:–—-]+/, '')
-      .replace(/[,.;:–—-]+$/, ''),
+      .replace(/[,.;:–—-]+$/, '')
+      // The column of weights, which often stands before that of prices.
+      .replace(/ [\d½¼][\d.,/½¼]*\s*lbs?$/i, ''),
   )
   const isShouted = /[A-Z]/.test(name) && name === name.toUpperCase()
   const plain = isShouted ? name.toLowerCase() : name
