@@ -17,11 +17,14 @@ const olderEncodings: readonly (readonly [encoding: string, languages: string])[
   ['gbk', 'zh'],
 ]
 
+/** Nobody's English needs an older encoding: what does is in the next language of whoever uses their browser in English. */
+const writtenLanguage = () => navigator.languages.find((language) => !/^en\b/i.test(language)) ?? navigator.language
+
 /**
  * The text of any file that somebody chose. Spreadsheets write it in UTF-8, in UTF-16 with a mark at the beginning, or in
- * the letters of the language that the device is used in, which are no valid UTF-8 as soon as one of them isn't English.
+ * the letters of their user's language, which are no valid UTF-8 as soon as one of them isn't English.
  */
-export async function readTextFile(file: Blob, language = navigator.language): Promise<string> {
+export async function readTextFile(file: Blob, language = writtenLanguage()): Promise<string> {
   const text = await file.text()
   // Stands for what is no UTF-8. Nothing else needs to be looked at twice: a campaign may have hundreds of megabytes.
   if (!text.includes('\uFFFD')) return text
