@@ -71,13 +71,13 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
     const goods = pastedGoods(event)?.map((fields) => ({ ...newRow(), ...fields }))
     if (!goods) return
     const isBlank = !(row.name || row.price || row.quantity)
-    const room = mostListItems - rows.length + Number(isBlank)
+    const isTooLong = goods.length + rows.length - (isBlank ? 1 : 0) > mostListItems
     setProblem(
-      goods.length > room
+      isTooLong
         ? `A shop list holds at most ${mostListItems} items. You pasted ${formatCount(goods.length)}: add them in parts, to several lists.`
         : '',
     )
-    if (goods.length > room) return
+    if (isTooLong) return
     change({ rows: rows.flatMap((other) => (other !== row ? other : isBlank ? goods : [row, ...goods])) })
   }
   const save = async (event: SubmitEvent) => {
