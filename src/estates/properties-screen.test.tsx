@@ -1,12 +1,13 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen } from '@testing-library/react'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { ledgerActions } from '#ledger/ledger-actions.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
-import { changeCampaign } from '#storage/db/change-table.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
@@ -69,4 +70,15 @@ test('whoever owns nothing sees what is for sale, even by a mistyped address, an
   expect(screen.queryByRole('article', { name: 'Farm' })).toBeNull()
   act(() => history.push('/#owned-properties'))
   await isOpen('Farm')
+})
+
+test('a refusal to give a property tells of the DM handover, which a plain house has as well', async () => {
+  await open('/?property=mill', { holdings: houses, purses: [purse(), purse({ id: 'ben', name: 'Ben' })] })
+  await isOpen('Mill')
+  await userEvent.click(screen.getByRole('tab', { name: /^Deed/ }))
+  await userEvent.click(await screen.findByText('DM handover'))
+  const form = within(await screen.findByRole('form', { name: 'Record an operational property handover' }))
+  await userEvent.type(form.getByRole('textbox', { name: /^Handover terms/ }), 'A wager')
+  await userEvent.click(form.getByRole('button', { name: 'Save' }))
+  await waitFor(async () => expect(findById((await readCampaign()).holdings, 'mill')?.purseId).toBe('ben'))
 })

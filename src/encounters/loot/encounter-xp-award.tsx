@@ -74,8 +74,8 @@ export function EncounterXpAward({ encounter, table, mode, choice, onChange }: E
             />
           </FormEntry>
           <p className="small hint">
-            Every player sees this in the party journal: “{encounterReason({ reason }, '')}”. Change it if the
-            encounter’s name gives something away; left empty, it says “Encounter”.
+            Players read this with the award: “{encounterReason({ reason }, '')}”. Change it if the encounter’s name
+            gives something away; left empty, it says “Encounter”.
           </p>
           {plan ? (
             <ul className="slip lines" data-tone="paper" aria-label="XP preview">

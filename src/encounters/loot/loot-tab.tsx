@@ -214,7 +214,7 @@ function Awarded({ open, saved, award, table, xp, setXp }: AwardedProps) {
     setAsking(true)
     const isSure = await askConfirm({
       title: isXp ? 'Award this XP?' : 'Mark this milestone?',
-      body: `Each chosen character’s sheet records it once, with one party journal entry players see as “${encounterReason(input, body.name)}”.`,
+      body: `Each chosen character’s sheet records it once, and players read what it is for: “${encounterReason(input, body.name)}”.`,
       confirmLabel: isXp ? 'Award XP' : 'Mark milestone',
     })
     setAsking(false)

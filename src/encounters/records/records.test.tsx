@@ -29,7 +29,8 @@ const line = (id: string, purseId: string, copper: number) => ({
 })
 const session = { id: 's1', name: 'The harbour', startedAt: 1, endedAt: 9 }
 const ledger = [line('Ana’s wages', 'ana', 300), { ...line('Ben’s secret debt', 'ben', -70), at: 4 }]
-const archived = campaign({ purses, ledger, journal: { sessions: [session] } })
+const answer = { id: 'n', at: 6, from: 'dm', to: 'dm', purseId: 'ben', text: 'Nobody saw you.' } as const
+const archived = campaign({ purses, ledger, notes: [answer], journal: { sessions: [session] } })
 
 async function open(purseIds?: string[]) {
   const report = { id: 's1', name: 'The harbour', at: 9, snapshot: JSON.stringify(archived) }
@@ -83,6 +84,7 @@ test('ended sessions are read, and those that can’t be say why', async () => {
   const reader = await screen.findByRole('region', { name: 'Session report reader' })
   expect((await within(reader).findByText(/^Financial activity/)).textContent).toBe('Financial activity · 2 records')
   expect(within(reader).getByRole('list', { name: 'Financial activity' }).textContent).toMatch(/debt.*wages/)
+  within(reader).getByText(/^Dungeon master · Private, to Ben · /)
 })
 
 test('a player reads of what is theirs alone, now and in the past', async () => {

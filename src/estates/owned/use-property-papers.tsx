@@ -125,14 +125,13 @@ function DeedPapers({ holding, isDm }: { holding: Holding; isDm: boolean }) {
     const isHere = ({ propertyId }: { propertyId: string }) => propertyId === id
     return {
       state,
-      isRun: state.sites.some(isHere),
       isShip: readFleet(journal.fleet).vessels.some(isHere),
       market: readMarket(journal.market),
     }
   })
   const { records, unreadable } = usePropertyRecords()
   if (!shown) return null
-  const { state, isRun, isShip, market } = shown
+  const { state, isShip, market } = shown
   return (
     <>
       <div className="work-records">
@@ -158,7 +157,7 @@ function DeedPapers({ holding, isDm }: { holding: Holding; isDm: boolean }) {
           </div>
         )}
         <div className="owned-folds">
-          {isDm && isRun && (
+          {isDm && (
             <FoldSection title="DM handover" hint="Give the property to somebody else, with what belongs to it">
               <PropertyHandoverForm holding={holding} />
             </FoldSection>

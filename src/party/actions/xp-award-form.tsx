@@ -167,9 +167,8 @@ function AwardPreview({ plan }: { plan: XpAwardPlan }) {
       </ul>
       {remainder > 0 && remainderTo === null && <p className="small">{formatCount(remainder)} XP is not awarded.</p>}
       <p className="small hint">
-        One journal entry lists who got what; the party sees it
-        {npc && " unless an NPC is included (then it's DM-only)"}. Levels don't change until each character's player (or
-        you) confirms the level on the sheet.
+        {npc ? 'With an NPC among them, only you read who got what.' : 'Each of them is told who got what.'} Levels
+        don't change until each character's player (or you) confirms the level on the sheet.
       </p>
     </section>
   )

@@ -161,12 +161,16 @@ function Movement({ line, table, canUndo }: RecordsProps & { line: LedgerLine })
   return <ActivityLine summary={toldLine(line)} copper={copper} at={at} account={account} kind={isReversible && undo} />
 }
 
-function Message({ note: { from, to, purseId, at, text }, table }: { note: ChatNote; table: CampaignTable }) {
-  const sender = from === 'dm' ? 'Dungeon master' : (table.purses.find(({ id }) => id === purseId)?.name ?? 'Player')
+function Message({ note, table }: { note: ChatNote; table: CampaignTable }) {
+  const { from, to, purseId, recipientId = purseId, at, text } = note
+  const nameOf = (id: string) => findById(table.purses, id)?.name ?? 'Player'
+  const sender = from === 'dm' ? 'Dungeon master' : nameOf(purseId)
+  // A player's own thread has both what they wrote to the DM and the answers.
+  const reader = from === 'player' && to === 'dm' ? 'the DM' : nameOf(recipientId)
   return (
     <div className="activity-line">
       <p className="activity-when">
-        {sender} · {to === 'party' ? 'Party' : 'Private'} · {formatMoment(at)}
+        {sender} · {to === 'party' ? 'Party' : `Private, to ${reader}`} · {formatMoment(at)}
       </p>
       <p className="activity-more whitespace-pre-line">{text}</p>
     </div>

@@ -1,8 +1,8 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
-import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { RemoveForGood } from '../remove-for-good.tsx'
 import { ContributionMaterials } from './contribution-materials.tsx'
 import { ForgeForm } from './forge-form.tsx'
 
@@ -24,9 +24,12 @@ export function ForgeSetup({ table, shop, profile }: ForgeSetupProps) {
           </Disclosure>
           <Disclosure summary="Remove forge configuration">
             <p className="small mb-3">Resolve outstanding orders first. Existing order history is retained.</p>
-            <WorldActionButton input={{ kind: 'smith-profile', shopId: shop.id, before: profile, profile: null }}>
-              Remove blacksmith configuration
-            </WorldActionButton>
+            <RemoveForGood
+              input={{ kind: 'smith-profile', shopId: shop.id, before: profile, profile: null }}
+              label="Remove blacksmith configuration"
+              title={`Remove the forge of ${shop.name}?`}
+              also={['its designs, materials and prices']}
+            />
           </Disclosure>
         </div>
       )}

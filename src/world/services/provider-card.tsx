@@ -25,6 +25,7 @@ import { lazyPart } from '#ui/lazy-part.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import { serviceOfferFlags } from '../talk/services/offer-flags.tsx'
 import { roomsPrice } from './rooms-price.ts'
+import { RemoveForGood } from '../remove-for-good.tsx'
 import { toggledKind } from './npc-service-permissions.tsx'
 import { ProviderOrders } from './provider-orders.tsx'
 
@@ -94,9 +95,12 @@ export function ServiceProviderCard({ provider, table, purseId, dm }: ServicePro
           </Suspense>
           <Disclosure summary="Remove this service" variant="inline">
             <p className="small hint">Resolve open orders first. Order history is kept.</p>
-            <WorldActionButton input={{ kind: 'service-provider', providerId: id, before: provider, provider: null }}>
-              Remove service provider
-            </WorldActionButton>
+            <RemoveForGood
+              input={{ kind: 'service-provider', providerId: id, before: provider, provider: null }}
+              label="Remove service provider"
+              title={`Remove ${label}?`}
+              also={['its terms and prices', ...(rumours.length > 0 ? [countOf(rumours.length, 'rumour')] : [])]}
+            />
           </Disclosure>
         </FoldSection>
       )}

@@ -12,6 +12,8 @@ import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
 import { campaign, holding, purse, shop } from '#model/testing/campaign.ts'
 import { orderRequest, person, serviceProvider, serviceTown } from '#model/testing/services.ts'
+import { getDialog } from '#platform/dialogs.ts'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -62,6 +64,17 @@ test('a rumour that is bought while the DM writes takes nothing of it away', asy
   await press('Save provider')
   await screen.findByText('Recorded.')
   expect((await stored()).providers).toEqual([{ ...inn, name: 'The Gull', rumours: [{ ...rumour, buyers: ['ana'] }] }])
+})
+
+test('what was written for a service goes only when the DM is sure', async () => {
+  await open(serviceTown({ providers: [inn] }))
+  await press('Configure Inn')
+  for (const isSure of [false, true]) {
+    await press('Remove service provider')
+    await waitFor(() => expect(getDialog()?.options.body).toContain('1 rumour'))
+    await answerQuestion('Remove Inn?', isSure)
+    await waitFor(async () => expect((await stored()).providers).toHaveLength(isSure ? 0 : 1))
+  }
 })
 
 test('whoever is added can be asked for the service at once, and is found where the DM left them', async () => {

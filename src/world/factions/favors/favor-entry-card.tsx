@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { askToRemove } from '#ledger/ask-to-remove.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import type { FavorMarketEntry } from '#model/records/factions/favor-market.ts'
@@ -32,12 +33,18 @@ export function FavorEntryCard({ faction, entry, characters, onRemoved }: FavorE
   const { isOpen, toggle, close, opener, setDirty } = useFormToggle<HTMLLIElement>('favor')
   const [isBuying, setBuying] = useState(false)
   const removal = useLocationCommand([faction.id, entryId, faction.revision].join('|'))
-  const remove = () =>
-    removal.send(
-      { kind: 'favor-entry', factionId: faction.id, revision: faction.revision, entryId, entry: null },
-      'Entry removed. Requests already made keep its name.',
-      onRemoved,
-    )
+  const remove = async () => {
+    const input = {
+      kind: 'favor-entry',
+      factionId: faction.id,
+      revision: faction.revision,
+      entryId,
+      entry: null,
+    } as const
+    const also = [...(secret ? ['what is revealed to the buyer'] : []), ...(note ? ['your note'] : [])]
+    if (await askToRemove(input, { title: `Remove ${name}?`, named: {}, also }))
+      await removal.send(input, 'Entry removed. Requests already made keep its name.', onRemoved)
+  }
   return (
     <li ref={opener} tabIndex={-1} className="faction-entry">
       <div className="faction-entry-text">

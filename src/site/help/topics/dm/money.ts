@@ -154,7 +154,7 @@ export const money: HelpGroup = {
       paragraphs: [
         'Everything that players ask of you comes together here: payments, loans, services, journeys, property work, token moves, treasure claims, imported characters. The number beside “Desk” in the menu says how many wait.',
         'Each card shows what approving it does. If that isn’t possible any more, say because the money is gone, nothing changes and the card tells you why.',
-        'You can give a reason when you deny. Many small payments go at once with “Approve payments in bulk”.',
+        'Some requests let you give a reason when you deny them. Many small payments go at once with “Approve payments in bulk”.',
         'What you decided stays under “Decided requests, history and imports”.',
       ],
       links: [
