@@ -244,6 +244,7 @@ describe('two people who loaded the same sheet', () => {
       { hp: 11, deathFailures: 1, ...slots(1), resources: rage(2), hitDice: '3d8' },
     ],
     ['death saves', { deathFailures: 2 }, { deathFailures: 3 }, { deathFailures: 3 }],
+    ['who falls and is healed', { hp: 0, deathFailures: 3 }, { hp: 15 }, { hp: 3, deathFailures: 0 }],
     ['the maximum of what a rest fills', { hp: 10, maxHp: 10 }, { hp: 20 }, { hp: 10, maxHp: 10 }],
     ['nothing but rest', rested, rested, rested],
     [

@@ -91,7 +91,10 @@ export function mergeSheet(current: CharacterSheet, sent: SentSheet, prefer?: 'm
     prefer !== undefined || clashes.size === 0,
     `${elsewhere} Somebody else changed ${joinNames(Array.from(clashes, clashText))}, too.`,
   )
-  return { ...merged, ...recounted(merged, before, sheet), coins, equipment }
+  const hitPoints = recounted(merged, before, sheet)
+  // Whoever gets up begins anew with death saves, should they fall again.
+  const isUpAgain = current.hp === 0 && hitPoints.hp > 0
+  return { ...merged, ...hitPoints, ...(isUpAgain && { deathSuccesses: 0, deathFailures: 0 }), coins, equipment }
 }
 
 function mergeField(field: keyof CharacterSheet, versions: Versions, level: number, isMine: IsMine): unknown {

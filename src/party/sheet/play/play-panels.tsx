@@ -80,7 +80,7 @@ export const SpellsPanel = memo(function SpellsPanel({
             <div>
               <p className="font-semibold">{name}</p>
               <p className="small hint">
-                Level {level} · {prepared ? 'Prepared' : 'Not prepared'}
+                {level === 0 ? 'Cantrip' : `Level ${level} · ${prepared ? 'Prepared' : 'Not prepared'}`}
               </p>
               {description && (
                 <Disclosure variant="inline" summary="Spell description">
