@@ -103,7 +103,8 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
     <div className="grid gap-3">
       <p className="small hint">
         Submit a saved account sheet for your assigned campaign character. Your DM reviews it before it changes the
-        campaign. Existing campaign money and items are preserved.
+        campaign. Existing campaign money and items are preserved. The rest of that character’s sheet here, notes
+        included, gives way to the saved one.
       </p>
       <ErrorLine>{fault || error || unread}</ErrorLine>
       <p role="status">{isSubmitted && 'Import submitted for DM review.'}</p>
