@@ -5,7 +5,7 @@ import { hostCampaign, readLink } from './host-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, phone, travel } from './travel.ts'
 
-/** Puts another text in the place of each one, as browsers do that translate a page. This one only raises its voice. */
+/** Puts another text in the place of each one, as Chrome does that translates a page. This one only raises its voice. */
 function translate() {
   const translateAll = () => {
     const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
@@ -30,25 +30,60 @@ function translate() {
   observer.observe(document, { childList: true, subtree: true, characterData: true })
 }
 
-test('in a browser that translates the pages, a room begins, somebody joins it, and sums are the new ones', async () => {
-  const dm = await hostCampaign(stage().site, 'translated@example.org', { before: translate })
-  const { page: jo } = await travel(await readLink(dm), { viewport: phone, before: translate })
-  await jo.getByRole('button', { name: / to continue/ }).click()
-  await jo.getByRole('radio', { name: 'Kaito' }).check()
-  await jo.getByLabel('Your name').fill('Jo')
-  await jo.getByRole('button', { name: 'Join room' }).click()
-  await jo.getByText("You're playing Kaito").waitFor()
+/** The same as Firefox does it: the texts of an element become one, and those that are left over go. */
+function translateInPlace() {
+  const join = (element: Element) => {
+    const nodes = Array.from(element.childNodes)
+    const isText = (node?: Node) => node instanceof Text
+    const isDone = (node: Node, index: number) =>
+      !isText(node) || (!isText(nodes[index - 1]) && node.textContent === node.textContent?.toUpperCase())
+    if (nodes.every(isDone) || element.closest('script, style, textarea, [translate=no], .notranslate')) return
+    const texts = nodes.filter(isText)
+    const said = nodes.map((node) => node.textContent?.toUpperCase() ?? '')
+    for (const node of nodes) node.remove()
+    for (const [index, node] of nodes.entries()) {
+      if (!isText(node)) element.append(node)
+      else if (!isText(nodes[index - 1])) {
+        const end = nodes.findIndex((each, place) => place > index && !isText(each))
+        const text = texts.shift() as Text
+        text.data = said.slice(index, end < 0 ? undefined : end).join('')
+        element.append(text)
+      }
+    }
+  }
+  let soon = 0
+  const observer = new MutationObserver(() => {
+    clearTimeout(soon)
+    soon = window.setTimeout(() => document.body?.querySelectorAll('*').forEach(join), 20)
+  })
+  observer.observe(document, { childList: true, subtree: true, characterData: true })
+}
 
-  await goTo(dm, '/party?action=pay')
-  const dialog = dm.getByRole('dialog')
-  await dialog.getByLabel('Payment amount').fill('300 gp')
-  await dialog.getByLabel('Payment note').fill('A debt')
-  await dialog.getByRole('button', { name: 'Receive funds' }).click()
-  await dm.getByText('Party fund received 300 gp.').first().waitFor()
-  await dialog.getByRole('button', { name: 'Close' }).click()
-  await expect.poll(() => dm.getByRole('main').innerText()).toMatch(/347\s*GP/)
-  expect(await dm.getByRole('main').innerText()).not.toMatch(/\b47\s*GP/)
-})
+test.each([
+  ['Chrome', translate],
+  ['Firefox', translateInPlace],
+])(
+  'where %s translates the pages, a room begins, somebody joins it, and sums are the new ones',
+  async (name, translate) => {
+    const dm = await hostCampaign(stage().site, `translated-${name}@example.org`, { before: translate })
+    const { page: jo } = await travel(await readLink(dm), { viewport: phone, before: translate })
+    await jo.getByRole('button', { name: / to continue/ }).click()
+    await jo.getByRole('radio', { name: 'Kaito' }).check()
+    await jo.getByLabel('Your name').fill('Jo')
+    await jo.getByRole('button', { name: 'Join room' }).click()
+    await jo.getByText("You're playing Kaito").waitFor()
+
+    await goTo(dm, '/party?action=pay')
+    const dialog = dm.getByRole('dialog')
+    await dialog.getByLabel('Payment amount').fill('300 gp')
+    await dialog.getByLabel('Payment note').fill('A debt')
+    await dialog.getByRole('button', { name: 'Receive funds' }).click()
+    await dm.getByText('Party fund received 300 gp.').first().waitFor()
+    await dialog.getByRole('button', { name: 'Close' }).click()
+    await expect.poll(() => dm.getByRole('main').innerText()).toMatch(/347\s*GP/)
+    expect(await dm.getByRole('main').innerText()).not.toMatch(/\b47\s*GP/)
+  },
+)
 
 test('in a browser that translates the pages, a list gives what was chosen, not how it reads', async () => {
   const resources = [{ name: 'Focus', current: 1, max: 1, recovery: 'long' as const }]
