@@ -278,6 +278,14 @@ test('the music goes on after a file that the browser can’t play, as long as t
   void player.play('all')
   for (const _ of ['a', 'b', 'c']) await fail()
   expect([heard(), player.getSnapshot()]).toEqual([[], { status: 'stopped', error: fault }])
+
+  // Without a sound output, Firefox begins each piece before it says that it can't.
+  void player.play('all')
+  for (const _ of ['a', 'b', 'c']) {
+    await settle()
+    await fail()
+  }
+  expect(player.getSnapshot()).toEqual({ status: 'stopped', error: fault })
 })
 
 test.each([

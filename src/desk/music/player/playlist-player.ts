@@ -57,7 +57,7 @@ export class PlaylistPlayer {
   /** Raised by whatever begins or ends playing: what was still on its way then knows that it came too late. */
   #turn = 0
   readonly #round = new PlaylistRound()
-  /** What couldn't play since something last did. */
+  /** What couldn't play since a piece was last heard to its end: without a sound output, each begins and then fails. */
   readonly #faulty = new Set<string>()
 
   constructor(environment: PlayerEnvironment) {
@@ -156,7 +156,6 @@ export class PlaylistPlayer {
       await output.play()
       if (turn !== this.#turn) return
       if (!this.#mayPlay()) return this.stop()
-      this.#faulty.clear()
       this.#state.write({ ...state, status: 'playing', error: told })
     } catch (error) {
       if (turn !== this.#turn) return
@@ -212,6 +211,7 @@ export class PlaylistPlayer {
 
   /** `auto`: the track ended by itself, or has a fault. */
   async next(auto = false, { fault = '', told = '' } = {}): Promise<void> {
+    if (fault === '') this.#faulty.clear()
     const { playlistId = '', trackId = '' } = this.getSnapshot()
     const all = (this.#library && findPlaylist(this.#library, playlistId)?.tracks) ?? []
     const tracks = all.filter((id) => id === trackId || !this.#faulty.has(id))
