@@ -1,5 +1,5 @@
 import { Search, X } from 'lucide-react'
-import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type PointerEvent, useId, useLayoutEffect, useRef, useState } from 'react'
 import { isComposing } from '#platform/is-enter.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -125,6 +125,7 @@ function SearchBox({ bar, results, selectResult }: MapSearchProps) {
         {bar.query !== '' && (
           <IconButton
             label="Clear map search"
+            onPointerDown={keepFocusInField}
             onClick={() => {
               bar.setQuery('')
               field.current?.focus()
@@ -151,8 +152,7 @@ function SearchBox({ bar, results, selectResult }: MapSearchProps) {
               className="map-result"
               aria-selected={place === index}
               tabIndex={-1}
-              // The field keeps the focus, or the list would be gone before the click.
-              onPointerDown={(event) => event.preventDefault()}
+              onPointerDown={keepFocusInField}
               onClick={() => select(result)}
             >
               <strong>{result.label}</strong>
@@ -166,5 +166,8 @@ function SearchBox({ bar, results, selectResult }: MapSearchProps) {
     </>
   )
 }
+
+/** Safari gives a pressed button no focus: the search would count as left, and be gone before the click. */
+const keepFocusInField = (event: PointerEvent) => event.preventDefault()
 
 const scrollIntoSight = (option: HTMLElement | null) => option?.scrollIntoView({ block: 'nearest' })
