@@ -40,6 +40,15 @@ interface TokenActionsInput {
 
 const mostEdited = 100
 
+/** Whoever arrives under fog is out of sight for their own player, too. */
+function fogOver(target: MapRecord, placements: readonly TokenPlacement[]): string {
+  const { fog } = mapTabletopSettings(target)
+  const isCovered = placements.some(({ grid, place }) =>
+    place.some(({ token }) => token.visibility === 'party' && !isFogRevealed(tokenImagePoint(grid, token), fog)),
+  )
+  return isCovered ? '; the fog there hides them from players' : ''
+}
+
 /** What the DM does with tokens, from the menu, the wheel or the dock. */
 export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInput) {
   const { grid } = map
@@ -86,12 +95,7 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
       const sent = commands.flatMap(({ place }) => place).length
       const staying = tokens.length - sent
       const rest = staying > 0 ? `; there is no room for ${staying} more` : ''
-      const { fog } = mapTabletopSettings(target)
-      const isCovered = commands.some(({ grid: there, place: placed }) =>
-        placed.some(({ token }) => token.visibility === 'party' && !isFogRevealed(tokenImagePoint(there, token), fog)),
-      )
-      const cover = isCovered ? '; the fog there hides them from players' : ''
-      return place(commands, `${countOf(sent, 'token')} sent to ${target.name}${rest}${cover}`)
+      return place(commands, `${countOf(sent, 'token')} sent to ${target.name}${rest}${fogOver(target, commands)}`)
     },
     joinFight: (tokens: readonly MapToken[]) => addTokensToInitiative(map, encounterId, tokens),
     leaveFight: (tokens: readonly MapToken[]) => removeTokensFromCombat(encounterId, tokens),
@@ -142,9 +146,9 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
           selectMap(map.id)
         }
         const undo = () => void reportFailure(goBack, 'The party could not be moved back. Nothing changed.')
-        tellOutcome(outcome, `${travellersName(table, [options.groupId ?? mainGroupId])} moved to ${target.name}`, {
-          undo,
-        })
+        const who = travellersName(table, [options.groupId ?? mainGroupId])
+        const placed = commands.filter((command) => command.kind === 'map-tokens-place')
+        tellOutcome(outcome, `${who} moved to ${target.name}${fogOver(target, placed)}`, { undo })
       } catch (error) {
         toast.error(failureText(error, 'The party could not be moved. Nothing changed.'))
       }

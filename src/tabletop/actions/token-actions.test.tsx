@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { toast } from '#platform/toasts.ts'
+import { campaign, mapRecord } from '#model/testing/campaign.ts'
+import { type TokenActions, tokenActionsOn } from './token-actions.ts'
+
+const ana = { id: 'a', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }
+const grid = { columns: 9, rows: 9 }
+const yard = mapRecord('yard', { grid, tokens: [ana] })
+const hall = mapRecord('hall', { name: 'Hall', grid })
+const cellar = mapRecord('cellar', { name: 'Cellar', grid, tabletop: { fog: { enabled: true } } })
+
+test.each<[string, (actions: TokenActions) => unknown]>([
+  ['1 character is hidden, also from whoever plays them', (actions) => actions.hide(yard.tokens ?? [], true)],
+  ['1 token sent to Hall', (actions) => actions.send(yard.tokens ?? [], hall)],
+  [
+    '1 token sent to Cellar; the fog there hides them from players',
+    (actions) => actions.send(yard.tokens ?? [], cellar),
+  ],
+])('the DM hears who loses sight of themselves: %s', (text, run) => {
+  const tools = {
+    selection: { select() {} },
+    act: (_: unknown, tell: (outcome: object) => void) => tell({ status: 'committed' }),
+  }
+  const input = { map: yard, table: campaign(), tools, selectMap() {} }
+  run(tokenActionsOn(input as unknown as Parameters<typeof tokenActionsOn>[0]))
+  expect(toast.getToasts().at(-1)).toMatchObject({ title: text })
+  toast.dismiss()
+})
