@@ -93,6 +93,15 @@ test('a property that the party got is news to all, whoever of them spends its f
   expect(texts(now, buildAwayMark(before, spenders), spenders)).toEqual(['The party has a property: Gull'])
 })
 
+test('what a player heard for one purse is no news later for another, once the first makes room for newer news', () => {
+  const told = (purseId: string) => ({ id: purseId, at: 1, purseId, text: 'Old mill is gone for good' })
+  const both = campaign({ journal: { news: [told('fund'), told('ana')] } })
+  const later = campaign({ journal: { news: [told('ana')] } })
+  const own = ['ana', 'fund']
+  expect(texts(both, buildAwayMark(campaign(), own), own)).toEqual(['Old mill is gone for good'])
+  expect(texts(later, buildAwayMark(both, own), own)).toEqual([])
+})
+
 test('a map to which the DM calls everybody is told until it is seen', () => {
   const called = (activationId: string): CampaignTable => {
     const maps = [{ ...chart, id: 'den', name: 'Den' }]

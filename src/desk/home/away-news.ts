@@ -55,7 +55,8 @@ function homeNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {
   return playerNews(table, mine, characters)
 }
 
-function isTold(mark: AwayMark, { kind, id, status, purseId }: PlayerNews): boolean {
+function isTold(mark: AwayMark, { kind, id, status, purseId, toldByOther }: PlayerNews): boolean {
+  if (toldByOther) return true
   const known = ownField(kind === 'journey' ? mark.journeys : mark.requests, id)
   if (known !== undefined) return !isToldAfter(known, status)
   // What the mark doesn't know was asked for after it.

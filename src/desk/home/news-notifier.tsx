@@ -60,7 +60,7 @@ export function NewsNotifier() {
     })
     const unknown = news.filter((entry) => {
       const known = told.get(keyOf(entry))
-      return known === undefined || isToldAfter(known, entry.status)
+      return !entry.toldByOther && (known === undefined || isToldAfter(known, entry.status))
     })
     const days = isOnMap && unknown.find(({ kind }) => kind === 'days')
     if (days) hearDays([days.text, ...(days.lines ?? [])].join(' · '))

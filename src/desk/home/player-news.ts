@@ -27,6 +27,8 @@ export interface PlayerNews {
   npcId?: string
   /** It is told for as long as it is so. */
   stays?: true
+  /** Other news tells the same. */
+  toldByOther?: true
 }
 
 const calledOff: ReadonlySet<string> = new Set(['cancelled', 'dm-overridden'])

@@ -39,7 +39,7 @@ export function writeNews(
   const isTheirs = (entry: News) => entry.purseId === purseId
   const last = all.length > 0 ? news.findLast((entry) => isTheirs(entry) && entry.text === text) : undefined
   if (last?.lines && now - last.at < aWhile) {
-    all.unshift(...last.lines.filter((line) => !all.includes(line)))
+    all.unshift(...last.lines)
     news.splice(news.indexOf(last), 1)
   }
   if (news.filter(isTheirs).length >= kept) news.splice(news.findIndex(isTheirs), 1)

@@ -291,6 +291,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
       requests.expectAnswered(table, after, kind)
       requests.expectHeldUpTold(table, after, kind)
       requests.expectWorkTold(table, after, kind)
+      requests.expectNews(table, after, command)
     }
     if (actor.role === 'player') {
       requests.expectHeard(table, after, kind)

@@ -126,7 +126,7 @@ test.each([
   const told = { text: 'Old mill now belongs to Ben: A debt of honour' }
   expect(toldTo('ana').filter(({ text }) => text === told.text)).toHaveLength(count)
   // Once, through however many purses.
-  expect(toldTo('ana', 'fund').filter(({ text }) => text === told.text)).toHaveLength(1)
+  expect(toldTo('ana', 'fund').filter(({ text, toldByOther }) => text === told.text && !toldByOther)).toHaveLength(1)
 })
 
 test.each([

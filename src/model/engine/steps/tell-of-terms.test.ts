@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
-import { dm, holding, player } from '../../testing/campaign.ts'
+import { campaign, dm, holding, player, stockLine } from '../../testing/campaign.ts'
 import { estate, inMill } from '../../testing/estate.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -12,7 +12,9 @@ import { applyCommand } from '../apply-command.ts'
 /** What a player reads of a command of the DM's, and each line of it. */
 function toldOf(table: CampaignTable, command: object, ...purseIds: string[]): string[] {
   const after = applyCommand(table, dm, unchecked({ id: 'c', ...command }))
-  const news = toldAnswers(playerView(after, player(...purseIds)), purseIds).filter(({ kind }) => kind === 'news')
+  const news = toldAnswers(playerView(after, player(...purseIds)), purseIds).filter(
+    ({ kind, toldByOther }) => kind === 'news' && !toldByOther,
+  )
   return news.flatMap(({ text, lines = [] }) => [text, ...lines])
 }
 
@@ -57,6 +59,20 @@ test('whoever is hired is told of by name, and what nobody agreed on anew isn’
   const hans = { ...greta, id: 'hans', name: 'Hans', manager: false, duties: [] }
   expect(toldOf(mill, { kind: 'estate-staff', before: null, staff: hans }, 'ana')).toEqual([])
   expect(toldOf(mill, { kind: 'finance-rule', rule: { ...tax, name: 'Toll', active: true } }, 'ana')).toEqual([])
+})
+
+test('whoever the DM buys or sells something for hears what it cost or brought, each time', () => {
+  const table = campaign({
+    stock: [stockLine({ id: 'ale', name: 'Ale', copper: 7 })],
+    holdings: [holding({ unitCopper: 40 })],
+  })
+  const buy = { id: 'first', kind: 'buy', stockId: 'ale', purseId: 'ana', quantity: 1 } as const
+  const bought = 'Bought 1 Ale from The Full Sack: −7 cp'
+  const sold = 'Sold 1 Rope to The Full Sack: +2 sp'
+  const twice = applyCommand(applyCommand(table, dm, buy), dm, { ...buy, id: 'second' })
+  const told = toldOf(twice, { kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1 }, 'ana')
+  expect(told).toEqual(['The DM acted for Ana', bought, bought, sold])
+  expect(applyCommand(table, player('ana'), buy).journal.news).toBeUndefined()
 })
 
 test('whoever keeps goods behind a door that closes to them hears what is there, once', () => {

@@ -12,6 +12,8 @@ import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
+import { hiddenShopRedaction } from '../../view/history/hidden-shops.ts'
+import { vocabulary } from '../vocabulary.ts'
 
 const dayOf = ({ journal }: CampaignTable) => journal.finance?.day ?? 0
 
@@ -20,13 +22,13 @@ type Told = readonly [purseId: string, text: string, line: string, propertyId?: 
 
 /**
  * Whoever pays or gets something regularly, or keeps goods at a property, hears when the DM changes that, by whatever
- * command. Days that pass tell of themselves.
+ * command, and whoever the DM acts for, of what it cost or brought. Days that pass tell of themselves.
  */
 export function tellOfTerms(after: CampaignTable, run: CommandRun): CampaignTable {
   const { before, actor, command } = run
   // What was changed by hand elsewhere was told there.
   if (actor.role !== 'dm' || command.kind === 'patch' || dayOf(after) !== dayOf(before)) return after
-  const told = [...changedTerms(before, after), ...closedDoors(before, after)]
+  const told = [...changedTerms(before, after), ...closedDoors(before, after), ...doneForThem(after, run)]
   if (told.length === 0) return after
   const draft = createDraft(after) as TableDraft
   const context = new CommandContext({ ...run, before: after }, draft)
@@ -34,6 +36,26 @@ export function tellOfTerms(after: CampaignTable, run: CommandRun): CampaignTabl
     writeNews(context, purseId, { text, lines: [line], ...(propertyId ? { propertyId } : { money: true }) })
   return finishDraft(draft) as CampaignTable
 }
+
+/** The DM buys, sells or orders as a player would. What is answered, or given, tells of itself. */
+function doneForThem(after: CampaignTable, { before, command }: CommandRun): Told[] {
+  const isTold = after.notes !== before.notes || after.journal.news !== before.journal.news
+  if (isTold) return []
+  const isForPlayers = vocabulary.get(command.kind)?.forPlayers
+  const asPlayersRead = hiddenShopRedaction(after, new Set())
+  return listChange(before.ledger, after.ledger)
+    .added.filter(
+      ({ copper, transactionType }) =>
+        copper !== 0 && (transactionType === 'purchase' || (isForPlayers && transactionType !== 'transfer')),
+    )
+    .map((line) => {
+      const { purseId, copper } = line
+      const sum = `${copper < 0 ? '−' : '+'}${formatCopper(Math.abs(copper))}`
+      return [purseId, `The DM acted for ${nameIn(after, purseId)}`, `${asPlayersRead(line).summary}: ${sum}`]
+    })
+}
+
+const nameIn = ({ purses }: CampaignTable, purseId: string) => findById(purses, purseId)?.name ?? ''
 
 function changedTerms(before: CampaignTable, after: CampaignTable): Told[] {
   const [was, now] = [before.journal.finance, after.journal.finance]
@@ -49,10 +71,9 @@ function changedTerms(before: CampaignTable, after: CampaignTable): Told[] {
   const loans = changesOf(was?.loans, now?.loans).flatMap(([stored, loan]) =>
     changeLines(loan, [loan.purseId, loan.lenderId], stored && loanText(stored), loanText(loan)),
   )
-  const nameOf = (purseId: string) => findById(after.purses, purseId)?.name ?? ''
   return [...rules, ...ended, ...loans].map(([purseId, line]) => [
     purseId,
-    `The DM changed what ${nameOf(purseId)} regularly pays or gets`,
+    `The DM changed what ${nameIn(after, purseId)} regularly pays or gets`,
     line,
   ])
 }

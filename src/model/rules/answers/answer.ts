@@ -13,6 +13,8 @@ export interface Told {
   href: string
   /** It is told at Home for as long as it is so, and not only once. */
   stays?: true
+  /** Another answer tells the same: this one only counts as told, for when that one makes room for newer ones. */
+  toldByOther?: true
   /** The character who asked. */
   purseId?: string
   /** Who of the world's people answered: whoever talks with them hears it there. */

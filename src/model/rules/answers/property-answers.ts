@@ -13,24 +13,26 @@ const place = ({ holdings }: CampaignTable, propertyId: string) => ({
 })
 
 /** What was written down for a character to hear, of properties, coins, offers, factions and the treasure pool. */
-export const newsAnswers: Teller = ({ table, isOwn }) =>
-  (table.journal.news ?? [])
-    .filter(({ purseId }) => isOwn(purseId))
-    // Who acts for several purses hears once what was told to each of them, from the one that was told most.
-    .filter(({ at, text, lines = [] }, place, own) => {
-      const tellsAll = (other: News, otherPlace: number) =>
+export const newsAnswers: Teller = ({ table, isOwn }) => {
+  const own = (table.journal.news ?? []).filter(({ purseId }) => isOwn(purseId))
+  // Who acts for several purses hears once what was told to each of them, from the one that was told most.
+  const isToldByOther = ({ at, text, lines = [] }: News, index: number) =>
+    own.some(
+      (other, otherIndex) =>
         other.at === at &&
         other.text === text &&
         lines.every((line) => other.lines?.includes(line)) &&
-        ((other.lines?.length ?? 0) > lines.length || otherPlace < place)
-      return !own.some(tellsAll)
-    })
-    .map(({ id, purseId, propertyId, shopId, factionId, money, goods, offer, text, lines }) => ({
+        ((other.lines?.length ?? 0) > lines.length || otherIndex < index),
+    )
+  return own.map((news, index) => {
+    const { id, purseId, propertyId, shopId, factionId, money, goods, offer, text, lines } = news
+    return {
       id,
       status: 'told',
       purseId,
       text,
       ...(lines && { lines }),
+      ...(isToldByOther(news, index) && { toldByOther: true }),
       href:
         (propertyId !== undefined && place(table, propertyId).href) ||
         (shopId !== undefined && orderHref(table, shopId)) ||
@@ -39,7 +41,9 @@ export const newsAnswers: Teller = ({ table, isOwn }) =>
         (offer && '/features/trading') ||
         (factionId !== undefined && `/features/factions?faction=${encodeURIComponent(factionId)}`) ||
         '/party?section=pool',
-    }))
+    }
+  })
+}
 
 /** Orders stand at their shop. From afar, the market has what is known of them. */
 const orderHref = ({ shops }: CampaignTable, shopId: string) =>

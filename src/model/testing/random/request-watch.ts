@@ -36,6 +36,17 @@ const asking: Record<
   favor: 'favor-request',
 }
 
+/** Days and hours tell of coins in a list of their own, and a trade is told as its answer, to whoever offered it. */
+const toldElsewhere: ReadonlySet<string> = new Set([
+  'downtime-apply',
+  'session-time',
+  'npc-barter-offer',
+  'npc-barter-decide',
+  'trade-decision',
+  // Whoever left the party is away.
+  'loot-return',
+])
+
 /** With what players stop something, though they ask for nothing. */
 const holdingUp: Partial<Record<UnaskedKind, string>> = { 'held-work': 'ship-berth', setup: 'listing' }
 
@@ -179,6 +190,25 @@ export class RequestWatch {
         this.#answers(after, request.kind),
         `${kind}: ${request.what} was ${outcome}, and no player hears of it`,
       ).not.toBe(this.#answers(before, request.kind))
+    }
+  }
+
+  /** After the DM's: whoever's coins it moved hears of that, and nobody hears again what they were told before. */
+  expectNews(before: CampaignTable, after: CampaignTable, { id, kind }: { id: string; kind: string }): void {
+    if (after.ledger === before.ledger && after.journal.news === before.journal.news) return
+    const paying = after.purses.filter(
+      ({ id: purseId, kind: purse, coins }) =>
+        purse === 'character' && coins !== findById(before.purses, purseId)?.coins,
+    )
+    for (const actor of this.#players) {
+      const [was = [], now = []] = [before, after].map((table) => toldAnswers(playerView(table, actor), actor.purseIds))
+      const known = new Set(was.map((answer) => answer.id))
+      const fresh = now.filter((answer) => !answer.toldByOther && !known.has(answer.id))
+      const old = fresh.filter((answer) => answer.kind === 'news' && !answer.id.startsWith(id))
+      expect(old, `${kind} tells this again`).toEqual([])
+      const isPaying = paying.some((purse) => actor.purseIds.includes(purse.id))
+      if (isPaying && !toldElsewhere.has(kind) && after.notes === before.notes)
+        expect(fresh.length, `${kind} moves coins of ${actor.id}, who doesn’t hear of it`).toBeGreaterThan(0)
     }
   }
 
