@@ -83,15 +83,24 @@ describe('the book', () => {
     expect([page(), chapters().length]).toEqual([expect.stringContaining('It was cold.'), 2])
   })
 
+  const hearNews = async () => {
+    await changeCampaign((table) => ({ ...table, journal: { ...table.journal, entries: [entry('news')] } }))
+    await act(showNewest)
+    await screen.findByRole('button', { name: /news/ })
+  }
+
+  test('turns from an empty page to the first news, unless somebody is at it', async () => {
+    await open('', 'player', [])
+    await hearNews()
+    expect(page()).toContain('About news')
+  })
+
   test('begins with an empty page, keeps what is on it, and shows it once it is saved', async () => {
     await open('', 'player', [])
     screen.getByText('Your story begins here.')
     const write = (name: string, text: string) => userEvent.type(screen.getByRole('textbox', { name }), text)
     await write('Journal entry title', 'We left at dawn')
-    const meanwhile = entry('news')
-    await changeCampaign((table) => ({ ...table, journal: { ...table.journal, entries: [meanwhile] } }))
-    await act(showNewest)
-    await screen.findByRole('button', { name: /news/ })
+    await hearNews()
     await write('Journal entry text', 'Four of us.')
     // As when the DM releases the seat.
     act(handBackHalfWritten)

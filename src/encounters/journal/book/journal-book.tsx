@@ -58,13 +58,13 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
     }
   }
 
-  // An empty book opens at a page to write on, which stays when somebody else is the first.
-  if (entries.length === 0 && addressed === undefined && !isWriting) setWriting(true)
+  // An empty book opens at a page to write on. Once somebody is at it, it stays when others are the first.
+  const isNew = isWriting || (entries.length === 0 && addressed === undefined)
 
   const found = filterEntries(entries, useDeferredValue(filter))
   const isMissing = addressed !== undefined && !findById(entries, addressed)
   const open =
-    isMissing || isWriting
+    isMissing || isNew
       ? undefined
       : (findById(found, selected ?? '') ?? findById(entries, addressed ?? '') ?? found.at(-1))
   const openAnchor = open && onThisPage(journalEntryHref(open.id))
@@ -97,7 +97,7 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
             Session journal
           </h2>
         </div>
-        <Button ref={writeButton} variant={isWriting ? 'secondary' : 'primary'} onClick={write}>
+        <Button ref={writeButton} variant={isNew ? 'secondary' : 'primary'} onClick={write}>
           <Feather className="ico" aria-hidden />
           Write an entry
         </Button>
@@ -116,8 +116,8 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
         {isMissing && <ErrorLine>This journal entry is unavailable in your current campaign access.</ErrorLine>}
         {open && <EntryPage key={open.id} entry={open} page={entries.indexOf(open) + 1} />}
         <NewPage
-          isOpen={isWriting && !isMissing}
-          onBroughtBack={() => addressed === undefined && setWriting(true)}
+          isOpen={isNew && !isMissing}
+          onBegun={() => addressed === undefined && setWriting(true)}
           onSaved={() => {
             setWriting(false)
             setSelected(undefined)

@@ -23,12 +23,12 @@ type Page = Pick<JournalEntry, 'title' | 'text' | 'visibility' | 'reportIds'>
 interface NewPageProps {
   isOpen: boolean
   onSaved: () => void
-  /** There is a page that was begun earlier. */
-  onBroughtBack: () => void
+  /** Somebody is at the page, or was earlier. */
+  onBegun: () => void
 }
 
 /** A page to write on. What was begun stays on it while others are read. */
-export function NewPage({ isOpen, onSaved, onBroughtBack }: NewPageProps) {
+export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
   const { role, purseIds } = useSeat()
   const own = role === 'dm' ? 'dm' : 'player'
   const edit = useDraft<Page>({
@@ -46,7 +46,7 @@ export function NewPage({ isOpen, onSaved, onBroughtBack }: NewPageProps) {
   const { commandId, renew } = useCommandId(JSON.stringify(draft))
   const { isBusy, error, send, hush } = useCommandForm({ done: 'Journal note saved.', failed: 'Could not save note' })
   const { isBroughtBack } = edit
-  const tellBroughtBack = useEffectEvent(onBroughtBack)
+  const tellBroughtBack = useEffectEvent(onBegun)
   useEffect(() => {
     if (isBroughtBack) tellBroughtBack()
   }, [isBroughtBack])
@@ -83,6 +83,7 @@ export function NewPage({ isOpen, onSaved, onBroughtBack }: NewPageProps) {
         required
         maxLength={100}
         value={title}
+        onFocus={onBegun}
         onChange={({ currentTarget }) => change({ title: currentTarget.value })}
       />
       <TextArea
@@ -91,6 +92,7 @@ export function NewPage({ isOpen, onSaved, onBroughtBack }: NewPageProps) {
         placeholder="Record the places, promises and discoveries worth remembering…"
         maxLength={12_000}
         value={text}
+        onFocus={onBegun}
         onChange={({ currentTarget }) => change({ text: currentTarget.value })}
       />
       <Attachments chosen={reportIds} onChoose={(chosen) => change({ reportIds: chosen })} />
