@@ -91,8 +91,8 @@ function* passengerFaults({ table, fleet, ships, properties, relaxed }: Campaign
   for (const { purseId, propertyId } of fleet.aboard) {
     const position = storedPlacement(table, purseId)
     const ship = ships.has(propertyId) ? properties.get(propertyId) : undefined
-    // Players don't know which group somebody hidden travels with.
-    if (relaxed && (!position || !ship || !position.visible)) continue
+    // Players don't know which group somebody hidden travels with, nor where a hidden group's people are.
+    if (relaxed && (!position || !ship || !position.visible || position.locationId === null)) continue
     const { inParty, groupId, downtime, locationId } = position ?? {}
     const isAboard = position && ship && !downtime && locationId === (ship.locationId ?? null)
     if (!isAboard || (inParty && (groupId === undefined || groupShipId(table, groupId) !== propertyId)))
