@@ -106,7 +106,7 @@ export async function openWindow(server: Server, account?: string, device = newD
     sessionStorage: new MemoryStorage() as unknown as Storage,
     fetch: ask as typeof fetch,
     // Without locks: those of Node.js are the same for all devices.
-    navigator: { onLine: true } as Navigator,
+    navigator: { onLine: true, languages: ['en'] as readonly string[] } as Navigator,
   }
   onTestFinished(() => void vi.resetModules())
   const load = async () => {
