@@ -5,6 +5,8 @@ import type { CharacterImport } from '#contract/accounts/sheets.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { connectDatabase } from '../../database/connect.ts'
+import { readSettings } from '../../settings.ts'
 import { host, join, read, signUp, type TestSeat } from '../../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../../testing/test-server.ts'
 
@@ -71,6 +73,22 @@ describe.each(testDatabases)('characters of accounts on %s', (database) => {
     const { purses, holdings } = table as ReturnType<typeof campaign>
     return { ana: purses.find(({ id }) => id === 'ana'), holdings }
   }
+
+  test('a picture from before there was a limit keeps nobody from saving the rest', async () => {
+    const ask = asker(await signUp(server))
+    const { id } = await ask('sheets/save', { sheet: mira })
+    const earlier = { ...mira, portrait: 'data:image/png;base64,R0lGODlh' }
+    const { db } = await connectDatabase(readSettings(server.settings).databaseUrl)
+    await db
+      .updateTable('accountCharacter')
+      .set({ sheet: JSON.stringify(earlier) })
+      .where('id', '=', id)
+      .execute()
+    await db.destroy()
+    const { revision } = await ask('sheets/save', { id, revision: 0, sheet: { ...earlier, hp: 3 } })
+    const other = { ...earlier, portrait: 'data:image/png;base64,R0lGODdh' }
+    await expect(ask('sheets/save', { id, revision, sheet: other })).rejects.toThrow('This picture is too large.')
+  })
 
   test('a character comes into a campaign with the DM’s consent, once, and leaves it with its sheet', async () => {
     const { seat, dm, kim, id, code, tokens } = await sit()

@@ -27,8 +27,9 @@ export type StoredCharacter = Selectable<Schema['accountCharacter']>
 /** A picture and a book of spells fit in; without a limit, one account could fill the server's disk. */
 const longestSheet = 1_500_000
 
-function writtenSheet(sheet: CharacterSheet): { name: string; sheet: string } {
-  must(isShowable(sheet.portrait), 'This picture is too large.')
+/** `kept`: the picture that is there already, which keeps nobody from saving the rest. */
+function writtenSheet(sheet: CharacterSheet, kept = ''): { name: string; sheet: string } {
+  must(sheet.portrait === kept || isShowable(sheet.portrait), 'This picture is too large.')
   const text = JSON.stringify(sheet)
   must(text.length <= longestSheet, 'This character sheet is too large to keep. Shorten its texts or its portrait.')
   return { name: sheet.name, sheet: text }
@@ -106,7 +107,7 @@ export function saveCharacterSheet(
     must((before || stored.revision === revision) && !stored.code, changedElsewhere)
     const merged = before ? mergeSheet(readSheet(stored), { before, sheet, changeId: requestKey }) : sheet
     const saved = parseOrRefuse(characterSheetSchema, merged)
-    return writeCharacter(transaction, stored, requestKey, writtenSheet(saved))
+    return writeCharacter(transaction, stored, requestKey, writtenSheet(saved, readSheet(stored).portrait))
   })
 }
 
