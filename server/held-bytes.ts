@@ -19,7 +19,7 @@ const mostInPieces = 3_000_000
 /** What lies here for a request, from its beginning until its answer is taken. */
 export interface Held {
   /** What has arrived of it, until somebody takes it or it has to make room. */
-  body?: Buffer<ArrayBuffer>
+  body?: Buffer<ArrayBuffer>[]
   /** Says how much it is by now, and whether more is to come. It refuses more than there is room for. */
   resize: (bytes: number, isArriving?: boolean) => void
   end: () => void

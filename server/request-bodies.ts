@@ -33,8 +33,10 @@ export async function receiveBody<T>(
   const source = incomingOf(context) ?? Readable.from(context.req.raw.body ?? [])
   const values = mostValues === undefined ? undefined : new ValueCount(mostValues)
   const held = context.get('held')
-  held.body = Buffer.alloc(0)
+  held.body = []
   let length = 0
+  /** What there is still room for behind the last piece that arrived. */
+  let room = Buffer.alloc(0)
   const letGo = () => {
     delete held.body
     held.resize(0)
@@ -47,20 +49,26 @@ export async function receiveBody<T>(
       values?.add(piece)
       held.resize(next, true)
       // As its pieces may be no longer than a byte, they aren't kept: each would take a hundred times as much.
-      if (held.body && next > held.body.length) {
-        const longer = Buffer.allocUnsafe(Math.max(next, Math.min(announced, 2 * next)))
-        longer.set(held.body)
-        held.body = longer
+      const fitting = piece.subarray(0, room.length)
+      room.set(fitting)
+      room = room.subarray(fitting.length)
+      const rest = piece.subarray(fitting.length)
+      if (rest.length > 0 && held.body) {
+        // Memory that nobody has written to yet costs nothing, and what lies here is never moved until somebody reads it.
+        const more = Buffer.allocUnsafe(Math.max(rest.length, Math.min(announced - length, next)))
+        more.set(rest)
+        held.body.push(more)
+        room = more.subarray(rest.length)
       }
-      held.body?.set(piece, length)
       length = next
     })
     held.resize(length)
     let taken: Buffer<ArrayBuffer> | undefined
     const take = () => {
-      taken ??= held.body
+      const [first, ...others] = held.body ?? []
+      taken ??= first && others.length === 0 ? first.subarray(0, length) : held.body && Buffer.concat(held.body, length)
       letGo()
-      return taken?.subarray(0, length) ?? refuseBusy()
+      return taken ?? refuseBusy()
     }
     return await work({ length, take })
   } finally {
@@ -78,13 +86,33 @@ function incomingOf({ env }: Context): IncomingMessage | undefined {
 const mostPieces = 1000
 const leastOfPiece = 100
 
+/** So much of a long body is taken in until others have their turn, and of so many before the server does anything else. */
+const lengthOfTurn = 50_000
+const turnsAtOnce = 8
+const paused: Readable[] = []
+
+/** Hundreds who send megabytes at the same moment would keep everybody else waiting for seconds. */
+function resumeInTurn(source: Readable): void {
+  source.pause()
+  if (paused.push(source) === 1) setImmediate(resumeNext)
+}
+
+function resumeNext(): void {
+  for (const source of paused.splice(0, turnsAtOnce)) source.resume()
+  if (paused.length > 0) setImmediate(resumeNext)
+}
+
 function receive(source: Readable, take: (piece: Uint8Array) => void): Promise<void> {
   return new Promise((resolve, reject) => {
-    let [pieces, length] = [0, 0]
+    let [pieces, length, taken] = [0, 0, 0]
     const add = (piece: Uint8Array) => {
       pieces += 1
       length += piece.length
       if (pieces > mostPieces && length < pieces * leastOfPiece) source.destroy()
+      if (length - taken >= lengthOfTurn) {
+        taken = length
+        resumeInTurn(source)
+      }
       try {
         take(piece)
       } catch (error) {
