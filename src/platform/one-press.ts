@@ -1,3 +1,5 @@
+import { painted } from './painted.ts'
+
 /** As long as the second half of a hasty double press may take: systems give a double click no longer. */
 export const hastyPause = 500
 /** As long as a button may look ready while its press is being answered. */
@@ -286,7 +288,10 @@ export async function onePress<Result>(action: () => Promise<Result>): Promise<R
     return await action()
   } finally {
     clearTimeout(timer)
-    press.done = { at: performance.now(), under: buttonOf(document.elementFromPoint?.(event.clientX, event.clientY)) }
+    const done: Press['done'] = { at: performance.now(), under: undefined }
+    press.done = done
+    // Asked any sooner, the browser would have to lay out the page once more for it.
+    void painted().then(() => (done.under = buttonOf(document.elementFromPoint?.(event.clientX, event.clientY))))
     // One press may ask for several things, one within the other.
     if (!isAnswering(control)) control?.removeAttribute('aria-busy')
   }

@@ -9,7 +9,8 @@ import { idbRequest } from './idb.ts'
 import { withEstateRules } from './mend-estates.ts'
 import { nextRevision, readRevision, type Revision, writtenSince } from './revision.ts'
 import { readTable } from './read-table.ts'
-import { noteOwnChange } from './room-copy.ts'
+import { readJournalRecord } from './journal-sections.ts'
+import { noteOfOwnChange } from './room-copy.ts'
 import { writeDifference } from './write-table.ts'
 import { writeTransaction } from './write-transaction.ts'
 
@@ -95,17 +96,19 @@ export async function changeCampaign(
   const changed = async (transaction: IDBTransaction) => {
     const meta = transaction.objectStore('meta')
     // Asked for together: each answer takes its time, and somebody waits for a button.
-    const [{ table: before, stored, revision }, receipts] = await Promise.all([
+    const [{ table: before, stored, revision }, receipts, note, journalRecord] = await Promise.all([
       readCurrent(transaction),
       idbRequest<unknown>(meta.get('commandReceipts')),
+      noteOfOwnChange(meta),
+      readJournalRecord(meta),
     ])
     const table = await change(before, transaction, readReceipts(receipts))
     if (table === before) return { table }
-    const next = nextRevision(revision, await writeDifference(transaction, stored, table))
+    const next = nextRevision(revision, await writeDifference(transaction, stored, table, journalRecord))
     // All of it goes back, and no sample joins it.
     if (await isLost(transaction)) meta.put({ id: 'seeded' })
     meta.put(next)
-    await noteOwnChange(meta)
+    if (note) meta.put(note)
     return { table, stamped: { database: transaction.db.name, stamp: next.stamp, table, stored: table } }
   }
   const current = await withEstateRules(() => writeTransaction([...tableStores, ...further], changed))

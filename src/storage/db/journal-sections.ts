@@ -9,12 +9,15 @@ import { withoutSlices, withSlices } from './section-slices.ts'
  * again. The `journal` record only names them. Journals of older versions are still whole in that record; the next
  * change moves their sections out.
  */
-interface JournalRecord {
+export interface JournalRecord {
   sections?: readonly SectionName[]
   value?: Partial<Journal>
 }
 
 type SectionName = keyof Journal
+
+/** Asked for ahead of a change, it costs nobody any time. */
+export const readJournalRecord = (meta: IDBObjectStore) => readRecord<JournalRecord>(meta, 'journal')
 
 const recordId = (name: SectionName) => `journal:${name}`
 
@@ -31,7 +34,7 @@ export async function readStoredJournal(
   earlier?: Journal,
   written?: readonly SectionName[],
 ): Promise<unknown> {
-  const { sections = [], value } = await readRecord<JournalRecord>(meta, 'journal')
+  const { sections = [], value } = await readJournalRecord(meta)
   const isRead = (name: SectionName) => !earlier || !written || written.includes(name)
   const stored = await Promise.all(
     sections.filter(isRead).map(async (name) => {
@@ -52,8 +55,8 @@ export async function writeJournal(
   meta: IDBObjectStore,
   before: Partial<Journal>,
   after: Journal,
+  { sections = [], value }: JournalRecord,
 ): Promise<readonly SectionName[]> {
-  const { sections = [], value } = await readRecord<JournalRecord>(meta, 'journal')
   const names = (Object.keys(after) as SectionName[]).filter((name) => after[name] !== undefined)
   const isKept = (name: SectionName) => sections.includes(name) && before[name] === after[name]
   const written = names.filter((name) => !isKept(name))

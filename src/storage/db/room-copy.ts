@@ -22,19 +22,23 @@ export function noteRoomCopy(meta: IDBObjectStore): void {
   if (code) meta.put({ id, code })
 }
 
-/** Notes that the campaign was changed, which no room hears of unless it is played there now. */
-export async function noteOwnChange(meta: IDBObjectStore): Promise<void> {
-  if (!roomLink().joined) await noteChange(meta)
+/** What to store once the campaign is changed, which no room hears of unless it is played there now. */
+export async function noteOfOwnChange(meta: IDBObjectStore): Promise<RoomCopy | undefined> {
+  return roomLink().joined ? undefined : noteOfChange(meta)
 }
 
 /** The same for what its room never took, which stays in the campaign when that leaves. */
 export function noteUnsentChange(): Promise<void> {
-  return writeTransaction(['meta'], (transaction) => noteChange(transaction.objectStore('meta')))
+  return writeTransaction(['meta'], async (transaction) => {
+    const meta = transaction.objectStore('meta')
+    const note = await noteOfChange(meta)
+    if (note) meta.put(note)
+  })
 }
 
-async function noteChange(meta: IDBObjectStore): Promise<void> {
+async function noteOfChange(meta: IDBObjectStore): Promise<RoomCopy | undefined> {
   const copy = await readCopy(meta)
-  if (copy && !copy.isChanged) meta.put({ ...copy, isChanged: true })
+  return copy && !copy.isChanged ? { ...copy, isChanged: true } : undefined
 }
 
 /** What takes the campaign's place didn't come from its room either. */

@@ -1,7 +1,7 @@
 import { listChange } from '#model/base/list-change.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type RecordStore, recordStores } from '#model/records/record-stores.ts'
-import { writeJournal } from './journal-sections.ts'
+import { type JournalRecord, writeJournal } from './journal-sections.ts'
 import { type MetaSection, metaSections } from './meta-sections.ts'
 import type { Written } from './revision.ts'
 
@@ -15,6 +15,7 @@ export async function writeDifference(
   transaction: IDBTransaction,
   before: Partial<CampaignTable>,
   after: CampaignTable,
+  journalRecord: JournalRecord = {},
 ): Promise<Written> {
   const records: Partial<Record<RecordStore, string[]>> = {}
   for (const name of recordStores) {
@@ -30,7 +31,8 @@ export async function writeDifference(
   const meta = transaction.objectStore('meta')
   const sections = sectionNames.filter((name) => before[name] !== after[name])
   for (const name of sections) meta.put({ ...writeSection(name, after), id: metaSections[name].id })
-  const journal = before.journal === after.journal ? [] : await writeJournal(meta, before.journal ?? {}, after.journal)
+  const journal =
+    before.journal === after.journal ? [] : await writeJournal(meta, before.journal ?? {}, after.journal, journalRecord)
   return { records, sections, journal }
 }
 

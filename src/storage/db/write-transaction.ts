@@ -29,6 +29,7 @@ export async function writeInto<T>(
   written.catch(() => undefined)
   try {
     const result = await body(transaction)
+    commit(transaction)
     await written
     return result
   } catch (error) {
@@ -36,6 +37,15 @@ export async function writeInto<T>(
     await written.catch(() => undefined)
     // Where a full disk, say, ended it, the body only learned that its requests were dropped.
     throw storageFault(transaction.error ?? error)
+  }
+}
+
+/** Says that nothing more will come: otherwise the browser tells the page of each write first, and waits for what it says. */
+function commit(transaction: IDBTransaction): void {
+  try {
+    transaction.commit()
+  } catch {
+    // It is over, or a request of it still runs: it ends by itself then.
   }
 }
 
