@@ -211,7 +211,8 @@ function PlainRow({ row, isOther, canUndo }: PlainRowProps) {
         <ActivityAmount copper={copper} />
       </div>
     )
-  const undo = canUndo && line && <UndoLine line={line} />
+  // To whoever was removed, nothing comes back.
+  const undo = canUndo && line && account && <UndoLine line={line} />
   return (
     <ActivityLine
       summary={summary}

@@ -45,6 +45,10 @@ describe('purses', () => {
     expect(after.holdings.map(({ purseId }) => purseId).toSorted()).toEqual(['Hrogvir', 'ana'])
     expect(leftoverSample(after)).toEqual([])
     expect(whatGoes(start, after)).toEqual(['2 characters', '2 items', '2 gp'])
+    expect(after.ledger.map(({ purseId, copper }) => [purseId, copper])).toEqual([
+      ['Hemi', -100],
+      ['Kaito', -100],
+    ])
   })
 
   test('takes its token, its pin and its NPC along, and leaves no empty group and no open offer behind', () => {

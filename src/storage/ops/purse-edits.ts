@@ -1,4 +1,4 @@
-import { coinsSchema, emptyCoins } from '#model/base/money/coins.ts'
+import { coinsSchema, coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
@@ -54,12 +54,12 @@ export function savePurse(id: string, changes: Partial<PurseIdentity>): Campaign
   }
 }
 
-/** Takes a purse out with all that it holds; what it booked stays in the ledger. */
+/** Takes a purse out with all that it holds; what it booked stays in the ledger, which also says what coins went along. */
 export function removePurse(purseId: string): CampaignEdit {
   return (context) => {
     const { before, draft } = context
     assertPurseRemovable(before, purseId)
-    const name = findById(before.purses, purseId)?.name ?? removedPurse
+    const { name = removedPurse, coins = emptyCoins() } = findById(before.purses, purseId) ?? {}
     const held = before.holdings.filter((holding) => holding.purseId === purseId)
     for (const { id, kind } of held) if (kind === 'property') removePropertyRecords(draft, id)
     dropCharacterFromWorld(context, purseId)
@@ -68,6 +68,9 @@ export function removePurse(purseId: string): CampaignEdit {
     if (before.sheets.some((sheet) => sheet.purseId === purseId))
       draft.sheets = draft.sheets.filter((sheet) => sheet.purseId !== purseId)
     context.remove('purses', purseId)
+    const copper = -coinsToCopper(coins)
+    const line = { purseId, summary: `Left the campaign with ${name}`, copper, transactionType: 'adjustment' } as const
+    if (copper !== 0) context.writeLedgerLine(line, `-left-${purseId}`)
     context.writeEvent({ summary: `Removed from the campaign, with all holdings: ${name}`, purseId })
   }
 }

@@ -12,6 +12,7 @@ import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { previewDowntimeWindow } from '../../rules/training/preview-downtime-window.ts'
 import { trainingCounters, trainingTopicKey } from '../../rules/training/training-counters.ts'
 import { minutesLeft, remainingTrainingMinutes } from '../../rules/training/training-hours.ts'
+import { assertPurseRemovable } from '../../rules/party/assert-purse-removable.ts'
 import { checkTrainingPair } from '../../rules/training/training-pair.ts'
 import { dm, money, player, position, purse } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
@@ -230,6 +231,7 @@ test('a paid lesson is charged once, at the price that was agreed, as long as th
   const agreed = agreeOnLessons(rested, 'lessons')
   // Whoever takes the lessons finds them in the own copy.
   expect(playerView(agreed, ben).journal.services?.orders).toMatchObject([{ id: 'lessons' }])
+  expect(() => assertPurseRemovable(agreed, 'ben')).toThrow('open service orders')
   const session = { ...training, trainerId: 'ben', topic: 'Swordplay', lessonOrderId: 'lessons' }
   expect(() => does(agreed, ben, { ...session, topic: 'Bows' })).toThrow('A session must match its lessons')
   const logged = does(agreed, ben, { ...session, id: 's' })

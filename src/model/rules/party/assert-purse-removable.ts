@@ -64,7 +64,7 @@ function assertNoSmithing({ journal }: CampaignTable, purseId: string): void {
   )
   must(
     !orders.some((order) => order.purseId === purseId && isOpenCommission(order)),
-    "Resolve this customer's outstanding blacksmith commissions before deleting the account.",
+    "Resolve this customer's outstanding blacksmith commissions before deleting the account. All of them stand in Market.",
   )
 }
 
@@ -84,8 +84,8 @@ function assertNoServices({ journal }: CampaignTable, purseId: string): void {
     'Remove this NPC from the hire roles that name them before deleting the NPC account.',
   )
   must(
-    !open.some((order) => order.purseId === purseId),
-    "Resolve this character's open service orders before deleting the account.",
+    !open.some((order) => order.purseId === purseId || order.terms.lessons?.pupilId === purseId),
+    "Resolve this character's open service orders before deleting the account. Requests stand in the Review Inbox, all else at the shop where it was ordered.",
   )
 }
 
