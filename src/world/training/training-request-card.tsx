@@ -88,7 +88,7 @@ export function reviewCommand(request: TrainingRequest, approve: boolean, { note
 }
 
 /** What happened earlier is approved on the DM's word only. */
-export function lacksHistory({ historicalContext }: TrainingRequest, { note, isConfirmed }: TrainingAnswer): boolean {
+function lacksHistory({ historicalContext }: TrainingRequest, { note, isConfirmed }: TrainingAnswer): boolean {
   return historicalContext !== undefined && (!isConfirmed || !note.trim())
 }
 
