@@ -8,12 +8,15 @@ import { SmithCommissionCard } from './commission-card.tsx'
 
 const wholeTable = (table: CampaignTable) => table
 
-/** All that is being made for the party, wherever that is. */
+/** All that is being made for the party, wherever that is; players read of their own, whose forge may be far away. */
 export function SmithCommissionRegister() {
-  const dm = useSeat().role === 'dm'
+  const { role, purseIds } = useSeat()
+  const dm = role === 'dm'
   const table = useLedgerValue(wholeTable)
-  const { orders } = readBlacksmith(table?.journal.blacksmith)
-  if (!dm || !table || orders.length === 0) return null
+  const orders = readBlacksmith(table?.journal.blacksmith).orders.filter(
+    ({ purseId }) => dm || purseIds.includes(purseId),
+  )
+  if (!table || orders.length === 0) return null
   return (
     <FoldSection title="Blacksmith commission register" hint={countOf(orders.length, 'commission')}>
       <p className="small hint pb-2">
@@ -25,7 +28,7 @@ export function SmithCommissionRegister() {
             <AppLink href={`/shop/${encodeURIComponent(order.terms.shopId)}#forge`} className="link">
               {order.terms.shopName} <span className="arrow">→</span>
             </AppLink>
-            <SmithCommissionCard order={order} table={table} dm />
+            <SmithCommissionCard order={order} table={table} dm={dm} />
           </li>
         ))}
       </ul>
