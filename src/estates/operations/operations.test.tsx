@@ -4,9 +4,11 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
+import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { holding } from '#model/testing/campaign.ts'
+import { shipTemplate } from '#model/testing/ship.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { ReviewCardContext } from '#shell/review/review-cards.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
@@ -36,17 +38,20 @@ const planks = holding({ id: 'planks', name: 'Planks', quantity: 6, weight: 2.5,
 
 interface Scene {
   sites?: PropertySite[]
+  templates?: PropertyTemplate[]
   purseIds?: string[]
   change?: (table: CampaignTable) => CampaignTable
 }
 
-async function open({ sites = [site], purseIds, change = (table) => table }: Scene = {}) {
+async function open({ purseIds, change = (table) => table, ...scene }: Scene = {}) {
   const Section = ({ holding: mill }: { holding: Holding }) => (
     <ReviewCardContext value={WithdrawalReview}>
       <OwnedProperty holding={mill} isOnMap />
     </ReviewCardContext>
   )
-  await openMill(Section, { sites }, purseIds, (table) => change({ ...table, holdings: [...table.holdings, planks] }))
+  await openMill(Section, { sites: [site], ...scene }, purseIds, (table) =>
+    change({ ...table, holdings: [...table.holdings, planks] }),
+  )
   return within(await screen.findByRole('region', { name: 'Mill operations' }))
 }
 
@@ -146,6 +151,17 @@ test('a house without a saved template is run as a preset says, once the DM look
   await section.findByText(/Operations enabled/)
   expect((await operations()).sites).toMatchObject([{ templateKey: 'house', enabled: true }])
   section.getByRole('tab', { name: /^Rent/ })
+})
+
+test('a prize that the DM runs as a ship has its hold and crew', async () => {
+  const section = await open({ sites: [], templates: [shipTemplate] })
+  await userEvent.click(section.getByRole('tab', { name: /^Deed/ }))
+  await userEvent.click(section.getByRole('combobox', { name: 'Property template' }))
+  await userEvent.click(await screen.findByRole('option', { name: /^Ship/ }))
+  await userEvent.click(section.getByRole('button', { name: 'Save' }))
+  await section.findByRole('tab', { name: /^Crew/ })
+  expect((await operations()).sites).toMatchObject([{ templateKey: 'ship', enabled: true, capacityWeight: 10_000 }])
+  section.getByLabelText('Operating notes')
 })
 
 test('a refusal leaves the settings as they were typed', async () => {

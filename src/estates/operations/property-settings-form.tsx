@@ -6,6 +6,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { isShipTemplate } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { accessUnder } from '#model/rules/estates/storage-access.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -49,7 +50,10 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
     },
   })
   const { draft, change } = edit
-  const { access, accessPurseIds, capacityWeight } = draft
+  const { templateKey, access, accessPurseIds, capacityWeight } = draft
+  const template = templates.find(({ key }) => key === templateKey)
+  // A ship has more to it than its store: its setup makes all of it, and the rest can be said afterwards.
+  const isNewShip = !stored && template !== undefined && isShipTemplate(template)
   /** The preset of which a template is being made. */
   const [preset, setPreset] = useState('')
   const [hasReviewed, setReviewed] = useState(false)
@@ -84,10 +88,14 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
     <PropertyCommandForm
       title="Property settings"
       heading="Property settings & permissions"
-      submitDisabled={!draft.templateKey}
+      submitDisabled={!templateKey}
       edit={edit}
       onRecorded={() => setSaved(undefined)}
-      command={() => ({ kind: 'estate-site', before: stored ? edit.base : null, site: draft })}
+      command={() =>
+        isNewShip
+          ? { kind: 'estate-ship-setup', propertyId: holding.id, templateKey, attachments: [] }
+          : { kind: 'estate-site', before: stored ? edit.base : null, site: draft }
+      }
     >
       <div ref={hasReviewed ? showTop : undefined} tabIndex={-1} className="field scroll-mt-24">
         <span className="label" aria-hidden>
@@ -95,11 +103,11 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
         </span>
         <TemplateSelect
           label="Property template"
-          value={draft.templateKey}
+          value={templateKey}
           none="Choose a template"
           onChange={(key) => {
             setSaved(undefined)
-            chooseTemplate(templates.find((template) => template.key === key))
+            chooseTemplate(templates.find((one) => one.key === key))
           }}
           onPreset={setPreset}
         />
@@ -109,54 +117,58 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
           </p>
         )}
       </div>
-      <TickBox
-        label="Enable this property's operations"
-        checked={draft.enabled}
-        set={(enabled) => change({ enabled })}
-      />
-      <FormField label="Storage access">
-        <Select options={accessLabels} value={access} onChange={(access) => change({ access })} />
-      </FormField>
-      {access === 'selected' && (
-        <div className="work-ticks">
-          {purses
-            .filter(({ kind }) => kind === 'character')
-            .map(({ id, name }) => (
-              <TickBox
-                key={id}
-                label={name}
-                checked={accessPurseIds.includes(id)}
-                set={(isAllowed) => allow(id, isAllowed)}
-              />
-            ))}
-        </div>
+      {!isNewShip && (
+        <>
+          <TickBox
+            label="Enable this property's operations"
+            checked={draft.enabled}
+            set={(enabled) => change({ enabled })}
+          />
+          <FormField label="Storage access">
+            <Select options={accessLabels} value={access} onChange={(access) => change({ access })} />
+          </FormField>
+          {access === 'selected' && (
+            <div className="work-ticks">
+              {purses
+                .filter(({ kind }) => kind === 'character')
+                .map(({ id, name }) => (
+                  <TickBox
+                    key={id}
+                    label={name}
+                    checked={accessPurseIds.includes(id)}
+                    set={(isAllowed) => allow(id, isAllowed)}
+                  />
+                ))}
+            </div>
+          )}
+          <TickBox
+            label="Require DM approval before player withdrawals"
+            checked={draft.withdrawalApproval ?? false}
+            set={(withdrawalApproval) => change({ withdrawalApproval })}
+          />
+          <TickBox
+            label="Unlimited storage weight"
+            checked={capacityWeight === null}
+            set={(isUnlimited) => change({ capacityWeight: isUnlimited ? null : 0 })}
+          />
+          {capacityWeight !== null && (
+            <NumberField
+              label="Storage weight capacity"
+              step={0.01}
+              value={capacityWeight}
+              set={(weight) => change({ capacityWeight: weight })}
+            />
+          )}
+          <div className="work-wide">
+            <LongTextField
+              label="Operating notes"
+              maxLength={4000}
+              value={draft.notes}
+              onChange={(notes) => change({ notes })}
+            />
+          </div>
+        </>
       )}
-      <TickBox
-        label="Require DM approval before player withdrawals"
-        checked={draft.withdrawalApproval ?? false}
-        set={(withdrawalApproval) => change({ withdrawalApproval })}
-      />
-      <TickBox
-        label="Unlimited storage weight"
-        checked={capacityWeight === null}
-        set={(isUnlimited) => change({ capacityWeight: isUnlimited ? null : 0 })}
-      />
-      {capacityWeight !== null && (
-        <NumberField
-          label="Storage weight capacity"
-          step={0.01}
-          value={capacityWeight}
-          set={(weight) => change({ capacityWeight: weight })}
-        />
-      )}
-      <div className="work-wide">
-        <LongTextField
-          label="Operating notes"
-          maxLength={4000}
-          value={draft.notes}
-          onChange={(notes) => change({ notes })}
-        />
-      </div>
     </PropertyCommandForm>
   )
 }
