@@ -7,6 +7,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { BerthFeeLine } from './berth-fee-line.tsx'
 import type { ShipProps } from './ship-management.tsx'
 import { useShipDraft } from './use-ship-draft.ts'
 
@@ -60,6 +61,7 @@ export function ShipBerthForm({ holding, vessel }: ShipProps) {
         <FormField label="Ship storage mode">
           <Select options={modeLabels} value={plan.draft.mode} onChange={(mode) => plan.change({ mode })} />
         </FormField>
+        <BerthFeeLine ship={holding} facilityId={plan.draft.facilityId} mode={plan.draft.mode} />
         <p className="small hint work-wide">
           Dry/yard storage requires a facility. Launch afloat before proposing travel. Leaving pauses linked yard work.
         </p>

@@ -5,12 +5,13 @@ import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { PurseField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { BerthFeeLine } from './berth-fee-line.tsx'
 import type { ShipProps } from './ship-management.tsx'
 import './ships.css'
 
 /** What a ship costs by the day, and what of it is still owed. */
 export function ShipExpenses(props: ShipProps) {
-  const { sailingCopper, dockedCopper, storedCopper, arrearsCopper } = props.vessel
+  const { sailingCopper, dockedCopper, storedCopper, arrearsCopper, facilityId, mode } = props.vessel
   return (
     <>
       <div className="work-records">
@@ -18,6 +19,7 @@ export function ShipExpenses(props: ShipProps) {
           Sailing: {formatCopper(sailingCopper)}/day · docked: {formatCopper(dockedCopper)}/day · dry/yard storage:{' '}
           {formatCopper(storedCopper)}/day. <span className="hint">Facility fees and staff wages are separate.</span>
         </p>
+        <BerthFeeLine ship={props.holding} facilityId={facilityId} mode={mode} />
         <p>
           <strong className={arrearsCopper > 0 ? 'ship-owes' : undefined}>
             Unpaid ship expenses: {formatCopper(arrearsCopper)}.

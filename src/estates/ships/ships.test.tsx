@@ -99,7 +99,8 @@ test('in the yard a ship is berthed, hit and paid for; then the DM takes it else
   await screen.findByText(/^In the shipyard at/)
   expect(gullOf(await readCampaign())).toMatchObject({ mode: 'shipyard', facilityId: 'yard' })
 
-  await unfold(/^Ship expenses/)
+  await unfold(/^Ship expenses8 cp a day/)
+  screen.getByText('Yard takes 8 cp a day.')
   await user.click(form('Pay ship arrears').getByRole('button', { name: 'Save' }))
   await screen.findByText('Unpaid ship expenses: 0 cp.')
   expect(screen.queryByRole('form', { name: 'Pay ship arrears' })).toBeNull()

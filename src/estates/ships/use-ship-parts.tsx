@@ -1,4 +1,5 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
@@ -6,6 +7,7 @@ import type { ShipFacility } from '#model/records/fleet/ship-facility.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import { isOpenVoyage } from '#model/records/fleet/voyage.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { berthFee } from '#model/rules/fleet/berth-fee.ts'
 import { voyagesAnchorId } from '#shell/links/anchors.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { TextField } from '#ui/controls/text-field.tsx'
@@ -40,8 +42,9 @@ const dailyCosts = {
 /** What there is to do on a ship, and the terms of the property's own shipyards. */
 export function useShipParts(holding: Holding): PropertyPart[] {
   const isDm = useSeat().role === 'dm'
-  const fleet = useLedgerValue(({ journal }) => readFleet(journal.fleet))
-  if (!fleet) return []
+  const shown = useLedgerValue(({ holdings, journal }) => ({ holdings, fleet: readFleet(journal.fleet) }))
+  if (!shown) return []
+  const { holdings, fleet } = shown
   const isHere = ({ propertyId }: { propertyId: string | null }) => propertyId === holding.id
   const vessel = fleet.vessels.find(isHere)
   const yards = fleet.facilities.filter(isHere).map((facility): PropertyPart => ({
@@ -61,7 +64,9 @@ export function useShipParts(holding: Holding): PropertyPart[] {
   const props = { holding, vessel }
   const { stats, mode, arrearsCopper } = vessel
   const worst = stats.components.toSorted((a, b) => a.hp / a.maxHp - b.hp / b.maxHp)[0]
-  const rate = vessel[dailyCosts[mode]]
+  const berth = fleet.facilities.find(({ id }) => id === vessel.facilityId)
+  const fee = berthFee(berth, { mode, ship: holding, findProperty: (id) => findById(holdings, id) })
+  const rate = vessel[dailyCosts[mode]] + fee
   const isDamaged = worst !== undefined && worst.hp < worst.maxHp
   const voyage = fleet.voyages.find((one) => isHere(one) && isOpenVoyage(one))
   const parts: (PropertyPart | false)[] = [

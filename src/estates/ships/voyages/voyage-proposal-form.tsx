@@ -31,6 +31,7 @@ import { LongTextField } from '#ui/controls/text-field.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { PurseField, RecordField } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
+import { BerthFeeLine } from '../berth-fee-line.tsx'
 import type { ShipProps } from '../ship-management.tsx'
 import { VoyageCrew, VoyageShortages } from './voyage-terms.tsx'
 import { VoyageRouteMap } from './voyage-route-map.tsx'
@@ -139,6 +140,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           ]}
           set={(chosen) => change({ berthId: chosen })}
         />
+        <BerthFeeLine ship={holding} facilityId={berthId} mode="docked" />
         <VoyageRouteMap
           key={destinationId}
           maps={maps}

@@ -16,6 +16,7 @@ import { assertWithinBudget, type EstateDay } from '../estates/days/estate-day.t
 import { payFromAccount } from '../estates/pay-from-account.ts'
 import { remedied } from '../estates/remedies.ts'
 import { minutesOfDay } from '../finance/campaign-minute.ts'
+import { berthFee } from './berth-fee.ts'
 import { moveShip } from './move-ship.ts'
 import { isSingleProperty, notOneProperty } from './ship-records.ts'
 import { voyageReadiness } from './voyage-readiness.ts'
@@ -109,14 +110,12 @@ function travelCost({ sailingCopper }: Vessel, { travelExpenseRemainder }: Voyag
 }
 
 /** What a ship costs in a day as it lies, with the fee for somebody else's berth. */
-function dayCopper(today: EstateDay, vessel: Vessel): number {
-  const { propertyId, mode, facilityId, sailingCopper, dockedCopper, storedCopper } = vessel
-  if (mode === 'sailing') return sailingCopper
+function dayCopper(today: EstateDay, { propertyId, mode, facilityId, ...rates }: Vessel): number {
+  if (mode === 'sailing') return rates.sailingCopper
   const facility = today.draft.journal.fleet?.facilities.find(({ id }) => id === facilityId)
-  const ownerId = facility?.propertyId && propertyOf(today, facility.propertyId).purseId
-  const isFree = !facility || ownerId === propertyOf(today, propertyId).purseId
-  const fees = { docked: 'dockCopper', 'dry-storage': 'dryCopper', shipyard: 'yardCopper' } as const
-  return (mode === 'docked' ? dockedCopper : storedCopper) + (isFree ? 0 : facility[fees[mode]])
+  const findProperty = (id: string) => propertyOf(today, id)
+  const fee = berthFee(facility, { mode, ship: findProperty(propertyId), findProperty })
+  return (mode === 'docked' ? rates.dockedCopper : rates.storedCopper) + fee
 }
 
 interface Bill {

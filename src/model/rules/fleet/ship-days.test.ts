@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
-import { emptyCoins } from '../../base/money/coins.ts'
+import { copperToCoins, emptyCoins } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
@@ -198,23 +198,32 @@ describe('a voyage', () => {
     expect(crossingOf(pass(resumed, 1))).toMatchObject({ status: 'arrived', spentCopper: 62 })
   })
 
-  test('waits for its berth, and goes on as soon as there is one', () => {
-    const tern = { ...gull, propertyId: 'tern', facilityId: 'pier' }
-    const start = atSea({ crossing: { ...long, durationMinutes: 1440 } })
-    const { vessels = [], ...fleet } = start.journal.fleet ?? {}
-    const ship = holding({ id: 'tern', purseId: 'ana', kind: 'property', name: 'Tern', locationId: 'mill' })
-    const operations = start.journal.propertyOperations
-    const sites = operations?.sites.flatMap((site) => [site, { ...site, propertyId: 'tern' }])
-    const full = {
-      ...start,
-      holdings: [...start.holdings, ship],
-      journal: {
-        ...start.journal,
-        fleet: { ...fleet, vessels: [...vessels, tern] },
-        propertyOperations: { ...operations, sites },
-      } as typeof start.journal,
+  const leader = { ...captain, propertyId: 'tern', budgetCopper: 900 }
+  test.each([
+    // Of its third day it lies two hours less than all in port.
+    ['comes into a berth', 78, (table: CampaignTable) => table],
+    [
+      'sails at the same time as another one',
+      78 + 78,
+      (table: CampaignTable) => withTern(table, { mode: 'sailing' }, { captainId: 'cap', crewPurseIds: [] }),
+    ],
+  ])('lacks coins just when that was foretold, as it %s', (_, due, change) => {
+    const crossing = { durationMinutes: 3000, budgetCopper: 900, payerId: 'cleo', destinationFacilityId: 'pier' }
+    const start = change(atSea({ crossing, staff: [leader], fleet: { facilities: [{ ...pier, slots: 2 }] } }))
+    for (const copper of [due - 1, due]) {
+      const purses = start.purses.map((each) => (each.id === 'cleo' ? { ...each, coins: copperToCoins(copper) } : each))
+      const held = { ...start, purses }
+      const [vessel, voyage] = [shipOf(held), crossingOf(held)]
+      if (!vessel || !voyage) throw new Error('There is no ship.')
+      const voyages = pass(held, 3).journal.fleet?.voyages
+      expect(voyages?.every(({ status }) => status === 'arrived')).toBe(copper === due)
+      expect(voyageShortages(held, vessel, voyage)).toHaveLength(due - copper)
     }
-    const waiting = pass(full, 2)
+  })
+
+  test('waits for its berth, and goes on as soon as there is one', () => {
+    const start = atSea({ crossing: { ...long, durationMinutes: 1440 } })
+    const waiting = pass(withTern(start, { facilityId: 'pier' }), 2)
     expect(crossingOf(waiting)).toMatchObject({
       status: 'blocked',
       message: 'This facility has no available berth/storage slots.',
@@ -224,6 +233,32 @@ describe('a voyage', () => {
     expect(shipOf(after)).toMatchObject({ mode: 'docked', facilityId: 'pier' })
   })
 })
+
+/** The same with another ship. */
+function withTern(table: CampaignTable, vessel: Partial<Vessel>, crossing?: Partial<Voyage>): CampaignTable {
+  const { fleet, propertyOperations: operations } = table.journal
+  const [first] = fleet?.vessels ?? []
+  if (!fleet || !first || !operations) throw new Error('There is no ship.')
+  const tern = { ...first, propertyId: 'tern', mode: 'docked', ...vessel } as const
+  const ship = holding({ id: 'tern', purseId: 'ana', kind: 'property', name: 'Tern' })
+  const voyages = fleet.voyages.map((each) => ({ ...each, ...crossing, id: 'second', propertyId: 'tern' }))
+  return {
+    ...table,
+    holdings: [...table.holdings, tern.mode === 'sailing' ? ship : { ...ship, locationId: 'mill' }],
+    journal: {
+      ...table.journal,
+      fleet: {
+        ...fleet,
+        vessels: [...fleet.vessels, tern],
+        voyages: [...fleet.voyages, ...(crossing ? voyages : [])],
+      },
+      propertyOperations: {
+        ...operations,
+        sites: operations.sites.flatMap((site) => [site, { ...site, propertyId: 'tern' }]),
+      },
+    },
+  }
+}
 
 const broken = gull.stats.components.map((part) => (part.kind === 'helm' ? { ...part, hp: 0 } : part))
 const sailor = (fields: Partial<EstateStaff>) =>

@@ -5,11 +5,14 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { EstateStaff } from '../../records/estates/estate-staff.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
-import type { Voyage } from '../../records/fleet/voyage.ts'
+import { isOpenVoyage, type Voyage } from '../../records/fleet/voyage.ts'
 import { minutesOfDay } from '../finance/campaign-minute.ts'
+import { berthFee } from './berth-fee.ts'
 
 type Way = Pick<Voyage, 'durationMinutes' | 'elapsedMinutes' | 'spentCopper' | 'travelExpenseRemainder'>
+type Trip = Way & Pick<Voyage, 'propertyId' | 'destinationFacilityId' | 'payerId'>
 
 /** The budget with which a voyage comes to its end: what was spent, and what the rest of the way costs. */
 export function wholeTravelCost({ sailingCopper }: Pick<Vessel, 'sailingCopper'>, way: Way): number {
@@ -22,11 +25,16 @@ export function wholeTravelCost({ sailingCopper }: Pick<Vessel, 'sailingCopper'>
 export function voyageShortages(
   table: CampaignTable,
   vessel: Vessel,
-  voyage: Way & Pick<Voyage, 'budgetCopper' | 'payerId' | 'captainId'>,
+  voyage: Trip & Pick<Voyage, 'budgetCopper' | 'captainId'>,
 ): string[] {
   const { budgetCopper, spentCopper, payerId, captainId } = voyage
   const cost = wholeTravelCost(vessel, voyage)
-  const due = cost - spentCopper + vessel.arrearsCopper
+  // One purse may pay for several ships at a time.
+  const others = readFleet(table.journal.fleet).voyages.filter(
+    (other) => other.payerId === payerId && other.propertyId !== voyage.propertyId && isOpenVoyage(other),
+  )
+  const due = [voyage, ...others].reduce((sum, trip) => sum + dueUntilPort(table, trip), 0)
+  const goals = others.length > 0 ? ` for ${others.length + 1} voyages` : ''
   const payer = findById(table.purses, payerId)
   const held = payer ? coinsToCopper(payer.coins) : due
   const captain = findById(readPropertyOperations(table.journal.propertyOperations).staff, captainId ?? '')
@@ -37,11 +45,26 @@ export function voyageShortages(
     budgetCopper < cost &&
       `The way costs ${formatCopper(cost)}. With a budget of ${formatCopper(budgetCopper)} the ship stops at sea.`,
     held < due &&
-      `${payer?.name} holds only ${formatCopper(held)} of the ${formatCopper(due)} that are still to be paid.`,
+      `${payer?.name} holds only ${formatCopper(held)} of the ${formatCopper(due)} that are still to be paid${goals}.`,
     authority < daily &&
       `${captain?.name} may spend only ${formatCopper(authority)} more of the ship’s money for now: see the contract.`,
   ]
   return shortages.filter((sentence) => typeof sentence === 'string')
+}
+
+/** What a ship takes of its payer until it lies in port, with the rest of the day on which it comes in. */
+function dueUntilPort(table: CampaignTable, voyage: Trip): number {
+  const { vessels, facilities } = readFleet(table.journal.fleet)
+  const ship = findById(table.holdings, voyage.propertyId)
+  const vessel = vessels.find(({ propertyId }) => propertyId === voyage.propertyId)
+  if (!vessel || !ship) return 0
+  const { sailingCopper, dockedCopper, expenseRemainder, arrearsCopper } = vessel
+  const atSea = voyage.durationMinutes - voyage.elapsedMinutes
+  const inPort = (minutesOfDay - (atSea % minutesOfDay)) % minutesOfDay
+  const berth = findById(facilities, voyage.destinationFacilityId ?? '')
+  const fee = berthFee(berth, { mode: 'docked', ship, findProperty: (id) => findById(table.holdings, id) })
+  const running = sailingCopper * atSea + (dockedCopper + fee) * inPort + expenseRemainder
+  return Math.floor(running / minutesOfDay) + arrearsCopper
 }
 
 /** In the period in which a day lies. */
