@@ -1,4 +1,4 @@
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { ManagerOrder } from '#model/records/estates/manager-order.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -61,16 +61,20 @@ export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsPr
       {value.kind === 'project' && (
         <RecordField
           label="Reviewed project"
+          required
           value={value.jobId}
-          options={[{ value: '', label: 'Choose approved work' }, ...own.jobs.map(named)]}
+          placeholder="Choose approved work"
+          options={own.jobs.map(named)}
           set={(jobId) => set({ ...value, jobId })}
         />
       )}
       {value.kind === 'staff' && (
         <RecordField
           label="Reviewed staff contract"
+          required
           value={value.staffId}
-          options={[{ value: '', label: 'Choose approved staff' }, ...own.staff.map(named)]}
+          placeholder="Choose approved staff"
+          options={own.staff.map(named)}
           set={(staffId) => set({ ...value, staffId })}
         />
       )}
@@ -102,8 +106,10 @@ function SupplyFields({ suppliers, value, set }: SupplyFieldsProps) {
     <>
       <RecordField
         label="Reviewed material supplier"
+        required
         value={chosen?.id ?? ''}
-        options={[{ value: '', label: 'Choose a reviewed supplier' }, ...supplierOptions(suppliers, stock)]}
+        placeholder="Choose a reviewed supplier"
+        options={supplierOptions(suppliers, stock)}
         set={(id) => set({ ...value, ...suppliedBy(suppliers.find((supplier) => supplier.id === id)) })}
       />
       <NumberField
@@ -124,21 +130,26 @@ interface MarketFieldsProps {
 }
 
 function MarketFields({ economy, value, set }: MarketFieldsProps) {
+  const isPlayer = useSeat().role === 'player'
   return (
     <>
       <RecordField
         label="Property exchange"
+        required
         value={value.exchangeId}
-        options={[{ value: '', label: 'Choose an exchange' }, ...economy.exchanges.map(named)]}
+        placeholder="Choose an exchange"
+        options={economy.exchanges.map(named)}
         set={(exchangeId) => set({ ...value, exchangeId })}
       />
+      {isPlayer && (
+        <p className="small">You know the exchanges where you are. Ask the DM to order trade at any other one.</p>
+      )}
       <RecordField
         label="Trade commodity"
+        required
         value={value.commodityId}
-        options={[
-          { value: '', label: 'Choose a commodity' },
-          ...economy.commodities.map(({ id, name, unit }) => ({ value: id, label: `${name} · ${unit}` })),
-        ]}
+        placeholder="Choose a commodity"
+        options={economy.commodities.map(({ id, name, unit }) => ({ value: id, label: `${name} · ${unit}` }))}
         set={(commodityId) => set({ ...value, commodityId })}
       />
       <FormField label="Manager trade direction">

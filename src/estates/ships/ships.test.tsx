@@ -97,12 +97,13 @@ test('in the yard a ship is berthed, hit and paid for; then the DM takes it else
   await user.selectOptions(screen.getByLabelText('Ship storage mode'), 'shipyard')
   await user.click(form('Change ship storage / launch').getByRole('button', { name: 'Save' }))
   await screen.findByText(/^In the shipyard at/)
+  screen.getByText('Yard takes 8 cp a day.')
   expect(gullOf(await readCampaign())).toMatchObject({ mode: 'shipyard', facilityId: 'yard' })
 
-  await unfold(/^Ship expenses8 cp a day/)
-  screen.getByText('Yard takes 8 cp a day.')
+  await unfold(/^Ship expenses/)
   await user.click(form('Pay ship arrears').getByRole('button', { name: 'Save' }))
   await screen.findByText('Unpaid ship expenses: 0 cp.')
+  screen.getByRole('tab', { name: /^Ship expenses.*8 cp a day/ })
   expect(screen.queryByRole('form', { name: 'Pay ship arrears' })).toBeNull()
 
   await unfold(/^DM damage/)
