@@ -49,7 +49,9 @@ test('what nobody will pay any more is written off, and holds no character back'
   expect(removal).toThrow('in Bank')
   run({ kind: 'finance-write-off', agreementId: loan.id })
   expect(table.journal.finance?.loans.map(loanEnd)).toEqual(['Written off: 9 gp'])
-  expect(removal).toThrow('in Financial Settings')
+  expect(removal).toThrow(/in Financial Settings\.$/)
+  const ofShip = { finance: { ...emptyFinance(), rules: [{ ...owed, holdingId: 'ship' }] } }
+  expect(() => checkAccountRemoval(campaign({ journal: ofShip }), 'ana')).toThrow('DM handover')
   run({ kind: 'finance-arrears', ruleId: 'r', copper: 30 })
   const remove = { kind: 'finance-rule-delete', ruleId: 'r' }
   expect(() => run(remove)).toThrow('Pay what is owed, or write it off')

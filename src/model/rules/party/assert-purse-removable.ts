@@ -50,9 +50,11 @@ export function checkAccountRemoval({ journal }: Pick<CampaignTable, 'journal'>,
     ),
     "Settle this account's loans before removing it. They can be paid back or written off in Bank.",
   )
+  const open = rules.filter((rule) => rule.purseId === purseId && (rule.active || rule.arrears > 0))
+  const isForProperty = open.some(({ holdingId }) => holdingId !== '')
   must(
-    !rules.some((rule) => rule.purseId === purseId && (rule.active || rule.arrears > 0)),
-    "Settle unpaid expenses and pause this account's finance schedules before removing it. All of them stand in Financial Settings.",
+    open.length === 0,
+    `Settle unpaid expenses and pause this account's finance schedules before removing it. All of them stand in Financial Settings.${isForProperty ? ' Those of a property or ship go with it: find it a new owner first, with “DM handover” in Property Management.' : ''}`,
   )
 }
 
