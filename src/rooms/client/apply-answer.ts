@@ -1,3 +1,4 @@
+import { failureText } from '#platform/failure-text.ts'
 import { toast } from '#platform/toasts.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { RoomResponse } from '#contract/rooms/room-answers.ts'
@@ -15,16 +16,15 @@ import { noteGrowth, roomSeatId } from '#storage/device/backup-keys.ts'
 import { forgetDone, timesHere } from '#storage/device/room/done-at.ts'
 import { updateLastSeat } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { readStoredSeat, setSeat } from '#storage/device/seat.ts'
-import { editCampaign } from '#storage/ops/edit-campaign.ts'
-import { appendMessages } from '#storage/ops/message-edits.ts'
 import { replaceDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { type SeatEntry, sameValue } from '#storage/state/room-state.ts'
 import { acknowledgeMessages } from '../chat/chat-outbox.ts'
 import { mergeLoadedHistory, recordRoomHistory } from '../history/record-history.ts'
 import { noteArrived } from '../command-outcome.ts'
-import { getRoomState, hasRoomCampaign, markAttention, publishRoomState } from '../room-state-store.ts'
+import { getRoomState, markAttention, publishRoomState } from '../room-state-store.ts'
 import { tellsOfLine } from './ask-room.ts'
 import { backUpCampaign } from './back-up-campaign.ts'
 import { heldRevision, holdRevision, standingConflict } from './held-revision.ts'
@@ -117,13 +117,23 @@ export async function rewriteDeviceCopy(): Promise<void> {
 }
 
 /**
- * The room's campaign with all that this window has loaded, and with the seat's pending actions on top. Read in the
- * transaction that writes it, so that nothing is missing which is done here at that moment.
+ * The room's campaign with all that this window has loaded, and with those of the seat's pending actions on top that still
+ * fit. Read in the transaction that writes it, so that nothing is missing which is done here at that moment.
  */
-function withPending(seat: RoomSeat, { table, seats }: Remote): CampaignTable {
+function withPending(
+  seat: RoomSeat,
+  { table, seats }: Remote,
+  tellMisfit?: (command: Command, reason: unknown) => void,
+): CampaignTable {
   const actor = previewActor(seat, seats)
-  const perform = (current: CampaignTable, command: Command) =>
-    applyCommand(current, actor, command, { preview: true, ...timesHere(command.id) })
+  const perform = (current: CampaignTable, command: Command) => {
+    try {
+      return applyCommand(current, actor, command, { preview: true, ...timesHere(command.id) })
+    } catch (error) {
+      tellMisfit?.(command, error)
+      return current
+    }
+  }
   return seat.pending.reduce(perform, deepFreeze(mergeLoadedHistory(table)))
 }
 
@@ -146,15 +156,18 @@ function pendingAfter(
 ): readonly Command[] {
   const done = new Set([...remote.acknowledged, ...settled.map(({ id }) => id)])
   const isOpen = ({ id }: Command) => !done.has(id)
-  const kept = seat.pending.filter(isOpen)
-  const known = new Map(kept.map((command) => [command.id, command]))
-  const added: Command[] = []
+  const own = new Map(seat.pending.filter(isOpen).map((command) => [command.id, command]))
+  // In the room's order: what comes last there may not fit before the others.
+  const pending = new Map<string, Command>()
   for (const command of draft.filter(isOpen)) {
-    const own = known.get(command.id)
-    if (!own) added.push(splitJournalPatch(command))
-    else if (!sameRoomCommand(own, command)) markAttention(new Refusal(differsElsewhere))
+    const known = own.get(command.id)
+    if (known && !sameRoomCommand(known, command)) markAttention(new Refusal(differsElsewhere))
+    pending.set(command.id, known ?? splitJournalPatch(command))
   }
-  return added.length === 0 && kept.length === seat.pending.length ? seat.pending : [...kept, ...added]
+  for (const [id, command] of own) pending.set(id, command)
+  const next = Array.from(pending.values())
+  const isSame = next.length === seat.pending.length && next.every((command, index) => command === seat.pending[index])
+  return isSame ? seat.pending : next
 }
 
 const differsElsewhere =
@@ -166,24 +179,24 @@ export function previewActor({ seatId, role, purseIds }: RoomSeat, seats: readon
   return { id: seatId, name, role, purseIds }
 }
 
-/** Gives what stands in the way when the pending actions don't fit any more; they are left to the user then. */
+/**
+ * Gives what stands in the way when pending actions don't fit any more; they are left to the user then. In turns that may
+ * take days, in which everything else here goes on as in the room.
+ */
 async function rewriteOrConflict(remote: Remote) {
-  try {
-    await replaceDeviceTable(() => withPending(expectRoomSeat(), remote))
-    return undefined
-  } catch (error) {
-    const seat = expectRoomSeat()
-    const { pending, batchId } = seat
-    // With nothing pending it is no conflict: the device has no room, say, and the answer counts as not taken over.
-    if (pending.length === 0) throw error
-    const message = markAttention(error)
-    // A player who has just come back would see nothing at all.
-    if (!hasRoomCampaign(await readCampaign()))
-      await replaceDeviceTable(() => withPending({ ...seat, pending: [] }, remote))
-    // Messages keep coming meanwhile.
-    await editCampaign(appendMessages(remote.table.notes))
-    return { batchId, message }
+  let misfit: unknown
+  const tellMisfit = (command: Command, reason: unknown) => {
+    const line = describeRecoveryCommand(command, [remote.table])
+    misfit ??= new Refusal(`${line}: ${failureText(reason)}`)
   }
+  try {
+    await replaceDeviceTable(() => withPending(expectRoomSeat(), remote, tellMisfit))
+  } catch (error) {
+    // With nothing pending it is no conflict: the device has no room, say, and the answer counts as not taken over.
+    if (expectRoomSeat().pending.length === 0) throw error
+    misfit = error
+  }
+  return misfit === undefined ? undefined : { batchId: expectRoomSeat().batchId, message: markAttention(misfit) }
 }
 
 /** The characters and shops that a player may use here are those of the seat. */
@@ -249,10 +262,12 @@ function publishAnswer(
   )
 }
 
-/** An error is shown for as long as something waits because of it, and one of the line until the room answers. */
-export function syncStatus(pending: number, error: string) {
+/**
+ * An error is shown for as long as something waits because of it, and one of the line, or of somebody else's turn, until the
+ * room answers. What stood before it, the `conflict`, stands again then.
+ */
+export function syncStatus(pending: number, error: string, conflict = '') {
   if (pending === 0) return { status: 'synced', error: '' } as const
-  return error && !tellsOfLine(error)
-    ? ({ status: 'attention', error } as const)
-    : ({ status: 'pending', error: '' } as const)
+  const lasting = tellsOfLine(error) || /^It is .+'s turn\.$/.test(error) ? conflict : error
+  return lasting ? ({ status: 'attention', error: lasting } as const) : ({ status: 'pending', error: '' } as const)
 }

@@ -24,7 +24,8 @@ export function startRoomPolling(): void {
       const seat = readRoomSeat()
       if (!seat) return false
       const { live, viewOnly, mine, pending, staged, status } = getRoomState()
-      const isResumed = mine && staged < pending && status === 'pending'
+      const isHeldUp = status !== 'pending' && standingConflict(seat) === undefined
+      const isResumed = mine && staged < pending && !isHeldUp
       if (!isPreviewing() && (seat.role === 'dm' || !viewOnly))
         await (live || isResumed ? sendWaiting() : sendForAnyTurn())
       return standingConflict(seat) !== undefined

@@ -103,7 +103,10 @@ function takeUnchanged(seat: RoomSeat, answer: UnchangedResponse): void {
   const { encounterActive } = validateUnchangedResponse(answer, { code, seatId, revision, userId, sessionId })
   const { lastSync, error } = getRoomState()
   const { pending } = expectRoomSeat()
-  publishRoomState({ encounterActive, lastSync: lastSync || Date.now(), ...syncStatus(pending.length, error) }, false)
+  publishRoomState(
+    { encounterActive, lastSync: lastSync || Date.now(), ...syncStatus(pending.length, error, standingConflict(seat)) },
+    false,
+  )
 }
 
 /** The secret of an account's seat may be another one by now, as after a new password: whoever is signed in gets it. */

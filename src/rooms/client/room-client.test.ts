@@ -640,6 +640,11 @@ test('a turn that begins on one device can end on another one of the same seat',
   await refresh(tablet)
   expect([state(tablet).pending, money(await tableOf(tablet), 'ana')]).toEqual([1, 1999])
   await buy(tablet, 'torch', 'ben')
+  // Each device goes by the order in which the room got everything.
+  dm.run(({ stopRoomPolling }) => stopRoomPolling())
+  await dm.run(({ queueDirectEdit }) => queueDirectEdit((context) => context.remove('stock', 'torch')))
+  expect(state(dm)).toMatchObject({ pending: 3, staged: 3, status: 'pending', error: '' })
+  await refresh(tablet)
   await tablet.run(({ endTurn }) => endTurn())
   await refresh(dm)
   expect([state(dm).pending, money(await tableOf(dm), 'ana'), money(await tableOf(dm), 'ben')]).toEqual([0, 1999, 1999])
@@ -865,17 +870,30 @@ test('a device that finds no server knows how the room was played, and goes on',
   expect(money(await tableOf(dm), 'ana')).toBe(1998)
 })
 
-test('what somebody did in a turn that the DM took is in the room again as soon as the turn is back', async () => {
+test('what somebody did in a turn that the DM took is in the room again as soon as the turn is back, but for what no longer fits', async () => {
   const dm = await openRoom('turns', party())
-  const ana = await join(dm, 'ana')
+  const [ana, ben] = [await join(dm, 'ana'), await join(dm, 'ben')]
   await dm.run(({ endTurn }) => endTurn())
   await refresh(ana)
-  await buy(ana, 'torch', 'ana')
-  await dm.run(({ seatAction }) => seatAction('start', state(dm).seatId))
+  for (const id of ['sword', 'torch']) await buy(ana, id, 'ana')
+  await dm.run(({ seatAction }) => seatAction('start', state(ben).seatId))
   await refresh(ana)
-  expect(state(ana)).toMatchObject({ mine: false, pending: 1, staged: 0, status: 'pending' })
+  expect(state(ana)).toMatchObject({ mine: false, pending: 2, staged: 0, status: 'pending' })
+  await refresh(ben)
+  await buy(ben, 'sword', 'ben')
+  await ben.run(({ endTurn }) => endTurn())
+  // Until then everything else goes on here, too.
+  await refresh(ana)
+  const waits = { pending: 2, error: 'Purchase 1 unit · character Ana · Sword: This is sold out.' }
+  expect([state(ana), money(await tableOf(ana), 'ana')]).toMatchObject([waits, 1999])
+  expect(await tableOf(ana)).toMatchObject({ stock: [{ id: 'sword', quantity: 0 }, {}] })
+  await expect(ana.run(({ submitPending }) => submitPending())).rejects.toThrow("It is the DM's turn.")
+  await refresh(ana)
+  expect(state(ana)).toMatchObject(waits)
+  toast.dismiss()
   await dm.run(({ endTurn }) => endTurn())
-  await expect.poll(() => state(ana)).toMatchObject({ mine: true, pending: 1, staged: 1 })
+  await expect.poll(() => state(ana)).toMatchObject({ mine: true, pending: 1, staged: 1, status: 'pending', error: '' })
+  await expect.poll(toldOnce).toEqual([expect.stringMatching(/taken back.* Sword: This is sold out/)])
   await ana.run(({ endTurn }) => endTurn())
   await refresh(dm)
   expect(money(await tableOf(dm), 'ana')).toBe(1999)
@@ -980,7 +998,7 @@ test.each([
   expect(await notesOf('ana', ana.device)).toEqual(['The DM cheats.'])
 })
 
-test('while an action that no longer fits waits for the line, messages keep coming', async () => {
+test('while an action that no longer fits waits for the line, everything else keeps coming', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')
   // Or the next poll would try to send it.
@@ -994,9 +1012,9 @@ test('while an action that no longer fits waits for the line, messages keep comi
   expect(state(ana)).toMatchObject({
     pending: 1,
     status: 'attention',
-    error: expect.stringMatching('^This is sold out'),
+    error: expect.stringMatching('Sword: This is sold out'),
   })
-  expect((await tableOf(ana)).notes).toMatchObject([{ text }])
+  expect(await tableOf(ana)).toMatchObject({ notes: [{ text }], stock: [{ id: 'sword', quantity: 0 }, {}] })
   // The DM takes the sword back out of the game: now there is one for Ana, whose purchase fits again.
   await dm.run(({ queueDirectEdit }) =>
     queueDirectEdit((context) => {
