@@ -4,6 +4,7 @@ import { answerId } from '#model/base/derived-id.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
+import { coachFareLineId } from '#model/rules/travel/coach-fare.ts'
 import { favourTotals } from '#model/rules/treasure/favour-totals.ts'
 import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
@@ -57,9 +58,9 @@ describe.each(testDatabases)('playing on %s', (database) => {
     const reused = 'This action ID was already used for a different action.'
     await expect(send(server, ana, [{ ...first, copper: 1 }])).rejects.toThrow(reused)
     await expect(send(server, dm, [first])).rejects.toThrow(reused)
-    // What the DM does about a player's request has an id that follows from it.
-    for (const requestId of ['asked', 'asked'.repeat(30)])
-      await expect(send(server, ana, [{ ...give(1), id: answerId(requestId, 'deny') }])).rejects.toThrow(reused)
+    // What the DM does about a player's request has an id that follows from it, and so has what an order costs.
+    for (const id of [answerId('asked', 'deny'), answerId('asked'.repeat(30), 'deny'), coachFareLineId(first.id)])
+      await expect(send(server, ana, [{ ...give(1), id }])).rejects.toThrow(reused)
     expect(await anasMoney(dm)).toBe(0)
   })
 

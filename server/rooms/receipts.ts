@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { Transaction } from 'kysely'
 import { canonicalJson } from '#model/base/canonical-json.ts'
-import { isAnswerId } from '#model/base/derived-id.ts'
+import { isFreshId } from '#model/base/derived-id.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type Command, commandSchema } from '#model/engine/vocabulary.ts'
 import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
@@ -77,7 +77,7 @@ export async function notYetDone(
 ): Promise<SentCommand[]> {
   if (commands.length === 0) return []
   const ids = commands.map(({ id }) => id)
-  if (role === 'player' && ids.some(isAnswerId)) throw new HttpRefusal(409, reusedAction)
+  if (role === 'player' && !ids.every(isFreshId)) throw new HttpRefusal(409, reusedAction)
   const receipts = await transaction
     .selectFrom('commandReceipt')
     .select(['commandId', 'seatId', 'hash'])

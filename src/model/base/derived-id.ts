@@ -17,15 +17,23 @@ export function derivedId(commandId: string, suffix = ''): string {
 
 /**
  * The id of what the DM does about a record of which players know the id. It is the same in each of the DM's windows, so
- * that it counts once, and no player's: a room takes none like it from them, or they could use it up before.
+ * that it counts once, and no player's: see `isFreshId`.
  */
 export function answerId(recordId: string, answer: string): string {
   return derivedId(recordId, `:${answer}`)
 }
 
-/** Whether only the DM's commands have such an id. One that was cut has lost its colon. */
-export function isAnswerId(id: string): boolean {
-  return id.includes(':') || id.length >= longestId
+const random = '[\\da-f]{8}(?:-[\\da-f]{4}){3}-[\\da-f]{12}'
+/** Those of a batch are numbered. Older pages named a few after an order or a rumour, and these may still wait there. */
+const fresh = new RegExp(`^(?:[^-:]+|${random}(?:-(?:\\d+|${random}|claim|cancel|end))?)$`)
+
+/**
+ * Whether a command's id follows from no other, as those with a hyphen or a colon do. A coach is paid under an id that
+ * follows from its order, and what the DM answers has one, too: whoever sent something else with it could ride for a
+ * copper, or use it up. So a room takes none from players.
+ */
+export function isFreshId(id: string): boolean {
+  return fresh.test(id)
 }
 
 /** 64 bits as 16 hexadecimal digits: two multiplying hashes that mix each other in at the end. Not for secrets. */

@@ -305,7 +305,7 @@ test('who has an account sits at two tables, goes over and comes back', async ()
   // The own table plays on meanwhile.
   const guest = await openWindow(server.app)
   await guest.run(({ joinRoom }) => joinRoom(`${own.code}.${own.inviteSession}`, { purseId: 'ana', name: 'Ana' }))
-  expect(await buy(guest, 'at-home')).toEqual({ status: 'committed' })
+  expect(await buy(guest, 'home')).toEqual({ status: 'committed' })
 
   await dm.run(({ goBackAsDm }) => goBackAsDm())
   await dm.reload()

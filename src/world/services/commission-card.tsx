@@ -1,6 +1,6 @@
 import { type CSSProperties, useState } from 'react'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
-import { answerId, derivedId } from '#model/base/derived-id.ts'
+import { answerId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper, formatTenths } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -92,7 +92,6 @@ export function CommissionCard({ order, table, dm }: CommissionCardProps) {
             onClick={() =>
               void form.send(() => ({
                 kind: 'service-claim',
-                id: derivedId(id, '-claim'),
                 orderId: id,
                 before: order,
               }))

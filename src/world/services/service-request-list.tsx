@@ -1,6 +1,5 @@
 import { useMemo } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -107,9 +106,7 @@ function OwnRequest({ table, order }: { table: CampaignTable; order: ServiceOrde
         variant="secondary"
         className="justify-self-start"
         disabled={isBusy}
-        onClick={() =>
-          void send(() => ({ kind: 'service-cancel', id: derivedId(id, '-cancel'), orderId: id, before: order }))
-        }
+        onClick={() => void send(() => ({ kind: 'service-cancel', orderId: id, before: order }))}
       >
         Withdraw request
       </Button>

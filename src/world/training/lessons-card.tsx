@@ -1,7 +1,6 @@
 import type { CSSProperties } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
-import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -97,8 +96,7 @@ export function LessonsCard({ order, table }: { order: LessonsOrder; table: Camp
 
 function EndLessons({ order }: { order: LessonsOrder }) {
   const { isBusy, error, send } = useCommandForm({ done: '', failed: "That didn't work. Nothing changed." })
-  const { id: orderId } = order
-  const end = () => send(() => ({ id: derivedId(orderId, '-end'), kind: 'service-cancel', orderId, before: order }))
+  const end = () => send(() => ({ kind: 'service-cancel', orderId: order.id, before: order }))
   return (
     <div className="lessons-end">
       <Button variant="secondary" disabled={isBusy} onClick={() => void end()}>

@@ -1,7 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
-import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { attempt } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -127,10 +126,9 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
         const { order: before } = choice
         const isFetched = choice.do === 'collect'
         remember(before.id)
-        const id = derivedId(before.id, isFetched ? '-claim' : '-cancel')
         const kind = isFetched ? 'service-claim' : 'service-cancel'
         await form.send(
-          () => ({ kind, id, orderId: before.id, before }),
+          () => ({ kind, orderId: before.id, before }),
           () => isFetched && told(before.id),
         )
         return undefined
