@@ -7,6 +7,7 @@ import type { WayOut } from '#ui/messages/way-out.ts'
 const screens = [
   { label: 'Multiplayer', href: '/share', dm: false },
   { label: 'My account', href: '/account', dm: false },
+  { label: 'Market', href: '/market', dm: false },
   ...Object.entries<FeatureEntry>(featureRegistry).map(([id, { title, dm = false }]) => ({
     label: title,
     href: `/features/${id}`,

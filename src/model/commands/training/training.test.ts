@@ -231,7 +231,7 @@ test('a paid lesson is charged once, at the price that was agreed, as long as th
   const agreed = agreeOnLessons(rested, 'lessons')
   // Whoever takes the lessons finds them in the own copy.
   expect(playerView(agreed, ben).journal.services?.orders).toMatchObject([{ id: 'lessons' }])
-  expect(() => assertPurseRemovable(agreed, 'ben')).toThrow('open service orders')
+  expect(() => assertPurseRemovable(agreed, 'ben')).toThrow('stands in Time & downtime.')
   const session = { ...training, trainerId: 'ben', topic: 'Swordplay', lessonOrderId: 'lessons' }
   expect(() => does(agreed, ben, { ...session, topic: 'Bows' })).toThrow('A session must match its lessons')
   const logged = does(agreed, ben, { ...session, id: 's' })

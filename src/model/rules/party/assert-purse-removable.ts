@@ -1,10 +1,10 @@
-import { must } from '../../base/refusal.ts'
+import { must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
-import { isOpenServiceOrder } from '../../records/places/service-order.ts'
+import { isOpenServiceOrder, type ServiceOrder } from '../../records/places/service-order.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
 import { isOpenCommission } from '../../records/smithing/smith-order.ts'
@@ -12,6 +12,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { assertPropertyTransferable } from '../estates/property-transfer.ts'
 import { hasPendingDowntime } from '../finance/pending-downtime.ts'
 import { assertItemMovable } from '../items/item-movable.ts'
+import { serviceOrderTitle } from '../services/service-order-title.ts'
 import { isExchangeTreasury } from './party-funds.ts'
 
 /** Refuses to remove a purse that money, work, travel or people of the campaign still depend on. */
@@ -36,7 +37,7 @@ export function assertPurseRemovable(table: CampaignTable, purseId: string): voi
         openJobs.includes(job.status) &&
         (job.purseId === purseId || job.assignments.some((worker) => worker.purseId === purseId)),
     ),
-    "Resolve this character's property projects before removing its account.",
+    "Resolve this character's property projects before removing its account. They stand in Property Management.",
   )
 }
 
@@ -85,11 +86,15 @@ function assertNoServices({ journal }: CampaignTable, purseId: string): void {
     !providers.some(({ link }) => link?.roles?.some((role) => role.npcId === purseId)),
     'Remove this NPC from the hire roles that name them before deleting the NPC account.',
   )
-  must(
-    !open.some((order) => order.purseId === purseId || order.terms.lessons?.pupilId === purseId),
-    "Resolve this character's open service orders before deleting the account. Requests stand in the Review Inbox, all else at the shop where it was ordered.",
-  )
+  const own = open.find((order) => order.purseId === purseId || order.terms.lessons?.pupilId === purseId)
+  if (own)
+    refuse(
+      `Resolve this character's open service orders before deleting the account. “${serviceOrderTitle(own)}” stands in ${screenOf(own)}.`,
+    )
 }
+
+const screenOf = ({ status, terms }: ServiceOrder) =>
+  status === 'requested' ? 'Review Inbox' : terms.lessons ? 'Time & downtime' : 'Market'
 
 function assertNotTravelling({ journal }: CampaignTable, purseId: string): void {
   const { aboard, voyages } = readFleet(journal.fleet)
