@@ -4,7 +4,7 @@ import '#maps/connections/connections.css'
 import './map-frame.css'
 import './map-panels.css'
 import './map-rails.css'
-import { followRoom, useMapToolLayout, useOwnPane } from './tool-layout.ts'
+import { followRoom, isPageEnlarged, useMapToolLayout, useOwnPane } from './tool-layout.ts'
 import { useNamesShown } from './tool-names.ts'
 
 interface MapWorkspaceFrameProps {
@@ -64,6 +64,7 @@ function tellUsableHeight(frame: HTMLElement, pane: HTMLElement | null): () => v
     frame.style.setProperty('--map-usable-height', `${pane?.clientHeight ?? height}px`)
     // Somebody who enlarges the page sees less of it, too.
     frame.dataset['keyboardOpen'] = String(window.innerHeight - height * scale > keyboardHeight)
+    frame.dataset['enlarged'] = String(isPageEnlarged())
   }
   measure()
   return followRoom(pane, measure)

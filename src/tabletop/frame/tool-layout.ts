@@ -25,6 +25,9 @@ export function useMapToolLayout(): MapToolLayout {
   )
 }
 
+/** Whether two fingers have enlarged the whole page, beside the map. */
+export const isPageEnlarged = () => (window.visualViewport?.scale ?? 1) > 1.01
+
 /** Tells whenever the pane, the window, or what a keyboard leaves of it has another size. */
 export function followRoom(pane: HTMLElement | null, listener: () => void): () => void {
   const observer = pane && new ResizeObserver(listener)

@@ -2,6 +2,7 @@ import { type DragEvent, type PointerEvent, useEffect, useEffectEvent, useRef } 
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { pinch, type ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
+import { isPageEnlarged } from '../frame/tool-layout.ts'
 
 /** Whoever takes a press from the map: the tools, or the pen of the private notes. */
 export interface PressTaker {
@@ -249,7 +250,14 @@ export function useMapWheel(camera: MapCameraControl): void {
     const heard = new AbortController()
     const options = { passive: false, signal: heard.signal }
     element.addEventListener('wheel', (event) => zoom(event), options)
-    element.addEventListener('touchmove', (event) => event.preventDefault(), options)
+    element.addEventListener(
+      'touchmove',
+      (event) => {
+        // Where nothing but map is left of an enlarged page, two fingers have to lead back from there.
+        if (event.touches.length === 1 || !isPageEnlarged()) event.preventDefault()
+      },
+      options,
+    )
     return () => heard.abort()
   }, [camera])
 }
