@@ -89,6 +89,18 @@ test('a token is moved by touch on a phone, and the map lies as it was left', as
   await expect.poll(async () => (await placeOf(page)).x).toBeLessThan(x - width)
   expect(await findBarriers(page)).toEqual([])
 
+  // Beside the map, two fingers enlarge the whole page. Once nothing but map is in sight, they have to lead back there.
+  const pinch = async (y: number, spread: readonly number[]) => {
+    const places = spread.map((apart) => [-apart, apart].map((side) => ({ x: 180 + side, y })))
+    await touch('touchStart', ...(places[0] ?? []))
+    for (const place of places) await touch('touchMove', ...place)
+    await touch('touchEnd')
+  }
+  await pinch(24, [20, 60, 100, 140])
+  await page.locator('[data-enlarged=true]').waitFor()
+  await pinch(370, [170, 120, 70, 20])
+  await page.locator('[data-enlarged=false]').waitFor()
+
   const left = await placeOf(page)
   await page.reload()
   await guard(page).waitFor()

@@ -254,7 +254,8 @@ export function useMapWheel(camera: MapCameraControl): void {
       'touchmove',
       (event) => {
         // Where nothing but map is left of an enlarged page, two fingers have to lead back from there.
-        if (event.touches.length === 1 || !isPageEnlarged()) event.preventDefault()
+        const isOurs = event.touches.length === 1 || !isPageEnlarged()
+        if (isOurs && event.cancelable) event.preventDefault()
       },
       options,
     )
