@@ -40,9 +40,9 @@ export function stopRoomPolling(): void {
   guardLeaving()
 }
 
-function schedule(run: PollLoop, pause = pauseAt(run.level)): void {
+function schedule(run: PollLoop, at = run.askedAt + pauseAt(run.level)): void {
   clearTimeout(run.timer)
-  run.timer = setTimeout(() => void runOnce(run), run.askedAt + pause - performance.now())
+  run.timer = setTimeout(() => void runOnce(run), at - performance.now())
 }
 
 function hearCaller({ type }: Event): void {
@@ -61,23 +61,23 @@ export function noteArrival(): void {
 /** However long the pause had become, it ends now, unless the room was asked a moment ago. */
 function hurry(): void {
   // While the room is being asked, the next time isn't set yet.
-  if (loop?.timer !== undefined) schedule(loop, pauseAt(0))
+  if (loop?.timer !== undefined) schedule(loop, loop.askedAt + pauseAt(0))
 }
 
 async function runOnce(run: PollLoop): Promise<void> {
-  delete run.timer
   const isAway = globalThis.navigator?.onLine === false || globalThis.document?.visibilityState === 'hidden'
-  if (!isAway) {
-    let isInVain = true
-    try {
-      isInVain = await run.poll()
-    } catch (error) {
-      // One lost question means nothing while nothing waits here: the next one mostly arrives.
-      const isHarmless = run.level === 0 && isUnreached(error) && !hasPendingCommands()
-      if (run === loop && !isHarmless) markAttention(error)
-    }
-    run.level = isInVain ? Math.min(highestLevel, run.level + 1) : 0
+  // Nothing is asked, so whoever comes back needn't wait.
+  if (isAway) return schedule(run, performance.now() + pauseAt(run.level))
+  delete run.timer
+  let isInVain = true
+  try {
+    isInVain = await run.poll()
+  } catch (error) {
+    // One lost question means nothing while nothing waits here: the next one mostly arrives.
+    const isHarmless = run.level === 0 && isUnreached(error) && !hasPendingCommands()
+    if (run === loop && !isHarmless) markAttention(error)
   }
+  run.level = isInVain ? Math.min(highestLevel, run.level + 1) : 0
   run.askedAt = performance.now()
   if (run === loop) schedule(run)
 }

@@ -35,6 +35,27 @@ test('a room that can’t be reached is asked less and less often, and a hidden 
   expect(asked).toHaveLength(8)
 })
 
+test.each([
+  ['visibilitychange', 'document', { visibilityState: 'hidden' }],
+  ['online', 'navigator', { onLine: false }],
+] as const)('whoever is back (%s) sees at once what happened meanwhile', async (back, what, away) => {
+  const device = new EventTarget()
+  vi.stubGlobal('window', device)
+  let asked = 0
+  startPollLoop(async () => {
+    asked += 1
+    return false
+  })
+  await vi.advanceTimersByTimeAsync(2000)
+  vi.stubGlobal(what, away)
+  await vi.advanceTimersByTimeAsync(61_000)
+  expect(asked).toBe(1)
+  vi.stubGlobal(what, {})
+  device.dispatchEvent(new Event(back))
+  await vi.advanceTimersByTimeAsync(1)
+  expect(asked).toBe(2)
+})
+
 test('one lost question troubles nobody', async () => {
   const faults = [unreachable, '', unreachable, unreachable]
   startPollLoop(async () => {
