@@ -1,3 +1,5 @@
+import { useSyncExternalStore } from 'react'
+
 const interval = 10_000
 
 /** Calls back again and again while the page can be seen, and whenever the user or the connection comes back; gives the way to stop. */
@@ -16,3 +18,6 @@ export function whileSeen(callback: () => void): () => void {
     document.removeEventListener('visibilitychange', tell)
   }
 }
+
+/** What changes with time alone, such as how long ago something was: it stays true on a page that nobody touches. */
+export const useTimely = <Told extends string | number>(tell: () => Told): Told => useSyncExternalStore(whileSeen, tell)

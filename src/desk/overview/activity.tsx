@@ -10,6 +10,7 @@ import { toldLine } from '#model/rules/ledger/told-summary.ts'
 import { partyPurses } from '#party/party-purses.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { useMediaQuery } from '#platform/use-media-query.ts'
+import { useTimely } from '#platform/while-seen.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { useHistoryState } from '#shell/history/use-history.ts'
 import { useNoneYet } from '#shell/history/use-none-yet.ts'
@@ -101,6 +102,7 @@ export function RecentActivity() {
 
 function ActivityRow({ line, account }: { line: LedgerLine; account: string }) {
   const { copper, at } = line
+  const age = useTimely(() => relativeAge(at))
   const isIn = copper >= 0
   const Arrow = isIn ? ArrowDownLeft : ArrowUpRight
   return (
@@ -109,7 +111,7 @@ function ActivityRow({ line, account }: { line: LedgerLine; account: string }) {
       <span className="min-w-0">
         <span className="block font-semibold">{toldLine(line)}</span>{' '}
         <span className="small hint">
-          {account} · {relativeAge(at)}
+          {account} · {age}
         </span>
       </span>
       <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />

@@ -127,6 +127,16 @@ test.each([
   for (const sentence of sentences) await screen.findByText(sentence)
 })
 
+test('a page that slept tells no longer that what is an hour old happened now', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  const at = Date.now()
+  await open({ role: 'player', purseIds: ['ana'] }, { ...table, ledger: [line('1', 'ana', -250, at)] })
+  await screen.findByText('Ana · now')
+  vi.setSystemTime(at + 3_600_000)
+  window.dispatchEvent(new Event('focus'))
+  await screen.findByText('Ana · 1h')
+})
+
 test('a copy that is locked asks for its password until that fits, and takes the campaign’s place', async () => {
   await open({})
   const { purses } = await changeCampaign(() => campaign())

@@ -5,6 +5,7 @@ import { openShops } from '#model/rules/market/open-shops.ts'
 import { periodTotals } from '#model/rules/journal/period-totals.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
 import { partyPurses } from '#party/party-purses.ts'
+import { useTimely } from '#platform/while-seen.ts'
 import { LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { Seat } from '#storage/device/seat.ts'
@@ -31,11 +32,10 @@ const actions = {
 } as const
 
 /** What has moved in the session that goes on, or today. */
-function movement(table: CampaignTable, seat: Seat) {
+function movement(table: CampaignTable, seat: Seat, midnight: number) {
   const session = table.journal.sessions.find(({ endedAt }) => endedAt === undefined)
   const purses = session ? treasuryPurses(table, seat) : partyPurses(table, seat)
   const ids = purses.map(({ id }) => id)
-  const midnight = new Date(campaignNow()).setHours(0, 0, 0, 0)
   const period = session ?? { startedAt: midnight }
   return {
     session: session?.name,
@@ -107,7 +107,8 @@ export function TreasuryActions() {
 export function TreasurySheet() {
   const seat = useSeat()
   const wealth = useLedgerValue((table) => combinedWealth(treasuryPurses(table, seat), table.holdings))
-  const moved = useLedgerValue((table) => movement(table, seat))
+  const midnight = useTimely(() => new Date(campaignNow()).setHours(0, 0, 0, 0))
+  const moved = useLedgerValue((table) => movement(table, seat, midnight))
   const estimate = useDollarEstimate()(wealth?.coin ?? 0)
   const ledger = useLedgerValue((table) => table.ledger) ?? []
   if (!wealth) return null

@@ -6,6 +6,7 @@ import type { ZoneRequest } from '#model/records/party/zone-request.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { placeKeyName } from '#model/rules/world/place-keys.ts'
 import { zoneVoteTally } from '#model/rules/world/zone-votes.ts'
+import { useTimely } from '#platform/while-seen.ts'
 import { answerRequest } from '#shell/review/answer-request.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
@@ -18,9 +19,10 @@ const requestOf = (table: CampaignTable | undefined, id: string) =>
 export function PartySplitReview(props: ReviewCardProps) {
   const table = useLedgerValue((campaign) => campaign)
   const request = requestOf(table, props.row.id)
+  const vote = useTimely(() => (request?.mode === 'vote' ? voteText(request) : ''))
   if (!table || !request || (request.status !== 'open' && !props.decided)) return null
-  const { id: requestId, toMapId, mode } = request
-  const isVote = mode === 'vote'
+  const { id: requestId, toMapId } = request
+  const isVote = vote !== ''
   const { who } = props.row
   const destination = findById(readWorld(table.journal.world).maps, toMapId)?.name ?? 'another map'
   const answer = (action: 'approve' | 'reject' | 'decline') =>
@@ -44,9 +46,7 @@ export function PartySplitReview(props: ReviewCardProps) {
             {who} <span className="arrow">→</span> {destination}
           </strong>{' '}
           <small>
-            {isVote
-              ? voteText(request)
-              : `Wait until end of session · leaving ${placeKeyName(table, request.fromZone)}`}
+            {isVote ? vote : `Wait until end of session · leaving ${placeKeyName(table, request.fromZone)}`}
           </small>
         </>
       }

@@ -3,6 +3,7 @@ import { clsx } from 'clsx'
 import { failureText } from '#ledger/run.ts'
 import { reviewAge } from '#model/rules/review/review-queue.ts'
 import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
+import { useTimely } from '#platform/while-seen.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
@@ -75,6 +76,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
   } = props
   const { denyLabel = 'Deny', onDeny, denyReason = 'none', denyReasonLabel = 'Reason (optional)', denyExtra } = props
   const card = useRef<HTMLElement>(null)
+  const age = useTimely(() => reviewAge(row.at, campaignNow()))
   const [isBusy, setBusy] = useState(false)
   const [fault, setFault] = useFault()
   const [isDenying, setDenying] = useState(false)
@@ -165,7 +167,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
         <>
           <p className="review-kind">
             <Badge>{label}</Badge>
-            <span className="hint">{reviewAge(row.at, campaignNow())}</span>
+            <span className="hint">{age}</span>
           </p>
           <div className="review-what">
             <h3 className="name">{row.who}</h3>
