@@ -94,7 +94,12 @@ const workOnCampaigns = [
 
 export default defineConfig({
   plugins: ['typescript', 'import', 'react', 'jsx-a11y', 'unicorn', 'oxc'],
-  jsPlugins: ['./tools/counted-words.ts', './tools/import-order.ts', './tools/money-rules.ts'],
+  jsPlugins: [
+    './tools/counted-words.ts',
+    './tools/import-order.ts',
+    './tools/money-rules.ts',
+    './tools/passed-time.ts',
+  ],
   options: { typeAware: true },
   categories: { correctness: 'error' },
   ignorePatterns: ['**/*.gen.ts'],
@@ -166,6 +171,8 @@ export default defineConfig({
         'eslint/no-restricted-globals': ['error', ...kept],
       },
     },
+    // A server also compares dates that it has stored.
+    { files: ['src/**'], excludeFiles: ['**/testing/**', '**/*.test.*'], rules: { 'time/passed': 'error' } },
     {
       // Forms, and what reads them.
       files: ['src/**'],

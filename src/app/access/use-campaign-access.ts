@@ -84,10 +84,10 @@ export function useCampaignAccess(): CurrentAccess {
   // Before anybody reads that it is checked again once they reconnect: later, the moment could be missed.
   useLayoutEffect(() => {
     if (!unchecked) return undefined
-    let last = Date.now()
+    let last = performance.now()
     const onFocus = () => {
-      if (Date.now() - last < pause) return
-      last = Date.now()
+      if (performance.now() - last < pause) return
+      last = performance.now()
       recheck()
     }
     window.addEventListener('online', recheck)

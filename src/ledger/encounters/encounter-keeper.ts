@@ -76,7 +76,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     const changed = step(kept.changed)
     if (changed !== kept.changed) {
       steps.push(step)
-      keeping ??= setTimeout(() => void keep(), Math.max(paintingTime, keptAt + keepingPause - Date.now()))
+      keeping ??= setTimeout(() => void keep(), Math.max(paintingTime, keptAt + keepingPause - performance.now()))
     }
     show({ ...next, changed })
   }
@@ -85,7 +85,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
   function keep(): Promise<void> {
     clearTimeout(keeping)
     keeping = undefined
-    keptAt = Date.now()
+    keptAt = performance.now()
     // What the device has no room for can still be saved.
     lastKept = lastKept.then(keepSteps).catch(() => undefined)
     return lastKept

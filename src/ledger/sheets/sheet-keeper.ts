@@ -73,7 +73,7 @@ export function keepSheet(source: SheetSource) {
   let campaignId = ''
   let name = ''
   let isAsked = false
-  let lastSent = 0
+  let lastSent = -Infinity
   let saving = Promise.resolve()
   /** A save that may have been done or not: it is sent again as it was before anything else is. */
   let unanswered: SheetSave | undefined
@@ -112,7 +112,7 @@ export function keepSheet(source: SheetSource) {
   }
 
   async function deliver(save: SheetSave): Promise<void> {
-    lastSent = Date.now()
+    lastSent = performance.now()
     try {
       const { status = 'committed', commandId } = await source.save(save)
       outcome = { status, ...(commandId !== undefined && { commandId }) }
@@ -146,7 +146,7 @@ export function keepSheet(source: SheetSource) {
   async function saveAll(): Promise<void> {
     if (unanswered) await deliver(unanswered)
     while (isAsked || isTappedOnly()) {
-      if (!isAsked) await pause(lastSent + gathering - Date.now())
+      if (!isAsked) await pause(lastSent + gathering - performance.now())
       // Something else may have been changed meanwhile: that waits until the user saves it.
       if (!isAsked && !isTappedOnly()) break
       const isWhole = isAsked || !isRefused

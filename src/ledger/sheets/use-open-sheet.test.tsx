@@ -43,6 +43,9 @@ const finished = () => waitFor(() => expect(shown.current).toMatchObject({ isSav
 test('presses during a save count too, and the next one takes them together', async () => {
   await act(async () => shown.current?.changeHitPoints(-1))
   expect(shown.current?.isSaving).toBe(true)
+  // A device that wakes with a wrong clock soon sets it right.
+  vi.setSystemTime(Date.now() - 3_600_000)
+  onTestFinished(() => void vi.useRealTimers())
   for (let press = 0; press < 9; press += 1) act(() => shown.current?.changeHitPoints(-1))
   expect(shown.current?.sheet).toMatchObject({ hp: 12, tempHp: 0 })
   await finished()

@@ -35,7 +35,7 @@ export function MapVisibilityPublisher() {
   const lastWanted = useRef(wanted)
   useEffect(() => {
     playerViewStatus.onRetry(() => {
-      tell({ kind: 'retry', at: Date.now() })
+      tell({ kind: 'retry', at: performance.now() })
       setTries((count) => count + 1)
     })
     return () => {
@@ -64,21 +64,21 @@ export function MapVisibilityPublisher() {
         const isNews =
           lastWanted.current !== wanted || !['waiting', 'rendering'].includes(playerViewStatus.read().phase)
         lastWanted.current = wanted
-        tell({ kind: isNews ? 'change' : 'done', at: Date.now(), missing: countMissingViews() })
-        const delay = renderDelay(playerViewStatus.read(), Date.now())
+        tell({ kind: isNews ? 'change' : 'done', at: performance.now(), missing: countMissingViews() })
+        const delay = renderDelay(playerViewStatus.read(), performance.now())
         // What this device alone has done yet is nothing for players.
         if (viewOnly || pending > 0) return
         if (delay === undefined) return await alone(cycle.signal, () => dropUnnamedMedia())
         await new Promise((done) => setTimeout(done, delay))
         if (cycle.signal.aborted) return
         await alone(cycle.signal, async () => {
-          tell({ kind: 'start', at: Date.now() })
+          tell({ kind: 'start', at: performance.now() })
           await publishPlayerViews(cycle.signal)
         })
-        if (!cycle.signal.aborted) tell({ kind: 'done', at: Date.now(), missing: countMissingViews() })
+        if (!cycle.signal.aborted) tell({ kind: 'done', at: performance.now(), missing: countMissingViews() })
       } catch (fault) {
         if (cycle.signal.aborted) return
-        tell({ kind: 'fail', at: Date.now(), error: failureText(fault, 'Player visibility could not update.') })
+        tell({ kind: 'fail', at: performance.now(), error: failureText(fault, 'Player visibility could not update.') })
         nextTry = setTimeout(() => setTries((count) => count + 1), nextTryMs)
       }
     }

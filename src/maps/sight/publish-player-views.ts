@@ -104,9 +104,9 @@ async function drawView(
   const same = known.find((each) => sameParts(each.inputs, inputs))
   if (same) return same.media
 
-  const begun = Date.now()
+  const begun = performance.now()
   const bundle = await (isHasty ? drawHastily() : draw())
-  if (!isHasty) lastDrawingMs = Date.now() - begun
+  if (!isHasty) lastDrawingMs = performance.now() - begun
   if (isOvertaken()) return undefined
   const isSame = old?.sha256 === bundle.manifest.sha256
   const media = isSame ? old : mapMediaRef(bundle.manifest)

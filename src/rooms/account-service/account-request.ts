@@ -104,8 +104,11 @@ function ask(operation: string, body: unknown, signal?: AbortSignal): Promise<un
 }
 
 function sharedSession(): Promise<AnswerAt<'auth/get-session'>> {
-  if (cachedSession && cachedSession.until > Date.now()) return cachedSession.result
-  const entry = { until: Date.now() + sessionCacheTime, result: send<AnswerAt<'auth/get-session'>>('auth/get-session') }
+  if (cachedSession && cachedSession.until > performance.now()) return cachedSession.result
+  const entry = {
+    until: performance.now() + sessionCacheTime,
+    result: send<AnswerAt<'auth/get-session'>>('auth/get-session'),
+  }
   cachedSession = entry
   entry.result.catch(() => {
     if (cachedSession === entry) clearAccountSessionCache()

@@ -17,7 +17,7 @@ let turn: { since: number; isAlone: boolean } | undefined
 export function withRoomWriteLock<Result>(operation: () => Promise<Result>): Promise<Result> {
   const key = roomSeatKey()
   const run = async () => {
-    turn = { since: Date.now(), isAlone: false }
+    turn = { since: performance.now(), isAlone: false }
     try {
       return await amongWindows(`${key}.write`, async () => {
         must(key === roomSeatKey(), 'The campaign changed before this action could finish. Your draft is retained.')
@@ -46,7 +46,7 @@ export const userPatience = 2000
 /** Waits until whoever has the lock holds up the others, or until that doesn't matter any more. */
 export async function untilHeldUp(isOver: () => boolean): Promise<void> {
   while (!isOver()) {
-    const left = turn && !turn.isAlone ? turn.since + userPatience - Date.now() : userPatience
+    const left = turn && !turn.isAlone ? turn.since + userPatience - performance.now() : userPatience
     if (left <= 0) return
     await new Promise((done) => setTimeout(done, left))
   }

@@ -18,7 +18,7 @@ export function useBackButton(pathname: string): void {
     const exit = () => void app.exitApp()
     // Who gives up a draft in order to leave needs no second press.
     if (!guardContextChange(exit)) return
-    const now = Date.now()
+    const now = performance.now()
     const campaignOpen = !exitPaths.has(pathname)
     if (backExitDecision({ campaignOpen, lastPress: lastPress.current }, now) === 'exit') return exit()
     lastPress.current = now

@@ -85,10 +85,13 @@ async function askUnlessSaved(subjects: readonly string[]): Promise<'discard' | 
 const patience = 3000
 
 async function untilSaved(endangered: readonly OpenDraft[]): Promise<void> {
-  const start = Date.now()
+  const start = performance.now()
   let savedAt = start
-  while (endangered.some((draft) => drafts.has(draft)) && Date.now() < Math.min(start + patience, savedAt + noticing)) {
+  while (
+    endangered.some((draft) => drafts.has(draft)) &&
+    performance.now() < Math.min(start + patience, savedAt + noticing)
+  ) {
     await new Promise((done) => setTimeout(done, 20))
-    if (isSaving()) savedAt = Date.now()
+    if (isSaving()) savedAt = performance.now()
   }
 }

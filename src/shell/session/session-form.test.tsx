@@ -44,7 +44,7 @@ const journal = async () => (await readCampaign()).journal
 const sessions = async () => (await journal()).sessions.map(({ name }) => name)
 
 test('an evening begins without downtime once that is said, and asks no more', async () => {
-  const clock = vi.spyOn(Date, 'now').mockReturnValue(1_700_000_000_000)
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(1_700_000_000_000)
   onTestFinished(() => clock.mockRestore())
   await open()
   await press('Start session')

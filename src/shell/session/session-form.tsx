@@ -53,7 +53,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const isPaused = joined && viewOnly
   const { isBusy, error, run, hush } = useCommandForm({ done: '', failed: 'Could not save' })
   const formId = useId()
-  const recordedAt = useRef(0)
+  const recordedAt = useRef(-Infinity)
   const [isAsking, setAsking] = useState(false)
   const [approvedId, setApprovedId] = useState('')
   const [declined, setDeclined] = useState<readonly string[]>([])
@@ -74,7 +74,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
     return commandBatch(id, [...decisions, { ...session, ...downtime }])
   }
   const finish = (outcome: CommandOutcome, text: string) => {
-    recordedAt.current = Date.now()
+    recordedAt.current = performance.now()
     tellOutcome(outcome, text)
   }
   const begin = (prepare?: () => Promise<unknown>) =>
@@ -97,12 +97,12 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
     // The next button lies where the last one was: a double press would end the session that it began.
-    if (Date.now() - recordedAt.current < pressPause) return
+    if (performance.now() - recordedAt.current < pressPause) return
     if (!pending && isReminded) setAsking(true)
     else void begin()
   }
   const end = () => {
-    if (Date.now() - recordedAt.current < pressPause) return
+    if (performance.now() - recordedAt.current < pressPause) return
     void run(
       () => record(true),
       (_, outcome) => {

@@ -54,10 +54,10 @@ export function openDisplayLine(sessionId: string, isCurrent: () => boolean): Di
   let heardAt = -Infinity
   channel.addEventListener('message', ({ data }) => {
     if (data !== 'ready' && data !== 'ping') return
-    heardAt = Date.now()
+    heardAt = performance.now()
     if (frame && isCurrent()) channel.postMessage(data === 'ready' ? frame : 'alive')
   })
-  const isHeard = () => Date.now() - heardAt <= longestSilence
+  const isHeard = () => performance.now() - heardAt <= longestSilence
   return {
     show(next) {
       frame = next

@@ -51,7 +51,7 @@ export function useDisplayPicture(wanted: WantedPicture | undefined): { image?: 
         image: '',
         error: failureText(fault, failed),
       }))
-      const patience = (leftAt() ?? Date.now()) + longestLookBack - Date.now()
+      const patience = (leftAt() ?? performance.now()) + longestLookBack - performance.now()
       const drawn = { ...wanted, error: '', ...loaded, patience }
       // While the DM paints on, each picture is a little behind.
       if (patience > 0 || isOpenStill(drawn)) setShown(drawn)
@@ -63,7 +63,7 @@ export function useDisplayPicture(wanted: WantedPicture | undefined): { image?: 
     let leftAt: number | undefined
     void load(() => leftAt)
     return () => {
-      leftAt = Date.now()
+      leftAt = performance.now()
     }
   }, [mapId, media?.id, media?.sha256, revision, drawing])
 

@@ -40,14 +40,14 @@ export function createMapPings(ask: Ask = askRoom): MapPings {
   const fault = createStore('')
   const color = createStore<PingColor>('blue')
   let followed: { mapId: string; isShared: boolean } | undefined
-  let lastPing = 0
+  let lastPing = -Infinity
   let asked = 0
   let answered = 0
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const show = (pings: readonly MapPing[]) => {
     clearTimeout(timer)
-    const now = Date.now()
+    const now = performance.now()
     const current = pings.filter(({ expiresAt }) => expiresAt > now)
     if (current.length > 0 || shown.read().length > 0) shown.write(current)
     if (current.length === 0) return
@@ -64,11 +64,11 @@ export function createMapPings(ask: Ask = askRoom): MapPings {
     const { pings, serverNow } = await ask(scope.mapId, ping)
     if (scope !== followed || turn < answered) return
     answered = turn
-    const now = Date.now()
+    const now = performance.now()
     const heard = pings.flatMap((each) => {
       const { success, data } = mapPingSchema.safeParse(each)
       if (!success || data.mapId !== scope.mapId) return []
-      // By this device's clock.
+      // By the time that this page has been open.
       return { ...data, expiresAt: now + Math.min(pingMs, data.expiresAt - serverNow) }
     })
     if (heard.length > 0) lastPing = now
@@ -82,7 +82,7 @@ export function createMapPings(ask: Ask = askRoom): MapPings {
     send(point) {
       const scope = followed
       if (!scope) return
-      const now = Date.now()
+      const now = performance.now()
       const ping = { id: randomId(), mapId: scope.mapId, x: point.x, y: point.y, color: color.read() }
       lastPing = now
       fault.write('')
@@ -91,7 +91,7 @@ export function createMapPings(ask: Ask = askRoom): MapPings {
           if (scope === followed) fault.write(failureText(error, 'The ping could not be sent.'))
         })
       else {
-        const own = { ...ping, seatId: 'device', createdAt: now, expiresAt: now + pingMs }
+        const own = { ...ping, seatId: 'device', createdAt: Date.now(), expiresAt: now + pingMs }
         show([...shown.read(), own].slice(-mostAlone))
       }
     },
@@ -101,7 +101,7 @@ export function createMapPings(ask: Ask = askRoom): MapPings {
       const stop = isShared
         ? createSharedPoller(() => hear()).subscribe(mapId, {
             get intervalMs() {
-              return Date.now() - lastPing < livelyMs ? 1000 : 3000
+              return performance.now() - lastPing < livelyMs ? 1000 : 3000
             },
             wanted: () => document.visibilityState !== 'hidden' && navigator.onLine !== false,
             onResult() {},

@@ -8,11 +8,11 @@ import { useStored } from '#platform/store.ts'
 export function PlayerViewBadge({ mapId }: { mapId: string }) {
   const { joined } = useRoomLink()
   const status = useStored(playerViewStatus)
-  const [now, setNow] = useState(Date.now)
+  const [now, setNow] = useState(() => performance.now())
   const { firstChangeAt } = status
   useEffect(() => {
     if (firstChangeAt === undefined) return
-    const timer = setTimeout(() => setNow(Date.now()), firstChangeAt + noticeDelay + 20 - Date.now())
+    const timer = setTimeout(() => setNow(performance.now()), firstChangeAt + noticeDelay + 20 - performance.now())
     return () => clearTimeout(timer)
   }, [firstChangeAt])
   const seen = usePlayersSee(mapId)
