@@ -102,11 +102,21 @@ async function playEvening(name: string, browser: OtherBrowser) {
   await player.read('Last roll')
 
   await player.press('link', 'Messages')
-  await player.type(/^Message to/, 'Who has the rope?')
+  await player.type(
+    /^Message to/,
+    'Who has the rope? We need it at the well, and the lamp, and somebody who goes down there first.',
+  )
+  await player.until('All of the text', () => player.ask(isReadWhole))
   await player.press('button', 'Send')
   await dm.press('link', 'Close map')
   await dm.press('link', /Messages/)
   await dm.read('Who has the rope?')
+}
+
+/** Runs in a page: whether the field that is written in shows all its text. */
+function isReadWhole(): boolean {
+  const { clientHeight = 0, scrollHeight = 0 } = document.activeElement ?? {}
+  return clientHeight > 0 && scrollHeight <= clientHeight
 }
 
 /** Runs in the DM's page. */

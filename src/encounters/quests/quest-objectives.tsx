@@ -106,6 +106,7 @@ function QuestObjectiveEditRow(props: RowProps) {
           className="input--blank"
           aria-label={`Objective ${number}`}
           placeholder="What has to be done"
+          grows
           rows={1}
           maxLength={200}
           value={objective.text}

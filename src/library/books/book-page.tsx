@@ -138,6 +138,7 @@ function BookTitle({ id, title }: { id: string; title: string }) {
     <TextArea
       aria-label="Book title"
       className="title book-title"
+      grows
       rows={1}
       value={edit.draft.title}
       onChange={({ currentTarget }) => edit.change({ title: currentTarget.value.replaceAll('\n', ' ') })}

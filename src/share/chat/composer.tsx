@@ -84,6 +84,7 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
     <form className="chat-composer" data-tone="paper" onSubmit={onSubmit}>
       <TextArea
         ref={field}
+        grows
         rows={2}
         aria-label={`Message to ${name}`}
         placeholder={`Message ${name}…`}

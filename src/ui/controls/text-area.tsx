@@ -1,21 +1,47 @@
-import type { ComponentPropsWithRef } from 'react'
+import { type ComponentPropsWithRef, useEffect, useImperativeHandle, useRef } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
 import { toldInvalid, useFieldNames } from './use-field-names.ts'
 import { visibleText } from './visible-text.ts'
 
-type TextAreaProps = ComponentPropsWithRef<'textarea'> & { tone?: Tone }
+interface TextAreaProps extends ComponentPropsWithRef<'textarea'> {
+  tone?: Tone
+  /** As tall as its text, and at least as its class says. */
+  grows?: boolean
+}
 
-export function TextArea({ tone, className, onChange, ...rest }: TextAreaProps) {
+export function TextArea({ tone, className, onChange, grows = false, ref, ...rest }: TextAreaProps) {
   const names = useFieldNames(rest)
+  const field = useRef<HTMLTextAreaElement>(null)
+  useImperativeHandle(ref, () => field.current as HTMLTextAreaElement, [])
+  // Each text is measured anew.
+  useEffect(() => (grows && field.current ? growByHand(field.current) : undefined))
   return (
     <textarea
+      ref={field}
       data-tone={tone}
-      className={clsx('input', className)}
+      className={clsx('input', grows && 'input--grows', className)}
       onChange={visibleText(onChange)}
       {...rest}
       {...names}
       aria-invalid={toldInvalid(rest)}
     />
   )
+}
+
+/** For browsers that don't know `field-sizing`, such as that of an iPhone until lately. */
+function growByHand(field: HTMLTextAreaElement) {
+  if (typeof CSS === 'undefined' || CSS.supports('field-sizing', 'content')) return undefined
+  const { style } = field
+  // Also hears when the phone is turned, and when the field comes to be shown.
+  const sizes = new ResizeObserver(() => {
+    const { offsetHeight, clientHeight } = field
+    // Meanwhile the margin keeps its place, or the page would scroll up.
+    style.marginBottom = `${offsetHeight}px`
+    style.height = '0'
+    style.height = `${field.scrollHeight + offsetHeight - clientHeight}px`
+    style.marginBottom = ''
+  })
+  sizes.observe(field)
+  return () => sizes.disconnect()
 }

@@ -87,6 +87,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
         onChange={({ currentTarget }) => change({ title: currentTarget.value })}
       />
       <TextArea
+        grows
         className="input--blank leaf-text"
         aria-label="Journal entry text"
         placeholder="Record the places, promises and discoveries worth remembering…"

@@ -181,6 +181,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         </div>
         <LongTextField
           label="Time advance note"
+          grows
           hint="Players read it in their ledger, beside what these hours settle."
           maxLength={sessionTimeReceiptSchema.shape.note.maxLength ?? undefined}
           value={note}

@@ -64,6 +64,7 @@ export function SheetLongText({ label, of, small = false, ...rest }: SheetLongTe
   return (
     <LongTextField
       label={<FieldLabel of={of} label={label} />}
+      grows={small}
       rows={small ? 1 : 4}
       className={small ? 'edit-small-text' : ''}
       maxLength={12_000}
