@@ -1,3 +1,6 @@
+import { plainText } from './search.ts'
+import { cutText } from './text.ts'
+
 interface Named {
   name: string
   /** Where a character plays. */
@@ -19,4 +22,14 @@ export function tellApart<Entry extends Named>(entries: readonly Entry[]): Entry
       return { ...entry, name: count === 1 ? placed : `${placed} (${count})` }
     })
     .toReversed()
+}
+
+/** A name that none of the others has, in other capitals either: after "Wolf" comes "Wolf 2". */
+export function freeName(name: string, others: readonly Pick<Named, 'name'>[]): string {
+  const taken = new Set(others.map((other) => plainText(other.name).trim()))
+  const [, kind = name, number = '1'] = /^(.+) (\d{1,3})$/.exec(name) ?? []
+  let free = name
+  for (let count = Number(number) + 1; taken.has(plainText(free).trim()); count += 1)
+    free = `${cutText(kind, 115)} ${count}`
+  return free
 }

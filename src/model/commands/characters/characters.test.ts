@@ -495,3 +495,18 @@ test('a token goes by its character’s new name, unless the DM gave it one', ()
   const labels = readWorld(renamed.journal.world).maps.map(({ tokens }) => tokens?.[0]?.label)
   expect(labels).toEqual(['Ana the Wise', 'A masked guest'])
 })
+
+test.each([
+  ['one that somebody else has gets a number', 'ben', true, 'ben 2'],
+  ['one of somebody whom players don’t see tells nothing of them', 'Ben', false, 'Ben'],
+  ['one that was there before stays', 'Ana', true, 'Ana'],
+])('of names, %s', (_, name, visible, expected) => {
+  const place = { inParty: true, locationId: null, sheetVisible: false, visible }
+  const namesakes = ['Ben', 'Ana'].map((taken) => purse({ id: `other ${taken}`, name: taken }))
+  const characterPositions = namesakes.map(({ id: purseId }) => ({ purseId, ...place }))
+  const table = campaign({
+    purses: [ana(), ...namesakes],
+    journal: { world: { ...readWorld(undefined), characterPositions } },
+  })
+  expect(viewOf(save(table, dm, () => ({ name, notes: 'New' }))).name).toBe(expected)
+})

@@ -12,6 +12,7 @@ import { keepPoolSound } from './keep-pool-sound.ts'
 import { reconcileZoneRequests } from './reconcile-zone-requests.ts'
 import { renewPictures } from './renew-pictures.ts'
 import { takeOffInFunds } from './take-off-in-funds.ts'
+import { tellNamesakesApart } from './tell-namesakes-apart.ts'
 
 /**
  * What follows from a change by hand as well as from a command, in this order: what one writes, the next may have to
@@ -24,6 +25,7 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   recordEndedIdentities,
   uncoverTold,
   redactNewRecords,
+  tellNamesakesApart,
   nameNpcsByTheirPurses,
   nameTokensByTheirPurses,
   nameSchedulesByTheirProperties,
