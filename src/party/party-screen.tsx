@@ -160,7 +160,9 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
         }
       >
         <Tabs label="Party sections" prefix="party" tabs={tabs} current={section} onChange={openSection} />
-        <FeatureLink feature="reports">Ledger</FeatureLink>
+        <FeatureLink feature="reports" anchor="full-activity">
+          Ledger
+        </FeatureLink>
       </FeatureHeader>
       <div {...tabPanel('party', section)}>
         <div className="content">

@@ -2,6 +2,7 @@ import { RefreshCw } from 'lucide-react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import { rollsOf } from '#model/rules/characters/character-rolls.ts'
@@ -23,6 +24,8 @@ interface Happening {
   id: string
   at: number
   summary: string
+  /** Whose money moved: the words of a purchase don't tell. */
+  account?: string | undefined
   /** Only money that moved has an amount. */
   copper?: number
 }
@@ -31,8 +34,11 @@ interface Happening {
 const latestLines = followLatestLines(20 * mostEntries)
 
 /** What happened last, in money and in everything else. */
-function latestHappenings({ ledger, journal }: CampaignTable): Happening[] {
-  const lines = daysAsOne(latestLines(ledger))
+function latestHappenings({ ledger, journal, purses }: CampaignTable): Happening[] {
+  const lines = daysAsOne(latestLines(ledger)).map((line) => ({
+    ...line,
+    account: findById(purses, line.purseId)?.name,
+  }))
   const events = latestEntries(journal.events, mostEntries)
   return [...lines, ...events]
     .toSorted((a, b) => b.at - a.at)
@@ -45,7 +51,9 @@ export function ActivityPanel() {
     <>
       <h3 className="subheading">Activity log</h3>
       <LatestHappenings />
-      <FeatureLink feature="reports">Open full activity & reports</FeatureLink>
+      <FeatureLink feature="reports" anchor="full-activity">
+        Open full activity & reports
+      </FeatureLink>
     </>
   )
 }
@@ -65,12 +73,13 @@ function LatestHappenings() {
         <p>{none}</p>
       )}
       <ul className="desk-log">
-        {latest.map(({ id, at, summary, copper }) => (
+        {latest.map(({ id, at, summary, account, copper }) => (
           <li key={id}>
             <p className="name" title={summary}>
               {summary}
             </p>
             <p className="small hint">
+              {account && `${account} · `}
               <time dateTime={new Date(at).toISOString()}>{formatMoment(at)}</time> ·{' '}
               {copper === undefined ? 'Campaign' : 'Transaction'}
             </p>

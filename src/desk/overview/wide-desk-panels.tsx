@@ -49,7 +49,9 @@ function LatestTransactions() {
         <h2 className="subheading" id="latest-transactions">
           Recent activity
         </h2>
-        <FeatureLink feature="reports">Full ledger</FeatureLink>
+        <FeatureLink feature="reports" anchor="full-activity">
+          Full ledger
+        </FeatureLink>
       </div>
       <p className="small hint">
         {all > 0

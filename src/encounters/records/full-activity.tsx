@@ -212,7 +212,7 @@ function PlainRow({ row, isOther, canUndo }: PlainRowProps) {
       </div>
     )
   // To whoever was removed, nothing comes back.
-  const undo = canUndo && line && account && <UndoLine line={line} />
+  const undo = canUndo && line && account && <UndoLine line={line} account={account.name} />
   return (
     <ActivityLine
       summary={summary}

@@ -104,7 +104,7 @@ test('the DM takes a movement back when it turns out to be a slip, and only once
   await changeCampaign((table) => ({ ...table, ledger: [...table.ledger, slip] }))
   await act(showNewest)
   await turnTo(/^Full activity/)
-  await userEvent.click(await screen.findByRole('button', { name: 'Undo: Ana’s slip' }))
+  await userEvent.click(await screen.findByRole('button', { name: 'Undo: Ana’s slip · Ana' }))
   await answerQuestion('Undo this transaction?', true)
   await screen.findByText('Voided Ana’s slip')
   await waitFor(() => expect(screen.queryByRole('button', { name: /^Undo.*slip/ })).toBeNull())
@@ -115,7 +115,7 @@ test('the DM takes a movement back when it turns out to be a slip, and only once
 test('a slip of an evening that has ended is taken back from its report, once', async () => {
   const money = async () => coinsToCopper(findById((await readCampaign()).purses, 'ben')?.coins ?? copperToCoins(0))
   const undo = async () => {
-    await userEvent.click(await screen.findByRole('button', { name: 'Undo: Ben’s secret debt' }))
+    await userEvent.click(await screen.findByRole('button', { name: 'Undo: Ben’s secret debt · Ben' }))
     await answerQuestion('Undo this transaction?', true)
     await screen.findByText(/· undone$/)
     await userEvent.click(screen.getByRole('button', { name: 'Return to previous view' }))
@@ -172,5 +172,8 @@ test('a trade at an exchange is one entry with two accounts, taken back as one',
   const [first, second] = await rows()
   expect(first).toMatch(/^Bought salt−4 spAna · .* · transaction · Undo$/)
   expect(second).toMatch(/^Bought salt · Ben\+4 sp$/)
-  expect(screen.getAllByRole('button', { name: 'Undo: Bought salt' })).toHaveLength(1)
+  expect(screen.getAllByRole('button', { name: 'Undo: Bought salt · Ana' })).toHaveLength(1)
+  // What somebody did is looked for by their name.
+  await userEvent.type(screen.getByLabelText('Search full activity'), 'salt ana')
+  await waitFor(async () => expect(await rows()).toEqual([first]))
 })

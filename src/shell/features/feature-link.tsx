@@ -6,17 +6,19 @@ import { isOpenTo } from '../links/is-open-to.ts'
 
 interface FeatureLinkProps {
   feature: FeatureId
+  /** Where on its screen, as addresses name it. */
+  anchor?: string
   /** Without a text of its own, the link names the feature. */
   children?: ReactNode
 }
 
 /** Leads to a feature's screen, which knows the way back; nothing for players where the screen is the DM's. */
-export function FeatureLink({ feature, children }: FeatureLinkProps) {
+export function FeatureLink({ feature, anchor, children }: FeatureLinkProps) {
   const dm = useSeat().role === 'dm'
   const href = `/features/${feature}`
   if (!isOpenTo(href, dm)) return null
   return (
-    <AppLink href={href} className="link">
+    <AppLink href={anchor ? `${href}#${anchor}` : href} className="link">
       {children ?? `Open ${featureTitle(feature, dm)}`} <span className="arrow">→</span>
     </AppLink>
   )

@@ -157,7 +157,8 @@ function Movement({ line, table, canUndo }: RecordsProps & { line: LedgerLine })
   const account = findById(table.purses, purseId)?.name
   // A trade comes back as one, from its owner's line; and nothing does to whoever was removed.
   const isReversible = canUndo && account && line.trade?.leg !== 'treasury' && mayReverse(table.ledger, line)
-  const undo = isStill && !isDone ? <UndoLine line={line} onDone={() => setDone(true)} /> : 'undone'
+  const undo =
+    account && isStill && !isDone ? <UndoLine line={line} account={account} onDone={() => setDone(true)} /> : 'undone'
   return <ActivityLine summary={toldLine(line)} copper={copper} at={at} account={account} kind={isReversible && undo} />
 }
 

@@ -4,23 +4,26 @@ import { askConfirm } from '#platform/dialogs.ts'
 
 interface UndoLineProps {
   line: LedgerLine
+  /** Whose money it was: several people do the same on one evening. */
+  account: string
   /** It is taken back, now or before. */
   onDone?: () => void
 }
 
 /** The DM's way back from a recorded movement, beside its line: this evening's, or that of one that has ended. */
-export function UndoLine({ line, onDone }: UndoLineProps) {
+export function UndoLine({ line, account, onDone }: UndoLineProps) {
   const { voidLine } = useLedgerActions()
+  const what = `${line.summary} · ${account}`
   const ask = async () => {
     const isSure = await askConfirm({
       title: 'Undo this transaction?',
-      body: `${line.summary}\n\nThe money goes back, and what was bought returns to where it came from. Both lines stay in the ledger.`,
+      body: `${what}\n\nThe money goes back, and what was bought returns to where it came from. Both lines stay in the ledger.`,
       confirmLabel: 'Undo',
     })
     if (isSure && (await voidLine(line))) onDone?.()
   }
   return (
-    <button type="button" className="link" aria-label={`Undo: ${line.summary}`} onClick={() => void ask()}>
+    <button type="button" className="link" aria-label={`Undo: ${what}`} onClick={() => void ask()}>
       Undo
     </button>
   )

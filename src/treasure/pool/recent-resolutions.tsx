@@ -14,7 +14,11 @@ export function RecentResolutions({ table }: { table: CampaignTable }) {
   return (
     <FoldSection
       title={`Recently resolved · ${recent.length}`}
-      actions={<FeatureLink feature="reports">History in Activity</FeatureLink>}
+      actions={
+        <FeatureLink feature="reports" anchor="full-activity">
+          History in Activity
+        </FeatureLink>
+      }
     >
       <ul className="pool-recent">
         {recent.map(({ id, at, lootResolution }) => (
