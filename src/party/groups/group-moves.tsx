@@ -41,7 +41,7 @@ const mostShown = 5
 export function WithdrawMove({ requestId }: { requestId: string }) {
   const { command } = useLedgerActions()
   const { isBusy, error, run } = useGroupAction()
-  const withdraw = () => command({ kind: 'party-group-request-withdraw', id: `${requestId}-withdraw`, requestId })
+  const withdraw = () => command({ kind: 'party-group-request-withdraw', requestId })
   return (
     <>
       <Button variant="ghost" disabled={isBusy} onClick={() => void run(withdraw, 'Request withdrawn.')}>
