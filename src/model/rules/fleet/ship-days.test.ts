@@ -174,6 +174,8 @@ describe('a voyage', () => {
     ],
   ])('stops %s', (_, fields, staff, days, elapsedMinutes) => {
     const start = atSea({ crossing: { durationMinutes: 14_400, ...fields }, staff })
+    const [vessel, voyage] = [shipOf(start), crossingOf(start)]
+    expect(vessel && voyage && voyageShortages(start, vessel, voyage)).toHaveLength(1)
     const after = pass(start, days)
     expect(crossingOf(after)).toMatchObject({ elapsedMinutes })
     // At sea, and in port for as long as it lies still.

@@ -8,6 +8,7 @@ import { parseFinance } from '../../records/finance/finance-state.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
 import { isOpenVoyage, type Voyage } from '../../records/fleet/voyage.ts'
+import { assertWithinBudget } from '../estates/days/estate-day.ts'
 import { minutesOfDay } from '../finance/campaign-minute.ts'
 import { berthFee } from './berth-fee.ts'
 
@@ -38,16 +39,14 @@ export function voyageShortages(
   const payer = findById(table.purses, payerId)
   const held = payer ? coinsToCopper(payer.coins) : due
   const captain = findById(readPropertyOperations(table.journal.propertyOperations).staff, captainId ?? '')
-  // A longer voyage goes on when the captain's next period begins.
-  const daily = Math.min(vessel.sailingCopper, cost - spentCopper)
-  const authority = captain ? mayStillSpend(captain, parseFinance(table.journal.finance).day + 1) : daily
+  const allowance = captain && lackingAuthority(vessel, voyage, captain, parseFinance(table.journal.finance).day)
   const shortages = [
     budgetCopper < cost &&
       `The way costs ${formatCopper(cost)}. With a budget of ${formatCopper(budgetCopper)} the ship stops at sea.`,
     held < due &&
       `${payer?.name} holds only ${formatCopper(held)} of the ${formatCopper(due)} that are still to be paid${goals}.`,
-    authority < daily &&
-      `${captain?.name} may spend only ${formatCopper(authority)} more of the ship’s money for now: see the contract.`,
+    allowance !== undefined &&
+      `${captain?.name} may spend only ${formatCopper(allowance)} of the ship’s money before the contract’s next period. The ship stops at sea until then.`,
   ]
   return shortages.filter((sentence) => typeof sentence === 'string')
 }
@@ -67,8 +66,26 @@ function dueUntilPort(table: CampaignTable, voyage: Trip): number {
   return Math.floor(running / minutesOfDay) + arrearsCopper
 }
 
-/** In the period in which a day lies. */
-function mayStillSpend(captain: EstateStaff, day: number): number {
-  const { budgetCopper, budgetSpentCopper, budgetStartDay, budgetPeriodDays } = captain
-  return day - budgetStartDay < budgetPeriodDays ? budgetCopper - budgetSpentCopper : budgetCopper
+/** What a captain may spend in the period in which that doesn't last for the way; nothing where it always does. */
+function lackingAuthority(
+  { sailingCopper }: Vessel,
+  { durationMinutes, elapsedMinutes, travelExpenseRemainder }: Way,
+  captain: EstateStaff,
+  today: number,
+): number | undefined {
+  const contract = { ...captain }
+  let [left, remainder, allowance] = [durationMinutes - elapsedMinutes, travelExpenseRemainder, 0]
+  for (let day = today + 1; left > 0; day += 1) {
+    const { budgetStartDay } = contract
+    assertWithinBudget(contract, day, 0, '')
+    if (day === today + 1 || contract.budgetStartDay !== budgetStartDay)
+      allowance = contract.budgetCopper - contract.budgetSpentCopper
+    const sailed = Math.min(minutesOfDay, left)
+    const cost = sailingCopper * sailed + remainder
+    if (contract.budgetSpentCopper + Math.ceil(cost / minutesOfDay) > contract.budgetCopper) return allowance
+    contract.budgetSpentCopper += Math.floor(cost / minutesOfDay)
+    remainder = cost % minutesOfDay
+    left -= sailed
+  }
+  return undefined
 }
