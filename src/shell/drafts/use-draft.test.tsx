@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, getSnapshot, showNewest } from '#ledger/snapshot.ts'
 import { campaign, shop } from '#model/testing/campaign.ts'
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
-import { noteSave, settledSaves } from '#platform/saves.ts'
+import { noteSave, noticing, settledSaves } from '#platform/saves.ts'
 import { toast } from '#platform/toasts.ts'
 import { handBack, handBackFromSeat, noteHalfWritten } from '#rooms/hand-back.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -114,7 +114,10 @@ test('what was written stands in the form again when that is next opened, until 
   expect(edit.isDirty).toBe(false)
 })
 
-test('a form that is left while it is being sent doesn’t come back full, unless it was refused', async () => {
+test.each([
+  ['that is opened again', true],
+  ['that was there again before the answer', false],
+])('a form %s comes back full only if what it sent was refused', async (_, isReopened) => {
   const send = async (end: (answer: PromiseWithResolvers<void>) => void) => {
     await open()
     if (!edit.isDirty) type({ name: 'The Lamp' })
@@ -125,8 +128,8 @@ test('a form that is left while it is being sent doesn’t come back full, unles
     expect(edit.draft.name).toBe('')
     end(answer)
     await isDone
-    await settledSaves()
-    await open()
+    await act(settledSaves)
+    await (isReopened ? open() : act(() => new Promise((done) => setTimeout(done, noticing))))
     return edit.draft.name
   }
   expect(await send(({ reject }) => reject(new Error('Refused.')))).toBe('The Lamp')

@@ -123,9 +123,12 @@ export function draftKeeper(place: string | undefined, form: string | undefined,
           },
     /** Takes over what an earlier page left of this form, unless another window is still at work on it. */
     find: async (): Promise<KeptFields | undefined> => {
-      const keys = place === undefined ? [] : valueKeys(start).filter((key) => !key.slice(start.length).includes('/'))
-      for (const key of keys) {
-        if (ownKey || onTheirWay.has(key) || !(await claim(key, closed))) continue
+      const keys = () =>
+        place === undefined ? [] : valueKeys(start).filter((key) => !key.slice(start.length).includes('/'))
+      // Some forms go as soon as they are sent, and are there again with the refusal.
+      while (keys().some((key) => onTheirWay.has(key))) await settledSaves()
+      for (const key of keys()) {
+        if (ownKey || !(await claim(key, closed))) continue
         // Another window may have saved it while this one waited.
         const found = readFields(readValue(key))
         if (!found || ownKey) continue
