@@ -28,7 +28,7 @@ export function voyageShortages(
   vessel: Vessel,
   voyage: Trip & Pick<Voyage, 'budgetCopper' | 'captainId'>,
 ): string[] {
-  const { budgetCopper, spentCopper, payerId, captainId } = voyage
+  const { budgetCopper, payerId, captainId } = voyage
   const cost = wholeTravelCost(vessel, voyage)
   // One purse may pay for several ships at a time.
   const others = readFleet(table.journal.fleet).voyages.filter(
