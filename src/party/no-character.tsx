@@ -2,6 +2,8 @@ import { useNavigate } from '@tanstack/react-router'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
+import { hasPendingCommands } from '#rooms/room-state-store.ts'
+import { discardWhenSure } from '#shell/connection/discard-when-sure.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
@@ -37,10 +39,12 @@ function ChooseAnother() {
   const navigate = useNavigate()
   const choose = () =>
     reportFailure(async () => {
-      const { leaveRoom } = await loadRoomTools()
+      const tools = await loadRoomTools()
+      // What the character did goes with it.
+      if (hasPendingCommands() && !(await discardWhenSure(tools))) return
       // Before the seat is gone, which would lead to the hub without an invitation.
       await navigate({ to: '/share', search: { join: code, session: inviteSession } })
-      await leaveRoom()
+      await tools.leaveRoom()
     }, 'The room could not be reached.')
   return <Button onClick={() => void choose()}>Choose another character</Button>
 }

@@ -1,4 +1,5 @@
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
+import { editOutcome } from '#rooms/command-outcome.ts'
 import { loanRequestAnchorId } from '#shell/links/anchors.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
@@ -24,6 +25,7 @@ export function PaymentDecisionCard(props: ReviewCardProps) {
 export function LoanDecisionCard(props: ReviewCardProps) {
   const { decideLoan } = useLedgerActions()
   const { id } = props.row
+  const decide = async (status: 'approved' | 'denied') => (await decideLoan(id, status)) && editOutcome()
   return (
     <ReviewDecisionCard
       {...props}
@@ -31,8 +33,8 @@ export function LoanDecisionCard(props: ReviewCardProps) {
       label="Loan"
       approveLabel="Approve loan"
       denyLabel="Deny"
-      onApprove={() => decideLoan(id, 'approved')}
-      onDeny={() => decideLoan(id, 'denied')}
+      onApprove={() => decide('approved')}
+      onDeny={() => decide('denied')}
       receiptHref="/features/bank"
       receiptLabel="View loan record"
     />

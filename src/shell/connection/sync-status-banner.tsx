@@ -17,6 +17,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { offlineText, tellsOfRoom } from './offline-notice.tsx'
+import { discardWhenSure } from './discard-when-sure.ts'
 import { useSettledRoom } from './use-settled-room.ts'
 import './sync-status-banner.css'
 
@@ -259,16 +260,6 @@ const disconnected = {
 
 function PendingButtons({ canRetry, hasFailed }: { canRetry: boolean; hasFailed: boolean }) {
   const { role } = useRoomState()
-  const discard = async () => {
-    const isSure = await askConfirm({
-      title: 'Discard pending actions?',
-      body: 'These unsubmitted actions will be removed and the server copy restored.',
-      tone: 'danger',
-      copy: async () => (await loadRoomTools()).exportPendingActions(),
-      confirmLabel: 'Discard',
-    })
-    if (isSure) run((room) => room.discardPendingOnServer())
-  }
   const disconnect = async () => {
     const isSure = await askConfirm({
       title: 'Disconnect from this campaign?',
@@ -286,7 +277,7 @@ function PendingButtons({ canRetry, hasFailed }: { canRetry: boolean; hasFailed:
       <Button variant="secondary" onClick={() => run((room) => room.exportPendingActions())}>
         Export pending actions
       </Button>
-      <Button variant="ghost" onClick={() => void discard()}>
+      <Button variant="ghost" onClick={() => run(discardWhenSure)}>
         Discard pending actions
       </Button>
       {hasFailed && (
