@@ -55,6 +55,7 @@ export async function applyRoomResponse(answer: RoomResponse, settled?: readonly
     purseIds,
     live: remote.live,
     pending,
+    staged: draft.length > 0 ? { turn: remote.turn, ids: draft.map(({ id }) => id) } : undefined,
     batchId: isNewBatch ? randomId() : seat.batchId,
   }
   noteArrived(remote.acknowledged)
@@ -156,6 +157,9 @@ function pendingAfter(
 ): readonly Command[] {
   const done = new Set([...remote.acknowledged, ...settled.map(({ id }) => id)])
   const isOpen = ({ id }: Command) => !done.has(id)
+  // What the room has lost in one and the same turn, another device of this seat took back.
+  const isSameTurn = seat.staged?.turn === remote.turn && seat.revision <= remote.revision
+  const held = new Set(isSameTurn ? seat.staged?.ids : [])
   const own = new Map(seat.pending.filter(isOpen).map((command) => [command.id, command]))
   // In the room's order: what comes last there may not fit before the others.
   const pending = new Map<string, Command>()
@@ -164,7 +168,7 @@ function pendingAfter(
     if (known && !sameRoomCommand(known, command)) markAttention(new Refusal(differsElsewhere))
     pending.set(command.id, known ?? splitJournalPatch(command))
   }
-  for (const [id, command] of own) pending.set(id, command)
+  for (const [id, command] of own) if (!held.has(id)) pending.set(id, command)
   const next = Array.from(pending.values())
   const isSame = next.length === seat.pending.length && next.every((command, index) => command === seat.pending[index])
   return isSame ? seat.pending : next
