@@ -149,8 +149,8 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
               <PreviewAsPlayerDialog isAsked={asked.preview === '1'} onClose={closePreview} />
               <SplitPartyButton isOff={isLocked} isAsked={asked.action === 'split-party'} onClose={closeAction} />
               <Button
-                disabled={purses.length === 0 || isLocked}
-                title={isLocked ? 'Add loot when it is your turn.' : undefined}
+                disabled={purses.length === 0}
+                offBecause={isLocked ? 'Add loot when it is your turn.' : undefined}
                 onClick={() => start('add')}
               >
                 + Add loot

@@ -98,7 +98,7 @@ test('a preview is read when it opens, and again only after it failed', async ()
   }
   transfers.summarizeCloudBackup.mockRejectedValueOnce(new Error('torn')).mockResolvedValue(summary)
   show([copy('room', 1)], true)
-  expect(screen.getByRole('button', { name: 'Restore shared records' }).matches(':disabled')).toBe(true)
+  expect(screen.getByRole('button', { name: 'Restore shared records' }).matches('[aria-disabled=true]')).toBe(true)
   const [open, close] = ['Preview contents & destination', 'Close contents preview']
   const turn = async (name: string) => {
     await unhurried()

@@ -221,8 +221,8 @@ function Copy({
         {shared_recovery && (
           <Button
             variant="secondary"
-            disabled={busy || hosting.atLimit}
-            title={
+            disabled={busy}
+            offBecause={
               hosting.atLimit
                 ? `You can host up to ${countOf(hosting.limit, 'online campaign')}. ${hostingLimitAdvice}`
                 : undefined

@@ -106,8 +106,8 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
           />
           <Button
             variant="secondary"
-            disabled={!pool.fund || selected.length === 0}
-            title={poolHint}
+            disabled={selected.length === 0}
+            offBecause={poolHint}
             onClick={() => assign(selected, { pool: true })}
           >
             Send selected to treasure pool
@@ -139,8 +139,8 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
         </Button>
         <Button
           variant="ghost"
-          disabled={!pool.fund || loot.length === 0}
-          title={poolHint}
+          disabled={loot.length === 0}
+          offBecause={poolHint}
           onClick={() => assign(loot, { pool: true })}
         >
           Send all items to the treasure pool

@@ -147,24 +147,22 @@ function LoadedEncounter(props: LoadedEncounterProps) {
               Export draft
             </Button>
             {onDuplicate && !readOnly && (
-              <QuietButton
+              <Button
                 variant="ghost"
-                isOff={isDirty}
-                title={isDirty ? 'Save or reload first: the copy is made from the saved encounter.' : undefined}
+                offBecause={isDirty ? 'Save or reload first: the copy is made from the saved encounter.' : undefined}
                 onClick={() => onDuplicate(saved.body)}
               >
                 Duplicate
-              </QuietButton>
+              </Button>
             )}
             {onRemove && !readOnly && (
-              <QuietButton
+              <Button
                 variant="ghost"
-                isOff={isFought}
-                title={isFought ? 'End its fight on the map first.' : undefined}
+                offBecause={isFought ? 'End its fight on the map first.' : undefined}
                 onClick={() => onRemove(saved.body.name, exportDraft)}
               >
                 Delete
-              </QuietButton>
+              </Button>
             )}
           </div>
         </div>

@@ -30,8 +30,8 @@ export function SplitPartyButton({ isOff = false, isAsked = false, onClose }: Sp
         id="split-party-button"
         variant="secondary"
         className="as-icon"
-        disabled={!table || isFull || isOff}
-        title={isFull ? 'At most 6 groups' : isOff ? 'When it is your turn' : undefined}
+        disabled={!table}
+        offBecause={isFull ? 'At most 6 groups' : isOff ? 'Split the party when it is your turn.' : undefined}
         onClick={() => setOpen(true)}
       >
         <UsersRound className="ico" aria-hidden />

@@ -60,8 +60,7 @@ export function Wallets(props: WalletsProps) {
                 variant="secondary"
                 className="btn--small"
                 aria-label={`Split coins from ${purse.name}`}
-                disabled={coinsToCopper(purse.coins) === 0}
-                title={coinsToCopper(purse.coins) === 0 ? 'This fund has no coins to split' : undefined}
+                offBecause={coinsToCopper(purse.coins) === 0 ? 'This fund has no coins to split' : undefined}
                 onClick={() => onSplit(purse.id)}
               >
                 Split

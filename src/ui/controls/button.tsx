@@ -1,6 +1,7 @@
-import type { ComponentPropsWithRef } from 'react'
+import type { ComponentPropsWithRef, MouseEvent } from 'react'
 import { clsx } from 'clsx'
 import { Trash2 } from 'lucide-react'
+import { toast } from '#platform/toasts.ts'
 import type { Tone } from '../tone.ts'
 
 export type ButtonVariant = 'primary' | 'secondary' | 'outline' | 'ghost' | 'danger' | 'remove'
@@ -18,6 +19,8 @@ const looks: Record<ButtonVariant, string> = {
 export interface ButtonProps extends ComponentPropsWithRef<'button'> {
   variant?: ButtonVariant
   tone?: Tone
+  /** Why it does nothing now. A press tells it: no finger can rest on a button to read its title, and no keyboard. */
+  offBecause?: string | undefined
 }
 
 /** The class names of a button, for links that look like one. */
@@ -26,9 +29,18 @@ export function buttonClass(variant: ButtonVariant = 'primary', className?: stri
 }
 
 /** Sends no form unless its type says so. */
-export function Button({ variant, tone, type = 'button', className, children, ...rest }: ButtonProps) {
+export function Button({ variant, tone, type = 'button', className, offBecause, children, ...rest }: ButtonProps) {
+  const off = offBecause !== undefined && {
+    disabled: false,
+    'aria-disabled': true,
+    title: offBecause,
+    onClick: (event: MouseEvent) => {
+      event.preventDefault()
+      toast(offBecause, { id: offBecause })
+    },
+  }
   return (
-    <button type={type} data-tone={tone} className={buttonClass(variant, className)} {...rest}>
+    <button type={type} data-tone={tone} className={buttonClass(variant, className)} {...rest} {...off}>
       {variant === 'remove' ? (
         <>
           <Trash2 className="ico" aria-hidden />

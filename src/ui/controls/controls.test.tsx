@@ -6,7 +6,9 @@ import { askConfirm, askPrompt } from '#platform/dialogs.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { resetPrefs, setPrefs } from '#platform/preferences/preferences-store.ts'
 import { unhurried } from '#platform/testing/unhurried.ts'
+import { toast } from '#platform/toasts.ts'
 import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
+import { Button } from './button.tsx'
 import { CheckboxRow } from './checkbox-row.tsx'
 import { CheckedInput } from './checked-input.tsx'
 import { FormField } from './form-field.tsx'
@@ -33,6 +35,20 @@ test('the Enter that only confirms a word of Japanese ends no name, and a name t
   expect(save).toHaveBeenCalledExactlyOnceWith('竜の', 'Ana')
   fireEvent.change(field, { target: { value: '\u200B\u3164 \u2800' } })
   expect(field.value).toBe('')
+})
+
+test('a button that is off tells why when it is pressed, and does nothing else', async () => {
+  const act = vi.fn()
+  render(
+    <form onSubmit={act}>
+      <Button type="submit" offBecause="Add loot when it is your turn." onClick={act}>
+        Add loot
+      </Button>
+    </form>,
+  )
+  await userEvent.click(screen.getByRole('button', { name: 'Add loot' }))
+  expect(toast.getToasts()).toMatchObject([{ title: 'Add loot when it is your turn.' }])
+  expect(act).not.toHaveBeenCalled()
 })
 
 test('arrow keys go round the segments and take the focus along', async () => {
