@@ -53,6 +53,8 @@ function MapToolbar({ label, tools, id }: MapToolbarProps) {
         aria-orientation={orientation}
         onKeyDown={walk}
         onFocusCapture={note}
+        // Where the rail lies flat, a mouse has no other way to its end.
+        onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy(deltaY, 0)}
         {...handlers}
       >
         {Array.from(
