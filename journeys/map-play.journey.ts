@@ -123,6 +123,11 @@ test('the same works by keyboard alone', async () => {
       return now.x < x && now.y < y
     })
     .toBe(true)
+  // On a tablet's keyboard, “delete” is the key that leads to the map around this one elsewhere.
+  await page.evaluate(() => Object.defineProperty(navigator, 'platform', { value: 'iPad' }))
+  await page.keyboard.press('Backspace')
+  await page.getByRole('alertdialog', { name: 'Remove Guard?' }).waitFor()
+  await page.keyboard.press('Escape')
   // A panel that came with its tool goes with it.
   await page.keyboard.press('Shift+T')
   await page.getByRole('dialog', { name: 'Combat token' }).waitFor()

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useEffectEvent } from 'react'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { modifierKey } from '#shell/shortcuts/modifier-key.ts'
 import type { tokenActionsOn } from '../actions/token-actions.ts'
 import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
@@ -94,7 +95,11 @@ export function useMapKeys({
     },
     planRoute: () => did(actions.planRoute),
     goParent,
-    stepBack: () => (planner.isDrawing ? did(planner.removeLast) : goParent()),
+    stepBack() {
+      if (planner.isDrawing) return did(planner.removeLast)
+      // Apple's keyboards call this key “delete”, and tablets have no other one.
+      return (modifierKey() === '⌘' && keys.removeTokens()) || goParent()
+    },
     search: () =>
       did(() => {
         panels.hideInterface(false)
