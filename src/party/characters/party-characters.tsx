@@ -1,4 +1,5 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
+import { Plus } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useRef } from 'react'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -119,7 +120,6 @@ function Profiles({ table, characters, placedId, isLocked, onAdd, onAward, onPla
           <OverflowMenu
             label="More for the party"
             items={[
-              { label: 'Add characters & party funds', onSelect: onAdd },
               { label: 'Character locations & downtime', onSelect: () => onPlacement('anybody') },
               { label: 'All character sheets', href: '/characters' },
               { label: 'Manage members & permissions', href: '/share' },
@@ -142,6 +142,9 @@ function Profiles({ table, characters, placedId, isLocked, onAdd, onAward, onPla
           />
         ))}
       </ul>
+      <Button variant="ghost" className="mt-3" onClick={onAdd}>
+        <Plus className="ico" aria-hidden /> Add characters & party funds
+      </Button>
     </section>
   )
 }
