@@ -84,6 +84,12 @@ export function LocationNpcs({ dm }: FeatureProps) {
           </Button>
         </FeatureActions>
       )}
+      {/* In the middle of a talk, the party travels on or the DM takes somebody away. */}
+      {!dm && asked && !shown && (
+        <p role="status" className="banner">
+          Whoever you wanted to talk to isn’t here now.
+        </p>
+      )}
       <ListWithRecord
         name="People & NPCs"
         openId={isNew ? `new ${template?.id ?? ''}` : shown?.npc.id}

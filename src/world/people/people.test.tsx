@@ -58,6 +58,18 @@ test('what was heard and written stays readable far away, but only a visit lets 
   expect(screen.queryByLabelText('Message')).toBeNull()
 })
 
+test('a talk that ends because somebody leaves says so', async () => {
+  await open('ana')
+  await userEvent.click(screen.getByRole('button', { name: /^Maro/ }))
+  await changeCampaign(({ journal, ...table }) => {
+    const { world } = journal
+    const npcs = world?.npcs.map((npc) => ({ ...npc, visible: false })) ?? []
+    return { ...table, journal: { ...journal, ...(world && { world: { ...world, npcs } }) } }
+  })
+  await act(showNewest)
+  await screen.findByText('Whoever you wanted to talk to isn’t here now.')
+})
+
 test('whoever speaks for somebody far away answers a letter to them', async () => {
   await open('ben')
   await userEvent.type(screen.getByLabelText('Message'), 'Soon.')
