@@ -10,6 +10,7 @@ import { jobStages } from '../../rules/estates/job-stages.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { releaseMaterials } from '../../rules/estates/stage-materials.ts'
 import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
+import { tellOfWork } from './estate-job.ts'
 
 const reviewOngoing = 'Review an ongoing project before applying a DM correction.'
 
@@ -45,6 +46,7 @@ export const estateJobResolution = defineEstateCommand({
       delete job.characterWorkRemainder
       delete job.paidWorkRemainder
     }
+    tellOfWork(work, known, action === 'complete' ? 'is done' : 'was corrected by the DM', reason)
     context.writeEvent({
       id: derivedId(commandId, '-correction'),
       purseId: known.purseId,

@@ -50,16 +50,33 @@ export const estateJob = defineEstateCommand({
     const place = stored.jobs.findIndex((candidate) => candidate.id === job.id)
     if (place >= 0) operations.jobs.splice(place, 1)
     addInPlaceOfClosed(operations, 'jobs', saved)
-    if (known && saved.status === 'cancelled') {
-      const name = findById(context.before.holdings, saved.propertyId)?.name ?? 'your property'
-      const text = `Work at ${name} was cancelled: ${saved.name}`
-      writePropertyNews(context, { propertyId: saved.propertyId, ownerIds: [saved.purseId] }, { text })
-    }
+    const told = known && saved.status !== known.status && toldChanges[saved.status]
+    if (told && !(known.status === 'draft' && saved.status === 'active')) tellOfWork(work, saved, told)
     if (known?.status === 'draft' && (saved.status === 'active' || saved.status === 'denied'))
       tellFormerGuest(context, saved, (property) => jobAnswer(saved, property))
     return known
   },
 })
+
+/** What players read of work whose state the DM changes. Of what they asked for, the answer tells them. */
+const toldChanges: Partial<Record<PropertyJob['status'], string>> = {
+  active: 'goes on',
+  paused: 'was paused',
+  completed: 'is done',
+  cancelled: 'was cancelled',
+}
+
+/** Whoever pays for work, and who is let in there, hears what the DM did with it: no days tell them. */
+export function tellOfWork(
+  { context }: EstateCommandWork,
+  { propertyId, purseId, name }: PropertyJob,
+  did: string,
+  reason?: string,
+): void {
+  const property = findById(context.before.holdings, propertyId)?.name ?? 'your property'
+  const text = [`Work at ${property} ${did}: ${name}`, reason].filter(Boolean).join(' · ')
+  writePropertyNews(context, { propertyId, ownerIds: [purseId] }, { text })
+}
 
 /** What has been done and paid. Only days that pass may change it. */
 function workDone({ stage, progress, paidProgress, paidCopper, ...job }: PropertyJob): readonly number[] {

@@ -157,9 +157,11 @@ export class RequestWatch {
   /** After the DM's: whoever paid for work hears that it stops, unless days tell it. */
   expectWorkTold(before: CampaignTable, after: CampaignTable, kind: string): void {
     if (after.journal.finance?.day !== before.journal.finance?.day) return
-    const ordersOf = ({ journal: { services, blacksmith } }: CampaignTable) => [
+    const ordersOf = ({ journal: { services, blacksmith, propertyOperations } }: CampaignTable) => [
       ...(services?.orders ?? []),
       ...(blacksmith?.orders ?? []),
+      // What paused itself is told as held up.
+      ...(propertyOperations?.jobs.filter(({ held }) => !held) ?? []),
     ]
     for (const { id, purseId, status } of ordersOf(after)) {
       const known = findById(ordersOf(before), id)?.status
