@@ -40,7 +40,11 @@ describe('a slip', () => {
 
   test('in a purchase brings money, goods and the merchant’s purse back, once', () => {
     expect(bought.shops[0]?.merchantPurse).toBe(1700)
-    const undone = applyCommand(bought, dm, voiding(bought, 'b'))
+    const worn = {
+      ...bought,
+      holdings: bought.holdings.map((lot) => ({ ...lot, equipped: true, attuned: true as const })),
+    }
+    const undone = applyCommand(worn, dm, voiding(worn, 'b'))
     expect(undone.holdings).toEqual([])
     expect(undone.stock).toEqual(start.stock)
     expect(undone.shops).toEqual(start.shops)

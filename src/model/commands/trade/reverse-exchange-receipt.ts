@@ -6,7 +6,7 @@ import { readPropertyOperations } from '../../records/estates/property-operation
 import type { Holding } from '../../records/items/holding.ts'
 import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
 import { storageLoad } from '../../rules/estates/property-storage.ts'
-import { mustReverse, refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
+import { mustReverse, refuseReversal, unworn } from '../../rules/ledger/recorded-purchase.ts'
 import { isTreasuryPurse } from '../../rules/trade/exchange-movement.ts'
 import { offerOf } from '../../rules/trade/exchange-offer.ts'
 import { isUsableStore } from '../../rules/trade/storage-site.ts'
@@ -99,7 +99,7 @@ function findGoods(context: CommandContext, receipt: TradeReceipt, snapshot: Hol
   const held = context.find('holdings', snapshot.id)
   const quantity = snapshot.quantity - (receipt.direction === 'buy' ? 0 : receipt.quantity)
   mustReverse(
-    sameCanonical(held, quantity > 0 ? { ...snapshot, quantity } : undefined),
+    sameCanonical(held && unworn(held), quantity > 0 ? unworn({ ...snapshot, quantity }) : undefined),
     'The traded items have changed or left this account.',
   )
   return held

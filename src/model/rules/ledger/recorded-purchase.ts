@@ -58,6 +58,11 @@ export function recordedPurchase(table: CampaignTable, line: LedgerLine): Record
   return { quantity, stock, lots }
 }
 
+/** A lot as it is in the pack: whoever puts on what they got, or attunes to it, changes nothing about it. */
+export function unworn({ equipped: _, attuned: _attuned, ...lot }: Holding): Holding {
+  return lot
+}
+
 interface Found {
   stock: StockLine | undefined
   lots: readonly Holding[]
@@ -72,8 +77,8 @@ function byReceipt(table: CampaignTable, line: LedgerLine, receipt: NonNullable<
   }
   const itself = table.holdings.find(({ id }) => id === bought.id)
   // It may have gone on with such goods, or come back in parts: as many that nothing tells apart are as good.
-  const isUntouched = itself && sameCanonical(itself, bought)
-  const lots = isUntouched ? [itself] : table.holdings.filter((lot) => isLike(bought, lot))
+  const isUntouched = itself && sameCanonical(unworn(itself), unworn(bought))
+  const lots = isUntouched ? [itself] : table.holdings.filter((lot) => isLike(unworn(bought), unworn(lot)))
   mustReverse(
     bought.kind === 'item' &&
       bought.purseId === line.purseId &&
