@@ -1,8 +1,11 @@
 import { groupBy } from './group-by.ts'
 
-/** What people write another way in a hurry, and Unicode doesn't take apart. Books print curly quotes, and phones type them. */
+/**
+ * What people write another way in a hurry, and Unicode doesn't take apart. Books print curly quotes, phones type them, and
+ * some PDFs have a letter in place of an apostrophe.
+ */
 export const hastyForms = new Map(
-  `łl đd ðd øo ıi ħh ŧt ßss þth æae œoe ةه ىي یي کك ‘' ’' ‚' “" ”" „"`
+  `łl đd ðd øo ıi ħh ŧt ßss þth æae œoe ةه ىي یي کك ‘' ’' ‚' ʼ' “" ”" „"`
     .split(' ')
     .map((pair) => [pair.charAt(0), pair.slice(1)]),
 )
