@@ -6,6 +6,7 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import { toScreen } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { useMapCamera } from './use-map-camera.ts'
+import { useMapWheel } from './use-map-pointer.ts'
 
 beforeEach(() => {
   localStorage.clear()
@@ -26,6 +27,7 @@ function Map({ own, asked }: { own?: MapPoint; asked?: string }) {
     own,
     scope: { key: anybodysKey('viewer'), ephemeral: false },
   })
+  useMapWheel(control)
   useEffect(() => {
     camera = control
   }, [control])
@@ -70,4 +72,15 @@ test('a player’s phone goes along with the own token when somebody moves it, u
   camera?.centreOn(corner, 4)
   rerender(<Map own={gate} />)
   expect([isInSight(gate), isInSight(corner)]).toEqual([false, true])
+})
+
+test('two fingers on a Mac’s trackpad zoom the map, and not the page', () => {
+  const { container } = render(<Map />)
+  const scaleBefore = camera?.read().camera.scale ?? 0
+  const isLeftToSafari = [1, 1.5, 2].map((scale, index) => {
+    const pinch = new MouseEvent(index === 0 ? 'gesturestart' : 'gesturechange', { cancelable: true })
+    return container.firstElementChild?.dispatchEvent(Object.assign(pinch, { scale }))
+  })
+  expect(isLeftToSafari).toEqual([false, false, false])
+  expect(camera?.read().camera.scale).toBeCloseTo(scaleBefore * 2)
 })

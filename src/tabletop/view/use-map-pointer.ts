@@ -234,22 +234,37 @@ const sum = (points: readonly ScreenPoint[], part: (point: ScreenPoint) => numbe
 
 const spread = ([a, b]: readonly ScreenPoint[]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0)
 
+/** Two fingers on a trackpad, which other browsers tell as a wheel. Left alone, Safari magnifies the whole page. */
+interface TrackpadPinch extends MouseEvent {
+  /** Since they began. */
+  scale: number
+}
+
 /**
  * The wheel zooms the map about the pointer. React's own listener can't keep the page from scrolling, nor the browser from
  * taking a quick finger for a throw: it would swallow the tap after it.
  */
 export function useMapWheel(camera: MapCameraControl): void {
-  const zoom = useEffectEvent((event: WheelEvent) => {
+  const zoom = useEffectEvent((event: MouseEvent, factor: number) => {
     event.preventDefault()
     const { left, top } = camera.element?.getBoundingClientRect() ?? { left: 0, top: 0 }
-    camera.zoom(Math.exp(-0.002 * event.deltaY), { x: event.clientX - left, y: event.clientY - top })
+    camera.zoom(factor, { x: event.clientX - left, y: event.clientY - top })
   })
   useEffect(() => {
     const { element } = camera
     if (!element) return undefined
     const heard = new AbortController()
     const options = { passive: false, signal: heard.signal }
-    element.addEventListener('wheel', (event) => zoom(event), options)
+    element.addEventListener('wheel', (event) => zoom(event, Math.exp(-0.002 * event.deltaY)), options)
+    let scaleBefore = 1
+    const pinch = (event: Event) => {
+      const { scale } = event as TrackpadPinch
+      const factor = event.type === 'gesturestart' ? 1 : scale / scaleBefore
+      scaleBefore = scale
+      // An iPhone's fingers are pointers already.
+      if (navigator.maxTouchPoints === 0 && !isPageEnlarged()) zoom(event as TrackpadPinch, factor)
+    }
+    for (const kind of ['gesturestart', 'gesturechange']) element.addEventListener(kind, pinch, options)
     element.addEventListener(
       'touchmove',
       (event) => {
