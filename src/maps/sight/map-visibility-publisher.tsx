@@ -20,6 +20,7 @@ import {
 } from './player-view-status.ts'
 import { countMissingViews, publishPlayerViews } from './publish-player-views.ts'
 import { usePlayersSee } from './use-players-see.ts'
+import { useUnseenNews } from './use-unseen-news.ts'
 
 /** A connection that was lost comes back, and nobody thinks of a button then. */
 const nextTryMs = 30_000
@@ -31,6 +32,7 @@ export function MapVisibilityPublisher() {
     return table && wantedViews(table)
   })
   const { joined, code, viewOnly = false, pending = 0 } = useRoomLink()
+  useUnseenNews(() => readWorld(getWholeTable()?.journal.world).maps.some(isShownInFrames))
   const [tries, setTries] = useState(0)
   const lastWanted = useRef(wanted)
   useEffect(() => {

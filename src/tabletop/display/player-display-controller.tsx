@@ -2,6 +2,7 @@ import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { useUnseenNews } from '#maps/sight/use-unseen-news.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { defaultPlayerDisplaySettings, type PlayerDisplaySettings } from '#model/records/world/player-display.ts'
@@ -53,6 +54,7 @@ export function PlayerDisplayController() {
   }, [])
 
   const isShowing = line !== undefined && !paused
+  useUnseenNews(() => isShowing && line.isHeard())
   const picture = useDisplayPicture(
     useLedgerValue(useCallback((table) => (isShowing ? wantedPicture(table, mapId) : undefined), [isShowing, mapId])),
   )
