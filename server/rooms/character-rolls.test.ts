@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, position, purse } from '#model/testing/campaign.ts'
@@ -45,11 +45,14 @@ describe.each(testDatabases)('rolls in a room on %s', (database) => {
     const dm = await host(server, campaign({ purses }))
     return { dm, ana: await join(server, dm, 'ana', { name: 'Kim' }), ben: await join(server, dm, 'ben') }
   }
-  const roll = (
+  const roll = async (
     seat: TestSeat,
     requestKey: string = randomUUID(),
     { purseId = 'ana', at = server, revision = 0 } = {},
-  ) => at.call('rollCampaignCharacter', { ...seat, purseId, requestKey, revision, kind: 'custom', formula: '40d1000' })
+  ) => {
+    const request = { purseId, requestKey, revision, kind: 'custom', formula: '40d1000' } as const
+    return (await at.call('rollCampaignCharacter', { ...seat, ...request })) as CharacterRoll
+  }
   const log = async (seat: TestSeat, purseId?: string, before?: number) =>
     (await server.call('rollCampaignCharacter', { ...seat, purseId, log: true, before })) as RollLogPage
 
@@ -60,13 +63,13 @@ describe.each(testDatabases)('rolls in a room on %s', (database) => {
     const key = randomUUID()
     const answers = await Promise.all([roll(ana, key), roll(ana, key)])
     answers.push(await roll(ana, key, { at: other }))
-    expect(answers[0]).toMatchObject({ id: key, seq: 2, actor: 'Kim', character: 'Ana', source: 'server' })
+    expect(answers[0]).toMatchObject({ id: key, actor: 'Kim', character: 'Ana', source: 'server' })
     for (const answer of answers) expect(answer).toEqual(answers[0])
     for (const at of [other, server]) await roll(ben, undefined, { at, purseId: 'ben' })
     const last = await roll(dm)
-    expect(last).toMatchObject({ seq: 5, actor: 'Dungeon master' })
+    expect(last).toMatchObject({ actor: 'Dungeon master' })
     expect(await log(dm, 'ana')).toEqual({ rolls: [last, answers[0], earlier], more: false })
-    expect((await log(ana, 'ana', 2)).rolls).toEqual([earlier])
+    expect((await log(ana, 'ana', answers[0]?.seq)).rolls).toEqual([earlier])
     // A roll is no news of the campaign, which nobody has to read again.
     expect((await read(server, ana)).revision).toBe(revision)
     expect(JSON.stringify((await read(server, dm)).table)).not.toContain(earlier.id)
@@ -98,24 +101,37 @@ describe.each(testDatabases)('rolls in a room on %s', (database) => {
       return [answer.rollSeq, answer.rolls.map((entry) => entry.roll.seq)]
     }
     expect(await poll(ana, revision)).toMatchObject({ unchanged: true, rollSeq: 1 })
-    await roll(dm, undefined, { purseId: 'ben' })
-    await roll(dm, undefined, { purseId: 'spy' })
+    const { seq: second } = await roll(dm, undefined, { purseId: 'ben' })
+    const { seq: third } = await roll(dm, undefined, { purseId: 'spy' })
     for (const at of [server, other]) {
-      expect(await poll(ana, revision, at)).toMatchObject({ unchanged: true, rollSeq: 2 })
-      expect(await poll(dm, 0, at)).toMatchObject({ seatId: dm.seatId, rollSeq: 3 })
+      expect(await poll(ana, revision, at)).toMatchObject({ unchanged: true, rollSeq: second })
+      expect(await poll(dm, 0, at)).toMatchObject({ seatId: dm.seatId, rollSeq: third })
     }
-    expect(await news(ana, 0)).toEqual([2, [1, 2]])
-    expect(await news(ana, 2)).toEqual([2, []])
-    expect(await news(dm, 1)).toEqual([3, [2, 3]])
+    expect(await news(ana, 0)).toEqual([second, [1, second]])
+    expect(await news(ana, second)).toEqual([second, []])
+    expect(await news(dm, 1)).toEqual([third, [second, third]])
     // The campaign's log keeps the same secret, until the DM tells it.
     const seqs = async (seat: TestSeat) => (await log(seat)).rolls.map(({ seq }) => seq)
     expect([await seqs(ana), await seqs(dm)]).toEqual([
-      [2, 1],
-      [3, 2, 1],
+      [second, 1],
+      [third, second, 1],
     ])
     await send(server, dm, [{ kind: 'character-position', before: hidden, ...hidden, visible: true }])
-    expect(await poll(ana, revision)).toMatchObject({ rollSeq: 3 })
-    expect(await seqs(ana)).toEqual([3, 2, 1])
+    expect(await poll(ana, revision)).toMatchObject({ rollSeq: third })
+    expect(await seqs(ana)).toEqual([third, second, 1])
+  })
+
+  test('no number of a roll tells how many others there were before', async () => {
+    const now = Date.now()
+    const seqAfterHidden = async (rolls: number) => {
+      const { dm, ana } = await sit()
+      vi.setSystemTime(now)
+      for (let rolled = 0; rolled < rolls; rolled += 1) await roll(dm, undefined, { purseId: 'ben' })
+      vi.setSystemTime(now + 60_000)
+      return (await roll(ana)).seq
+    }
+    expect(await seqAfterHidden(3)).toBe(await seqAfterHidden(0))
+    vi.useRealTimers()
   })
 
   test('players roll and read for their own characters only', async () => {

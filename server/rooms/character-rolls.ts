@@ -82,14 +82,26 @@ function rollAnew(
       .where('code', '=', room.code)
       .executeTakeFirstOrThrow()
     if (closed) refuseClosed()
-    const roll = { ...rolled, seq: count + 1, at: Date.now() }
+    const at = Date.now()
+    const roll = { ...rolled, seq: seqAfter(count, at), at }
     await writeRolls(transaction, seat, [roll])
     await forgetOldest(transaction, 'characterRoll', { code: room.code })
     return roll
   })
 }
 
-/** How much was rolled in the room. Until the transaction ends, nobody else adds to it: of all servers, one rolls at a time. */
+/** Before anybody rolled in a room. */
+const firstSecond = Date.UTC(2026, 0) / 1000
+
+/**
+ * The number of a roll that follows another one. It rises with the seconds: counted one by one, rolls would tell players
+ * how many there were between them that they don't see.
+ */
+function seqAfter(last: number, at: number): number {
+  return Math.max(last + 1, Math.floor(Math.min(at, Date.now()) / 1000) - firstSecond)
+}
+
+/** The number of the room's newest roll. Until the transaction ends, nobody else adds one, on no server. */
 export async function lockRollCount(transaction: Transaction<Schema>, code: string): Promise<number> {
   const { rolls } = await transaction
     .insertInto('rollCount')
@@ -134,10 +146,11 @@ export async function addRolls(
 ): Promise<void> {
   if (rolls.length === 0) return
   await lockRollCount(transaction, dm.code)
+  let last = 0
   const inOrder = rolls.toSorted((a, b) => a.at - b.at || a.seq - b.seq)
   await writeRolls(
     transaction,
     dm,
-    inOrder.map((roll, index) => ({ ...roll, seq: index + 1 })),
+    inOrder.map((roll) => ({ ...roll, seq: (last = seqAfter(last, roll.at)) })),
   )
 }

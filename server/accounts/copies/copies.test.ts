@@ -318,7 +318,7 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     expect(copy?.name).toBe(`Shared campaign · ${dm.code}`)
     const { campaignRecovery } = await payloadOf(token, copy?.id ?? '')
     expect(campaignRecovery).toMatchObject({
-      rolls: [{ seq: 1 }, { seq: 2 }],
+      rolls: [expect.anything(), expect.anything()],
       encounters: expect.arrayContaining([
         expect.objectContaining({ id, status: 'active', rolls: [expect.anything()] }),
       ]),
