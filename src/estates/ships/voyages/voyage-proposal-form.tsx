@@ -9,10 +9,12 @@ import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { canUseFacility } from '#model/rules/estates/storage-access.ts'
 import { minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-funds.ts'
 import { mappedVoyageMinutes } from '#model/rules/fleet/voyage-duration.ts'
+import { crewObstacle } from '#model/rules/fleet/voyage-readiness.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
 import { useStored } from '#platform/store.ts'
 import { useDraft } from '#shell/drafts/use-draft.ts'
@@ -96,6 +98,8 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
     routeNotes: draft.routeNotes,
   } as const
   const { budgetCopper = wholeTravelCost(vessel, plan) } = draft
+  const unmanned = crewObstacle(table, vessel, plan)
+  const shortages = voyageShortages(table, vessel, { ...plan, budgetCopper })
   return (
     <div className="voyage-plan">
       <PropertyCommandForm
@@ -205,7 +209,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
             onChange={(routeNotes) => change({ routeNotes })}
           />
         </div>
-        <VoyageShortages sentences={voyageShortages(table, vessel, { ...plan, budgetCopper })} />
+        <VoyageShortages sentences={unmanned ? [...shortages, withRemedy(unmanned)] : shortages} />
         <p className="small hint">
           The DM reviews duration and outcomes. Use existing port exchanges or reviewed captain manager orders for
           actual trading; arrival does not create profit. Combat map tiles use separate tactical placement and do not

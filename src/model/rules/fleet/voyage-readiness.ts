@@ -31,8 +31,8 @@ export function voyageObstacle(table: CampaignTable, vessel: Vessel, voyage: Voy
 }
 
 const obstacleTo =
-  (check: typeof assertManned) =>
-  (table: CampaignTable, vessel: Vessel, voyage: Voyage): string => {
+  <Plan>(check: (work: ReadinessWork, vessel: Vessel, plan: Plan) => void) =>
+  (table: CampaignTable, vessel: Vessel, voyage: Plan): string => {
     const ready = attempt(() => {
       check(workOf(table), vessel, voyage)
       return vessel
@@ -70,7 +70,7 @@ const crewRoles = /captain|sailor|crew|navigator/i
 function assertManned(
   { table, draft, operations }: ReadinessWork,
   { propertyId, stats }: Vessel,
-  { crewPurseIds, captainId }: Voyage,
+  { crewPurseIds, captainId }: Pick<Voyage, 'crewPurseIds' | 'captainId'>,
 ): void {
   const aboard = new Set(
     readFleet(table.journal.fleet).aboard.flatMap((entry) => (entry.propertyId === propertyId ? entry.purseId : [])),
