@@ -34,7 +34,7 @@ export function ShipBerthForm({ holding, vessel }: ShipProps) {
       )
       .map(({ id, name, slots, maxDimensions }) => ({
         value: id,
-        label: `${name} · ${countOf(slots, 'slot')} · ${maxDimensions}`,
+        label: [name, countOf(slots, 'slot'), maxDimensions].filter(Boolean).join(' · '),
       })),
   )
   return (
