@@ -81,10 +81,19 @@ test('a token is moved by touch on a phone, and the map lies as it was left', as
     { x: x + width / 2, y: y + width / 2 },
     { x: x - width * 0.7, y: y + width / 2 },
   ]
-  await touch('touchStart', from)
-  await touch('touchMove', { ...from, x: from.x - 20 })
-  await touch('touchMove', to)
-  await page.getByText('Drop: col 5, row 5').waitFor()
+  const drag = async () => {
+    await touch('touchStart', from)
+    await touch('touchMove', { ...from, x: from.x - 20 })
+    await touch('touchMove', to)
+    await page.getByText('Drop: col 5, row 5').waitFor()
+  }
+  await drag()
+  // A tablet has keys, too.
+  await page.keyboard.press('Escape')
+  await touch('touchMove', { ...to, x: to.x - 5 })
+  await touch('touchEnd')
+  expect(await placeOf(page)).toEqual({ x, y, width })
+  await drag()
   await touch('touchEnd')
   await expect.poll(async () => (await placeOf(page)).x).toBeLessThan(x - width)
   expect(await findBarriers(page)).toEqual([])

@@ -1,7 +1,6 @@
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { distance } from '#model/rules/maps/distance.ts'
 import type { Store } from '#platform/store.ts'
-import { noDraft } from './pointed-tools.ts'
 import type { Press, SceneTool, ToolDesk, ToolDraft } from './scene-tool.ts'
 
 /** What the pointer does on the map, for the tool in hand. Each says whether the tool has the press. */
@@ -11,8 +10,11 @@ export interface MapPress {
   /** Pressed or not. */
   move: (point: MapPoint) => boolean
   up: (point: MapPoint) => boolean
-  /** Forgets the press that goes on: something else opened under the finger, or the system took it. */
-  drop: () => void
+  /**
+   * Forgets the press that goes on, if there is one, and says so: something else opened under the finger, the system took it,
+   * or somebody thinks better of it.
+   */
+  drop: () => boolean
   /** Says whether the press ends for a second finger, without a trace. `isEarly`: the first one has hardly moved. */
   makeWay: (isEarly: boolean) => boolean
 }
@@ -40,9 +42,11 @@ const stillness = 0.004
 export function mapPress({ desk, tool, isUsable, begun, dropDrafts }: MapPressInput): MapPress {
   const { draft, camera, selection } = desk
   const drop = () => {
-    const { drawn = noDraft } = begun.read() ?? {}
+    const now = begun.read()
+    if (!now) return false
     dropDrafts()
-    draft.write(drawn)
+    draft.write(now.drawn)
+    return true
   }
   return {
     down(start, tokenId, additive = false) {

@@ -115,6 +115,7 @@ export function useMapKeys({
       return actions.isPicking && did(() => actions.place(camera.centre()))
     },
     escape() {
+      if (tools.press.drop()) return true
       if (bar.closeMenus() || tools.group.stop() || actions.closePanel()) return true
       if (tools.moving.dropRefused()) return true
       if (panels.isHidden) return did(() => panels.hideInterface(false))
