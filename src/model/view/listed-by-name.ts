@@ -3,7 +3,7 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import type { Shop } from '../records/shops/shop.ts'
 
-const { compare } = new Intl.Collator()
+const { compare } = new Intl.Collator(undefined, { numeric: true })
 
 const byName = <T extends { readonly name: string }>(list: readonly T[]): readonly T[] =>
   Object.freeze(list.toSorted((a, b) => compare(a.name, b.name)))
