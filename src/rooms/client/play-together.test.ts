@@ -71,15 +71,29 @@ async function openTable(database: string, mode: 'live' | 'turns') {
     window.line = 'up'
   }
 
+  /** What a device shows, and what the room has for its seat. */
+  async function compare(window: TestWindow) {
+    const [shown, seat] = await window.run(async ({ pollRoom, readCampaign, roomCredentials }) => {
+      await pollRoom()
+      return [await readCampaign(), roomCredentials()] as const
+    })
+    const room = await server.call('readCloudRoom', { ...seat, tabletopProtocol: 34, fieldsKnown, unsectioned: true })
+    return [shown, validateTable(room.table)] as const
+  }
+
+  /** Whatever waits on a device, it shows what others have done meanwhile. */
+  async function expectUpToDate(): Promise<void> {
+    for (const window of seats.keys()) {
+      const [shown, room] = await compare(window)
+      expect(shown.ledger.map(({ id }) => id)).toEqual(expect.arrayContaining(room?.ledger.map(({ id }) => id) ?? []))
+    }
+  }
+
   /** Every device shows what the room has for its seat, no money came from nowhere, and no refused action counted. */
   async function expectOneCampaign(): Promise<void> {
     for (const window of seats.keys()) {
-      const [shown, seat] = await window.run(async ({ pollRoom, readCampaign, roomCredentials }) => {
-        await pollRoom()
-        return [await readCampaign(), roomCredentials()] as const
-      })
-      const room = await server.call('readCloudRoom', { ...seat, tabletopProtocol: 34, fieldsKnown, unsectioned: true })
-      expect(shown).toEqual(validateTable(room.table))
+      const [shown, room] = await compare(window)
+      expect(shown).toEqual(room)
     }
     const played = await dm.run(({ readCampaign }) => readCampaign())
     const booked = played.ledger.reduce((sum, { copper }) => sum + copper, 0)
@@ -87,7 +101,7 @@ async function openTable(database: string, mode: 'live' | 'turns') {
     expect(idsOf('refused').filter((id) => commandAlreadyApplied(played, id))).toEqual([])
     for (const outcome of ['pending', 'refused'] as const) expect(idsOf(outcome).length, outcome).toBeGreaterThan(3)
   }
-  return { windows: Array.from(seats.keys()), act, idsOf, expectOneCampaign }
+  return { windows: Array.from(seats.keys()), act, idsOf, expectUpToDate, expectOneCampaign }
 }
 
 test.each(testDatabases)('six people play at once over bad lines (%s)', async (database) => {
@@ -107,11 +121,18 @@ test.each(testDatabases)('six people play at once over bad lines (%s)', async (d
 })
 
 test.each(testDatabases)('six people take turns over bad lines (%s)', async (database) => {
-  const { windows, act, expectOneCampaign } = await openTable(database, 'turns')
-  for (const window of [...windows, ...windows, ...windows]) {
+  const { windows, act, expectUpToDate, expectOneCampaign } = await openTable(database, 'turns')
+  const [dm] = windows
+  for (const [turn, window] of [...windows, ...windows, ...windows].entries()) {
     await window.run(({ pollRoom }) => pollRoom())
     expect(window.run(({ getRoomState }) => getRoomState().mine)).toBe(true)
     for (let round = 0; round < 12; round += 1) await act(window)
+    // The DM goes on without half of them, whose actions wait for their next turn.
+    if (turn % 6 > 2 && turn < 2 * windows.length) {
+      await dm?.run(({ pollRoom, skipTurn }) => pollRoom().then(skipTurn))
+      continue
+    }
+    await expectUpToDate()
     // A merchant who can't pay is found out at the end of the turn.
     await window.run(({ endTurn, discardPendingOnServer }) =>
       endTurn().catch(async () => {
