@@ -7,6 +7,7 @@ import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { onePress } from '#platform/one-press.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { listPendingCommands } from '#rooms/room-state-store.ts'
@@ -40,7 +41,7 @@ const endTurn = async (room: RoomTools) => {
 }
 
 const run = (action: (room: RoomTools) => unknown) =>
-  void reportFailure(async () => action(await loadRoomTools()), 'Action failed.')
+  void onePress(() => reportFailure(async () => action(await loadRoomTools()), 'Action failed.'))
 
 /** What the room doesn't have yet, and what is left of rooms that are gone. */
 export function SyncStatusBanner({ compact = false, collapseHealthy = false }: SyncStatusBannerProps) {
