@@ -590,6 +590,32 @@ test('in turns, an action that is refused doesn’t hold up the others', async (
   expect([money(await tableOf(dm), 'ana'), money(await tableOf(dm), 'fund')]).toEqual([1999, 100])
 })
 
+test('in turns, nothing is lost where the line breaks while the rest of a refused turn is sent again', async () => {
+  const table = party()
+  const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
+  const dm = await openRoom('turns', { ...table, purses: [...table.purses, fund] })
+  const ana = await join(dm, 'ana')
+  const { seatId } = state(ana)
+  const allow = (allowParty: boolean) => dm.run(({ seatAction }) => seatAction('permission', seatId, { allowParty }))
+  await allow(true)
+  await dm.run(({ endTurn }) => endTurn())
+  await refresh(ana)
+  ana.run(({ stopRoomPolling }) => stopRoomPolling())
+  for (const purseId of ['ana', 'fund']) await buy(ana, 'torch', purseId)
+  await allow(false)
+  let isTakenBack = false
+  ana.line = (operation) => {
+    const isCut = isTakenBack && operation === 'submitCloudBatch'
+    isTakenBack ||= operation === 'actOnCloudSeat'
+    return isCut ? 'cut' : 'up'
+  }
+  await buy(ana, 'torch', 'ana')
+  expect(isTakenBack).toBe(true)
+  ana.line = 'up'
+  await refresh(ana)
+  expect(state(ana)).toMatchObject({ pending: 3, staged: 0 })
+})
+
 test('in turns, the room keeps what it has when the next action is refused', async () => {
   const table = party()
   const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })

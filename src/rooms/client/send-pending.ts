@@ -92,6 +92,8 @@ async function sendAll({ endTurn = false, ...just }: JustDone & { endTurn?: bool
     isEnded = ends
   }
   const discardDraft = async () => {
+    // What is sent again next may not arrive: it must not look as if somebody had taken it back.
+    saveRoomSeat({ ...expectRoomSeat(), staged: undefined })
     answer = await sectionedSeatAction({ code, token, action: 'discard', seatId })
   }
 
