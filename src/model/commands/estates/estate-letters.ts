@@ -11,6 +11,7 @@ import { payFromAccount } from '../../rules/estates/pay-from-account.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
 import { purseStandpoints } from '../../rules/party/group-members.ts'
 import { shopVisitable } from '../../rules/party/reach.ts'
+import { writeNews, writePropertyNews } from '../write-news.ts'
 import {
   assertMayRule,
   assertOwnAccount,
@@ -125,7 +126,10 @@ export const estateLetterCancel = defineEstateCommand({
     if (!letter || !isOpenRecord('letters', letter) || !isOpenProperty(work, letter.propertyId))
       refuse('This letter is already closed.')
     // The DM can also call back the letter of somebody who was deleted: an open one keeps its property from being sold.
-    if (work.context.actor.role === 'player') assertOwnAccount(work, letter.senderId)
+    const { senderId, propertyId } = letter
+    const text = 'Your letter to the manager of a property was called back. Its postage is spent.'
+    if (work.context.actor.role === 'player') assertOwnAccount(work, senderId)
+    else writeNews(work.context, senderId, { propertyId, text })
     Object.assign(letter, {
       status: 'cancelled',
       receipt: 'Cancelled; postage remains a recorded expense.',
@@ -142,17 +146,19 @@ export const estateOrder = defineEstateCommand({
   terms: 'This standing order changed. Reload before saving.',
   run(work, { order }) {
     assertMayRule(work)
-    const { operations } = work
-    existingProperty(work, order.propertyId)
+    const { context, operations } = work
+    const { id: propertyId, name, purseId: ownerId } = existingProperty(work, order.propertyId)
     const stored = operations.standingOrders.find(({ id: orderId }) => orderId === order.id)
     const isManaged = operations.staff.some(
-      ({ id: staffId, propertyId, manager }) =>
-        staffId === order.managerId && propertyId === order.propertyId && manager,
+      (member) => member.id === order.managerId && member.propertyId === propertyId && member.manager,
     )
     // One whose manager is no longer one can still be paused.
     must(isManaged || (stored && !order.active), "Choose this property's manager.")
     const { held: _, ...reviewed } = order
     putRecord(operations.standingOrders, reviewed)
+    const text = `A standing order at ${name} ${order.active ? 'goes on' : 'was paused'}`
+    if (stored && stored.active !== order.active)
+      writePropertyNews(context, { propertyId, ownerIds: [ownerId] }, { text })
     return stored
   },
 })

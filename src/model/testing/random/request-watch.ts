@@ -157,17 +157,21 @@ export class RequestWatch {
   /** After the DM's: whoever paid for work hears that it stops, unless days tell it. */
   expectWorkTold(before: CampaignTable, after: CampaignTable, kind: string): void {
     if (after.journal.finance?.day !== before.journal.finance?.day) return
-    const ordersOf = ({ journal: { services, blacksmith, propertyOperations } }: CampaignTable) => [
+    const ordersOf = ({ holdings, journal: { services, blacksmith, propertyOperations } }: CampaignTable) => [
       ...(services?.orders ?? []),
       ...(blacksmith?.orders ?? []),
       // What paused itself is told as held up.
       ...(propertyOperations?.jobs.filter(({ held }) => !held) ?? []),
+      ...(propertyOperations?.standingOrders.filter(({ held }) => !held) ?? []).map(({ id, propertyId, active }) => {
+        return { id, purseId: findById(holdings, propertyId)?.purseId, status: active ? 'active' : 'paused' }
+      }),
+      ...(propertyOperations?.letters ?? []).map(({ id, senderId, status }) => ({ id, purseId: senderId, status })),
     ]
     for (const { id, purseId, status } of ordersOf(after)) {
       const known = findById(ordersOf(before), id)?.status
       // A coach that is only asked for is told of with its journey.
       const isStopped = ['paused', 'cancelled'].includes(status) && ![status, 'requested'].includes(known ?? status)
-      if (isStopped && this.#players.some(({ purseIds }) => purseIds.includes(purseId)))
+      if (isStopped && this.#players.some(({ purseIds }) => purseIds.includes(purseId ?? '')))
         expect(
           this.#answers(after, 'service'),
           `${kind} left ${id} ${status}, and its customer doesn’t hear of it`,
