@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -6,6 +6,7 @@ import { sameParts } from '#model/base/same-parts.ts'
 import { tellApart } from '#model/base/tell-apart.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { formatDay } from '#platform/format-moment.ts'
+import { useTimely } from '#platform/while-seen.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -40,7 +41,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
     textOf: ({ title, text }) => [title, text].filter(Boolean).join('\n\n'),
   })
   const { draft, change } = edit
-  const [today] = useState(() => formatDay(campaignNow()))
+  const today = useTimely(() => formatDay(campaignNow()))
   const purses = useLedgerValue((table) => table.purses)
   const { title, text, visibility, reportIds } = draft
   const { commandId, renew } = useCommandId(JSON.stringify(draft))
