@@ -163,6 +163,7 @@ describe.each(testDatabases)('playing on %s', (database) => {
     const handed = await send(server, dm, [], { endTurn: true })
     expect([handed.who, handed.mine, handed.turn]).toEqual(['Kim', false, 1])
     await expect(send(server, dm, [step('ben-token', 5)])).rejects.toThrow("It is Kim's turn.")
+    expect((await send(server, dm, [say('Please')], { stage: true })).draft).toBe('[]')
 
     const stage = { stage: true }
     const staged = await send(server, ana, [give(34)], stage)

@@ -71,8 +71,8 @@ export async function applyBatch(
     if (seat.role === 'player') assertAlone(commands)
     const room = await withoutUnknown(transaction, withSessions(before, sessions), seat)
     const turnState = await readTurnState(transaction, room)
-    // The DM may just have let everybody act at once: a draft would wait for ever then.
-    if (input.stage && !room.live) {
+    // What needs no turn has no end of one to wait for, nor has anything once the DM has let everybody act at once.
+    if (input.stage && room.turnSeatId === seat.id && !room.live) {
       done = commands.filter((command) => !open.includes(command))
       return stage(transaction, room, seat, open, turnState)
     }
