@@ -9,18 +9,27 @@ export interface PastedGoods {
 
 /** What people call the columns; where they say it in another language, the cells below tell. */
 const headings = {
-  price: /price|cost|value|preis|wert|prix|prezzo|precio|pre[tțţ]|^cen|koszt|^ár$|цена|^[pgesck][mp]$/i,
+  price: /price|cost|value|preis|wert|prix|prezzo|precio|pre[tțţ]|^cen|koszt|^ár$|цена/i,
   quantity:
-    /quantit|qty|stock|amount|count|menge|anzahl|st(?:ü|ue)ck|cantit|cantidad|koli[cč]|ilość|počet|darab|колич/i,
+    /quanti|qty|^qt[eé]|stock|amount|count|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во/i,
   name: /name|item|ware|artikel|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва/i,
 }
 
-/** Numbers that are no field. */
-const aside = /^(?:nr|no|№|#)\.?$|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина/i
+/** Numbers that are no field: what all pieces are worth together is no price of one. */
+const aside = /^(?:nr|no|№|#)\.?$|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина|total|^sum|gesamt/i
+
+/** The line below a table that adds it up. */
+const sumLine = /^(?:(?:grand|sub)[ -]?)?(?:total|sum|summe|gesamt)\W*$/i
 
 /** German tables count GM, SM and KM. */
 const withOurCoins = (price: string) =>
   price.replaceAll(/([pgesk])m\b/gi, (_, letter: string) => `${letter.replace(/k/i, 'c').toLowerCase()}p`)
+
+/** The coin that a heading names: "Price (sp)", "GP", "Silver". */
+function coinOf(heading = ''): string {
+  const [, letter] = /\b([pgesc])(?:p|latinum|old|lectrum|ilver|opper)\b/i.exec(withOurCoins(heading)) ?? []
+  return letter ? `${letter.toLowerCase()}p` : ''
+}
 
 /**
  * The rows of a spreadsheet that somebody pastes where a name is typed, whatever the order of its columns. Nothing for a mere
@@ -51,21 +60,25 @@ export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
   const head = first.some((cell) => /\d/.test(cell)) ? [] : first
   const hasHead = head.some(
     (cell, at) =>
-      (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell))) ||
+      (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell) || coinOf(cell))) ||
       (/\p{L}/u.test(cell) && isMostly(below, at, /^\d/)),
   )
-  const goods = hasHead ? below : rows
+  const goods = (hasHead ? below : rows).filter((cells) => !cells.some((cell) => sumLine.test(cell)))
   const places = columnsOf(hasHead ? head : [], goods)
-  // "Price (sp)" says it for all below.
-  const [coin = ''] = /\b[pgesc]p\b/i.exec(withOurCoins(head[places.price] ?? '')) ?? []
-  return goods.map((cells) => {
-    const price = withOurCoins(cells[places.price] ?? '')
-    return {
-      name: cells[places.name] ?? '',
-      price: coin && /\d$/.test(price) ? `${price} ${coin}` : price,
-      quantity: cells[places.quantity] ?? '',
-    }
-  })
+  // Each coin may have a column of its own.
+  const coins = new Map<string, number>()
+  for (const [at, heading] of hasHead ? head.entries() : [])
+    if (!aside.test(heading) && !coins.has(coinOf(heading))) coins.set(coinOf(heading), at)
+  coins.delete('')
+  if (coins.size === 0) coins.set('', places.price)
+  return goods.map((cells) => ({
+    name: cells[places.name] ?? '',
+    price: [...coins]
+      .map(([coin, at]) => withOurCoins(cells[at] ?? '').replace(/\d$/, coin ? `$& ${coin}` : '$&'))
+      .filter((price) => coins.size === 1 || /\d/.test(price))
+      .join(' '),
+    quantity: cells[places.quantity] ?? '',
+  }))
 }
 
 function isMostly(rows: readonly string[][], at: number, sign: RegExp): boolean {
@@ -89,11 +102,13 @@ function columnsOf(head: readonly string[], rows: readonly string[][]): Record<k
     isMostly(rows, at, /\d\s*(?:lbs?|kg)\b/i) ||
     (rows.length > 2 && rows.every((row, index) => Number(row[at]) === Number(rows[0]?.[at]) + index))
   const isNumber = (at: number) => !isWord(at) && !isAside(at)
-  for (const field of ['price', 'quantity', 'name'] as const) find(field, (at) => headings[field].test(head[at] ?? ''))
+  for (const field of ['price', 'quantity', 'name'] as const)
+    find(field, (at) => headings[field].test(head[at] ?? '') && !aside.test(head[at] ?? ''))
   find('price', (at) => isMostly(rows, at, /^\d[\d.,\s]*[pgesck][pm]\b/i))
   find('name', isWord)
   find('name', () => true)
   find('price', isNumber)
-  find('quantity', isNumber)
+  // Below a heading of its own, it may be charges, an armor class or a page.
+  if (head.length === 0) find('quantity', isNumber)
   return places
 }
