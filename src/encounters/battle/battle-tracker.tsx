@@ -272,7 +272,7 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
             place while you enter them. When the first turn begins, the highest stands first; ties keep their roster
             order and blank scores go last. Next turn follows that order; Previous turn steps back. Press Sort
             initiative when somebody joins or rolls later. Each combatant shows its side: ◆ ally, ✕ enemy. Turns pass
-            over defeated enemies. Effects are handled by the DM.
+            over defeated creatures. Effects are handled by the DM.
             <span className="for-keys"> By keyboard, Enter leads from a row to its card, and Esc back.</span>
           </p>
         </div>

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { clsx } from 'clsx'
-import type { Combatant } from '#model/records/encounters/combatant.ts'
+import { type Combatant, isCreature } from '#model/records/encounters/combatant.ts'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { CreatureFace } from '../creature-face.tsx'
@@ -45,7 +45,11 @@ export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps)
           </span>
           <span className="figure">{initiative ?? '—'}</span>
         </span>
-        {isAlly ? <Person name={name} portrait={portrait} /> : <CreatureFace creature={combatant} />}
+        {isAlly && !isCreature(combatant) ? (
+          <Person name={name} portrait={portrait} />
+        ) : (
+          <CreatureFace creature={combatant} />
+        )}
         <span className="combatant-called">
           <span className="name">{name}</span>
           <span className="meta">

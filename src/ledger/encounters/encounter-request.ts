@@ -1,4 +1,6 @@
 import type { EncounterPath, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { Combatant } from '#model/records/encounters/combatant.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { createSharedPoller } from '#platform/poller.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
@@ -25,6 +27,16 @@ const { subscribe, notify } = createListeners()
 /** Heard when this window changed an encounter; workspace events tell of the others. */
 export const subscribeEncounterChanges = subscribe
 
+const gone = new Map<string, Combatant>()
+
+/** Somebody who left a fight in this window, as they were then. */
+export const whoLeft = (combatantId: string) => gone.get(combatantId)
+
+function rememberLeaving({ before, encounter }: EncounterRequests['encounters/save']['request']): void {
+  for (const { id } of encounter.combatants) gone.delete(id)
+  for (const one of before?.combatants ?? []) if (!findById(encounter.combatants, one.id)) gone.set(one.id, one)
+}
+
 /** The one door for all that is asked of encounters, wherever they are kept. */
 export async function encounterRequest<Path extends EncounterPath>(
   path: Path,
@@ -34,6 +46,7 @@ export async function encounterRequest<Path extends EncounterPath>(
   const { id = '', code = '' } = request as { id?: string; code?: string }
   const isOnDevice = code === 'device' || id.startsWith('local-')
   const answer = await (isOnDevice || looking.has(path) ? askDevice(path, request) : askAccount(path, request, signal))
+  if (path === 'encounters/save') rememberLeaving(request as EncounterRequests['encounters/save']['request'])
   if (awarding.has(path)) await (isOnDevice ? showNewest() : keepAward(id, answer as AnswerToAward))
   if (changing.has(path) || awarding.has(path)) {
     broadcastWorkspaceEvent()

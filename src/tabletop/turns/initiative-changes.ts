@@ -1,6 +1,6 @@
 import { onePress } from '#platform/one-press.ts'
 import { toast } from '#platform/toasts.ts'
-import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { encounterRequest, whoLeft } from '#ledger/encounters/encounter-request.ts'
 import { failureText, runCommand } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
@@ -22,7 +22,6 @@ function combatantOf(token: MapToken): Combatant {
   const other = { side: isOurs ? 'ally' : 'enemy', source: 'Map token' } as const
   return {
     ...(purse ? characterCombatant(table, purse) : { ...newCustomEnemy(id), ...other }),
-    name: token.label,
     ...(token.sizeClass && { size: token.sizeClass }),
   }
 }
@@ -31,6 +30,7 @@ function combatantOf(token: MapToken): Combatant {
 export function addTokensToInitiative(map: MapRecord, encounterId: string | undefined, tokens: readonly MapToken[]) {
   return changeTracker(async () => {
     const id = encounterId ?? refuse('Start an encounter on this map first (Initiative › Start encounter here).')
+    const others = await comeFromOtherFights(id, tokens)
     const labels = new Map<string, string>()
     const count = await changeCombatants(id, (body) => {
       const combatants = [...body.combatants]
@@ -39,11 +39,14 @@ export function addTokensToInitiative(map: MapRecord, encounterId: string | unde
         .filter((token) => token.encounterId === id && findById(combatants, tokenCombatKey(token)))
         .map(({ label }) => ({ name: label }))
       for (const token of tokens) {
-        const combatant = combatantOf(token)
-        if (findById(combatants, combatant.id)) continue
-        const name = token.kind === 'character' ? token.label : freeName(token.label, [...combatants, ...names])
+        const isCharacter = token.kind === 'character'
+        const key = tokenCombatKey(token)
+        if (findById(combatants, key)) continue
+        const name = isCharacter ? token.label : freeName(token.label, [...combatants, ...names])
         labels.set(token.id, name)
-        combatants.push({ ...combatant, name })
+        // Whoever fled comes back as they were. Of characters, the sheet tells.
+        const back = isCharacter ? undefined : (findById(others, key) ?? whoLeft(key))
+        combatants.push(back ? { ...back, name: freeName(back.name, combatants) } : { ...combatantOf(token), name })
       }
       return { ...body, combatants }
     })
@@ -57,6 +60,25 @@ export function addTokensToInitiative(map: MapRecord, encounterId: string | unde
     if (edits.length > 0) await runCommand({ kind: 'map-tokens-edit', mapId: map.id, edits })
     return count > 0 ? `Added ${count} to initiative` : 'Already in initiative'
   })
+}
+
+/**
+ * Tells who tokens are in other fights, and ends their turns there: through a door, they take their wounds along. Who fell
+ * there stays, and is worth experience once.
+ */
+async function comeFromOtherFights(encounterId: string, tokens: readonly MapToken[]): Promise<Combatant[]> {
+  const keys = new Set(tokens.filter(({ kind }) => kind !== 'character').map(tokenCombatKey))
+  const found: Combatant[] = []
+  for (const id of new Set(tokens.map((token) => token.encounterId))) {
+    if (id === undefined || id === encounterId) continue
+    // It may be deleted by now.
+    const fight = await encounterRequest('encounters/detail', { id }).catch(() => undefined)
+    const coming = fight?.body.combatants.filter((one) => keys.has(one.id) && one.hp > 0) ?? []
+    found.push(...coming)
+    const leaving = new Set(coming.map((one) => one.id))
+    if (fight?.status === 'active') await changeCombatants(id, (body) => withoutCombatants(body, leaving))
+  }
+  return found
 }
 
 /** Takes tokens out of the encounter of their map. They stay where they are. */

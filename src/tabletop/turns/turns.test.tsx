@@ -179,6 +179,29 @@ test('tokens join the encounter of their map and leave it', async () => {
   expect(await fighters()).toEqual({ ids: ['ogre'], activeId: 'ogre' })
 })
 
+test('whoever flees comes back as they were, also into the fight in the next room, and the fallen stay', async () => {
+  const orc = { ...newCustomEnemy('orc'), name: 'Chief', hp: 4, maxHp: 30, xp: 450, conditions: 'Prone' }
+  const fallen = { ...newCustomEnemy('spy'), hp: 0, xp: 100 }
+  const id = await createEncounter('device', { ...newEncounter(), combatants: [orc, fallen] })
+  await encounterRequest('encounters/start', { id, revision: 0 })
+  const next = await createEncounter('device', newEncounter())
+  const { map, stored } = await openBridge(id)
+  const fighters = async (fight: string) => (await encounterRequest('encounters/detail', { id: fight })).body.combatants
+  const join = async (fight: string) => {
+    const tokens = (await stored()).slice(1)
+    await unhurried()
+    await act(async () => addTokensToInitiative(map, fight, tokens))
+  }
+  await join(id)
+  await removeTokensFromCombat(id, (await stored()).slice(1, 2))
+  expect(await fighters(id)).toEqual([fallen])
+  await join(id)
+  expect(await fighters(id)).toEqual([fallen, orc])
+  await join(next)
+  expect(await fighters(next)).toEqual([orc, expect.objectContaining({ id: 'spy', xp: 0 })])
+  expect(await fighters(id)).toEqual([fallen])
+})
+
 test('players keep the order that they know while the room can’t be reached', async () => {
   // The kind that the device keeps: only its secret counts here.
   const seat = { code: 'ABCD', token: 'secret', seatId: 'kim', role: 'dm', purseIds: [] } as const

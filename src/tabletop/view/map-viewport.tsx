@@ -131,7 +131,10 @@ export function MapViewport(props: MapViewportProps) {
   const squares = useSquares(props)
 
   const { tokens = [] } = map
-  const token = findById(tokens, tools.selection.ids[0] ?? '') ?? tokens.find((each) => isOwnToken(each, seat))
+  // In a fight, whoever leads a pack looks for the one whose turn it is.
+  const ownActing = movement.myTurn ? findById(tokens, movement.acting?.tokenId ?? '') : undefined
+  const selected = findById(tokens, tools.selection.ids[0] ?? '')
+  const token = selected ?? ownActing ?? ownToken ?? tokens.find((each) => isOwnToken(each, seat))
   const centre = panels.records[0]?.point ?? (token && map.grid ? tokenImagePoint(map.grid, token) : party)
   const speedFeet = walkingSpeed(map, table, seat)
   const strip = movement.combat && fight.order && !panels.isHidden && (

@@ -56,9 +56,10 @@ test.each([
   expect(pass(fight({ combatants: three, activeId, round }))).toMatchObject({ activeId: next, round: nextRound })
 })
 
-test('turns pass over defeated enemies, but not over allies, nor where nobody else is left', () => {
+test('turns pass over defeated enemies and summoned creatures, but not over characters, nor where nobody else is left', () => {
   const down = { hp: 0 }
-  const combatants = [enemy('a', down), enemy('b'), enemy('c', down), enemy('d', { ...down, side: 'ally' })]
+  const summoned = enemy('s', { ...down, side: 'ally', cr: 0.25 })
+  const combatants = [enemy('a', down), enemy('b'), enemy('c', down), summoned, enemy('d', { ...down, side: 'ally' })]
   const turns = (pass: typeof nextTurn, was: Encounter) => {
     const [first, second] = [pass(was), pass(pass(was))]
     return [first, second].map(({ activeId, round }) => `${activeId}${round}`)
