@@ -28,6 +28,8 @@ test.each([
   ['Item\tGP\tSP\nRing\t15\t5\nRope\t\t8\nNote\t—\t', ['Ring | 15 gp 5 sp | ', 'Rope | 8 sp | ', 'Note |  | ']],
   ['Item\tQty\tTotal value\tEach (gp)\nPearl\t12\t1200\t100\nTotal\t\t1200\t', ['Pearl | 100 gp | 12']],
   ['Item\tQty\tTotal\nPearl\t12\t1200\nRuby\t2\t1000', ['Pearl |  | 12', 'Ruby |  | 2']],
+  ['Ring\tSilver\nCup\tGold', ['Ring |  | ', 'Cup |  | ']],
+  ['Gold things\tQty\nRing\t2', ['Ring |  | 2']],
   ['10-foot pole\t5 cp\t3', ['10-foot pole | 5 cp | 3']],
   ['Sword\t#REF!\t2\nRope\t—\t4', ['Sword | #REF! | 2', 'Rope | — | 4']],
   ['"Sword\nof dawn"\t15 gp\t2\n6" pipe\t1 gp\t4', ['Sword of dawn | 15 gp | 2', '6" pipe | 1 gp | 4']],

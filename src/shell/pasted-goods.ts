@@ -60,7 +60,7 @@ export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
   const head = first.some((cell) => /\d/.test(cell)) ? [] : first
   const hasHead = head.some(
     (cell, at) =>
-      (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell) || coinOf(cell))) ||
+      (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell))) ||
       (/\p{L}/u.test(cell) && isMostly(below, at, /^\d/)),
   )
   const goods = (hasHead ? below : rows).filter((cells) => !cells.some((cell) => sumLine.test(cell)))
@@ -68,7 +68,7 @@ export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
   // Each coin may have a column of its own.
   const coins = new Map<string, number>()
   for (const [at, heading] of hasHead ? head.entries() : [])
-    if (!aside.test(heading) && !coins.has(coinOf(heading))) coins.set(coinOf(heading), at)
+    if (at !== places.name && !aside.test(heading) && !coins.has(coinOf(heading))) coins.set(coinOf(heading), at)
   coins.delete('')
   if (coins.size === 0) coins.set('', places.price)
   return goods.map((cells) => ({

@@ -102,7 +102,7 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
             ) : (
               <p>This screen is available to the campaign DM.</p>
             )}
-            <footer className="feature-foot">
+            <footer className="feature-foot print:hidden">
               <AppLink href={from} returnLink className="link">
                 Return to {pageTitle(from, dm)}
               </AppLink>

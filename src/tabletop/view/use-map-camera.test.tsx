@@ -84,3 +84,13 @@ test('two fingers on a Mac’s trackpad zoom the map, and not the page', () => {
   expect(isLeftToSafari).toEqual([false, false, false])
   expect(camera?.read().camera.scale).toBeCloseTo(scaleBefore * 2)
 })
+
+test('paper gets the whole map, and the window then shows what it showed', () => {
+  render(<Map />)
+  camera?.centreOn({ x: 0.9, y: 0.8 }, 4)
+  const before = camera?.read()
+  window.dispatchEvent(new Event('beforeprint'))
+  expect(camera?.read()).toMatchObject({ camera: { x: 0, y: 0, scale: 1 }, fitted: { width: 680 } })
+  window.dispatchEvent(new Event('afterprint'))
+  expect(camera?.read()).toEqual(before)
+})

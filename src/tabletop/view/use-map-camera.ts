@@ -27,6 +27,9 @@ const edge = 24
 /** What is told along the lower edge covers so much of the map. */
 const footHeight = 140
 
+/** In CSS pixels, A4 and Letter both hold so much. */
+const paper = { width: 680, height: 900 }
+
 function isSeen(view: MapViewState, point: MapPoint): boolean {
   const { width: right, height: bottom } = view.viewport
   return !fitPointsInView(view, [point], { left: 0, top: 0, right, bottom }, 0)
@@ -97,6 +100,24 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, own, sco
     const sizes = new ResizeObserver(() => arrange())
     if (camera.element) sizes.observe(camera.element)
     return () => sizes.disconnect()
+  }, [camera])
+
+  const layOnPaper = useEffectEvent(() => {
+    if (ratio === undefined) return
+    const page = fittedSize(paper, ratio)
+    camera.write({ camera: { x: 0, y: 0, scale: 1 }, viewport: page, fitted: page })
+  })
+  useEffect(() => {
+    let seen: MapViewState | undefined
+    const listening = new AbortController()
+    const { signal } = listening
+    const begin = () => {
+      seen = camera.read()
+      layOnPaper()
+    }
+    window.addEventListener('beforeprint', begin, { signal })
+    window.addEventListener('afterprint', () => seen && camera.write(seen), { signal })
+    return () => listening.abort()
   }, [camera])
 
   useEffect(() => {
