@@ -51,7 +51,7 @@ async function tellFight<Told>(
 
 export function readMapCombatOrder(service: RoomService, asked: Asked): Promise<MapCombatOrder | null> {
   return tellFight(service, asked, (map, fight, room, seat) =>
-    mapCombatOrder(map, fight, actorOf(room, seat), room.table.purses),
+    mapCombatOrder(map, fight, actorOf(room, seat), room.table),
   )
 }
 

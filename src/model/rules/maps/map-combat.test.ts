@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { newCustomEnemy } from '../../records/encounters/combatant.ts'
+import { combatPresentationSchema } from '../../records/world/combat-presentation.ts'
 import { mapCombatOrderSchema } from '../../records/world/map-combat.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
+import { readWorld } from '../../records/world/world-state.ts'
 import { campaign, mapRecord, purse } from '../../testing/campaign.ts'
 import { mapCombatOrder, tokensToFight, tokensWithoutTurn, turnMovement } from './map-combat.ts'
 
@@ -33,17 +35,56 @@ test.each<[string, string, object, object]>([
   expect(rest).toEqual(expected)
 })
 
-test('players hear of their own turn while their character stands on another floor, and of nobody else there', () => {
-  const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
-  const combatants = ['goblin', 'ana', 'ben'].map((id) => newCustomEnemy(id))
+test.each([
+  ['stands on another floor', 'grid', 'attic', false],
+  ['was left on another map', 'theatre', 'attic', true],
+  ['lies in wait', 'theatre', 'field', false],
+  ['has no figure', 'grid', '', true],
+])('while a character %s, its player hears of its turn (%s), and others may', (_, mode, place, isHeard) => {
+  const token = { id: 'a', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'dm' }
+  const maps = ['field', 'attic'].map((id) => mapRecord(id, { name: id, tokens: id === place ? [token] : [] }))
+  const combat = combatPresentationSchema.parse({
+    id: 'shown',
+    encounterId: 'ambush',
+    encounterRevision: 0,
+    mapId: 'field',
+    mode,
+    phase: 'active',
+    scaleConfirmed: false,
+    showPlayers: true,
+    returnMapId: 'field',
+    returnCamera: { x: 0, y: 0, zoom: 1 },
+  })
+  const hidden = purse({ id: 'thief', name: 'Thief', control: 'npc', nonParty: true })
+  const purses = [purse(), purse({ id: 'ben', name: 'Ben' }), hidden]
+  const table = campaign({ purses, journal: { world: { ...readWorld(undefined), maps, combat } } })
+  const combatants = ['goblin', 'thief', 'ana', 'ben'].map((id) => newCustomEnemy(id))
   const fight = { id: 'ambush', status: 'active', body: { round: 1, activeId: 'ana', combatants } } as const
   const heard = (purseId: string) => {
-    const told = mapCombatOrder(map, fight, { role: 'player', purseIds: [purseId] }, purses)
+    const told = mapCombatOrder(map, fight, { role: 'player', purseIds: [purseId] }, table)
     const { myTurn, acting } = turnMovement(map, mapCombatOrderSchema.parse(told))
-    return [myTurn, acting?.label, told.entries.map(({ label }) => label)]
+    return [myTurn, acting?.label, told.entries.map(({ label, hp }) => [label, hp])]
   }
-  expect(heard('ana')).toEqual([true, 'Ana', ['Ana']])
-  expect(heard('ben')).toEqual([false, undefined, ['Ben']])
+  expect(heard('ana')).toEqual([
+    true,
+    'Ana',
+    [
+      ['Ana', 10],
+      ['Ben', undefined],
+    ],
+  ])
+  expect(heard('ben')).toEqual(
+    isHeard
+      ? [
+          false,
+          'Ana',
+          [
+            ['Ana', undefined],
+            ['Ben', 10],
+          ],
+        ]
+      : [false, undefined, [['Ben', 10]]],
+  )
 })
 
 test.each([undefined, { status: 'draft' }, { status: 'concluded' }, { mapId: 'den' }])(

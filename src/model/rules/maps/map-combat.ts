@@ -8,9 +8,11 @@ import type { EncounterStatus } from '../../records/encounters/kept-encounter.ts
 import type { MapCombatHud, MapCombatOrder } from '../../records/world/map-combat.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
+import { readWorld } from '../../records/world/world-state.ts'
 import { hasTurns } from '../encounters/turns.ts'
-import { isPlayerCharacter } from '../party/character-placement.ts'
+import { isHero, isPlayerCharacter } from '../party/character-placement.ts'
 import { isActingToken, isOwnToken, mapMovementMode, type MovementMode } from './movement.ts'
+import { tokenOf } from './token-squares.ts'
 
 /** An encounter that is played on a map. */
 export interface Fight {
@@ -45,24 +47,30 @@ export function mapCombatHud(map: MapRecord, fight: Fight): MapCombatHud {
 /**
  * The order of a fight for somebody who sees the map like this. The tokens tell who is there, by their own names: the
  * tracker may call a combatant what players don't know yet. How somebody fares, only their player reads, who also hears of
- * a turn while the character has no token there: on the stairs to another floor, or in a fight without figures.
+ * a turn while the character stands on another floor. In a fight without figures, everybody hears of the whole party.
  */
 export function mapCombatOrder(
   map: MapRecord,
   fight: Fight,
   viewer: Pick<Actor, 'role' | 'purseIds'>,
-  purses: readonly Pick<Purse, 'id' | 'name'>[],
+  /** As the DM knows it. */
+  table: CampaignTable,
 ): MapCombatOrder {
+  const { maps, combat } = readWorld(table.journal.world)
+  // Without squares, it doesn't matter where figures were left.
+  const places = combat?.mode === 'theatre' ? maps.filter(({ id }) => id === map.id) : maps
+  const isHeard = (purse: Purse) =>
+    viewer.purseIds.includes(purse.id) || (isHero(table, purse) && !places.some((place) => tokenOf(place, purse.id)))
   const shown = (map.tokens ?? []).filter(({ visibility }) => visibility === 'party')
   const inOrder = fight.body.combatants.filter((one) => one.id === fight.body.activeId || hasTurns(one))
   const entries = inOrder.flatMap(({ id, initiative, hp, maxHp }) => {
     const token = shown.find((each) => isActingToken(each, fight.id, id))
-    const absent = token || !viewer.purseIds.includes(id) ? undefined : findById(purses, id)
-    if (!token && !absent) return []
-    const own = token ? isOwnToken(token, viewer) : true
+    const purse = token ? undefined : findById(table.purses, id)
+    if (!token && !(purse && isHeard(purse))) return []
+    const own = token ? isOwnToken(token, viewer) : viewer.purseIds.includes(id)
     return {
       tokenId: token?.id ?? id,
-      label: token?.label ?? absent?.name ?? '',
+      label: token?.label ?? purse?.name ?? '',
       initiative,
       active: id === fight.body.activeId,
       own,
