@@ -4,6 +4,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Journal } from '../../records/journal/journal.ts'
 import type { Journey } from '../../records/party/journey.ts'
+import type { Npc } from '../../records/npcs/npc.ts'
 import type { MarketLocation } from '../../records/places/market-location.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
@@ -16,6 +17,16 @@ import { unchecked } from '../../testing/unchecked.ts'
 const coast: MarketLocation = { id: 'coast', kind: 'region', parentId: null, name: 'Coast', description: '' }
 const harbour: MarketLocation = { ...coast, id: 'harbour', kind: 'city', parentId: 'coast', name: 'Harbour' }
 const docks: MarketLocation = { ...coast, id: 'docks', kind: 'area', parentId: 'harbour', name: 'Docks' }
+
+const bob: Npc = {
+  id: 'bob',
+  name: 'Bob',
+  description: '',
+  locationId: 'harbour',
+  visible: true,
+  barterAllowed: false,
+  controllerPurseId: null,
+}
 
 const told = ({ journal }: CampaignTable) => journal.events.map(({ summary }) => summary)
 
@@ -71,7 +82,7 @@ describe('a place', () => {
     const town: MarketLocation = { ...harbour, kind: 'town' }
     const shrunk = applyCommand(funded, dm, save(harbour, town, 'd'))
     for (const [table, place] of [[funded, harbour] as const, [shrunk, town] as const])
-      expect(() => applyCommand(table, dm, save(place, null, 'e'))).toThrow('The exchange location is missing.')
+      expect(() => applyCommand(table, dm, save(place, null, 'e'))).toThrow('Still here: Harbour Trade Exchange.')
   })
 
   test('takes its exchange along though seasons name every exchange there is', () => {
@@ -86,13 +97,14 @@ describe('a place', () => {
   })
 
   test.each<[string, Partial<Omit<CampaignTable, 'journal'>>, Partial<Journal>]>([
-    ['a shop', { shops: [shop({ locationId: 'harbour' })] }, {}],
-    ['another place', {}, { market: { locations: [coast, harbour, docks], currentLocationId: null } }],
+    ['The Anvil', { shops: [shop({ name: 'The Anvil', locationId: 'harbour' })] }, {}],
+    ['Docks', {}, { market: { locations: [coast, harbour, docks], currentLocationId: null } }],
     ['the party', {}, { market: { locations: [coast, harbour], currentLocationId: 'harbour' } }],
-  ])('isn’t removed from under %s', (_, stores, journal) => {
+    ['Bob', {}, { world: { ...emptyWorld(), npcs: [bob] } }],
+  ])('isn’t removed from under %s', (name, stores, journal) => {
     const market = { locations: [coast, harbour], currentLocationId: null }
     const table = campaign({ ...stores, journal: { market, ...journal } })
-    expect(() => applyCommand(table, dm, save(harbour, null))).toThrow('Move the party, child locations')
+    expect(() => applyCommand(table, dm, save(harbour, null))).toThrow(`Still here: ${name}.`)
   })
 
   test('loses its tier with its rank, and only the DM reads that', () => {
