@@ -64,7 +64,7 @@ export function addTokensToInitiative(map: MapRecord, encounterId: string | unde
 
 /**
  * Tells who tokens are in other fights, and ends their turns there: through a door, they take their wounds along. Who fell
- * there stays, and is worth experience once.
+ * there is still dead, and worth experience only there.
  */
 async function comeFromOtherFights(encounterId: string, tokens: readonly MapToken[]): Promise<Combatant[]> {
   const keys = new Set(tokens.filter(({ kind }) => kind !== 'character').map(tokenCombatKey))
@@ -73,9 +73,10 @@ async function comeFromOtherFights(encounterId: string, tokens: readonly MapToke
     if (id === undefined || id === encounterId) continue
     // It may be deleted by now.
     const fight = await encounterRequest('encounters/detail', { id }).catch(() => undefined)
-    const coming = fight?.body.combatants.filter((one) => keys.has(one.id) && one.hp > 0) ?? []
-    found.push(...coming)
-    const leaving = new Set(coming.map((one) => one.id))
+    const there = fight?.body.combatants.filter((one) => keys.has(one.id)) ?? []
+    const alive = there.filter(({ hp }) => hp > 0)
+    found.push(...there.map((one) => ({ ...one, initiative: null, ...(one.hp === 0 && { cr: 0, xp: 0 }) })))
+    const leaving = new Set(alive.map((one) => one.id))
     if (fight?.status === 'active') await changeCombatants(id, (body) => withoutCombatants(body, leaving))
   }
   return found

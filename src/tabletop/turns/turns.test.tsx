@@ -180,7 +180,7 @@ test('tokens join the encounter of their map and leave it', async () => {
 })
 
 test('whoever flees comes back as they were, also into the fight in the next room, and the fallen stay', async () => {
-  const orc = { ...newCustomEnemy('orc'), name: 'Chief', hp: 4, maxHp: 30, xp: 450, conditions: 'Prone' }
+  const orc = { ...newCustomEnemy('orc'), name: 'Chief', hp: 4, maxHp: 30, xp: 450, initiative: 12 }
   const fallen = { ...newCustomEnemy('spy'), hp: 0, xp: 100 }
   const id = await createEncounter('device', { ...newEncounter(), combatants: [orc, fallen] })
   await encounterRequest('encounters/start', { id, revision: 0 })
@@ -198,7 +198,10 @@ test('whoever flees comes back as they were, also into the fight in the next roo
   await join(id)
   expect(await fighters(id)).toEqual([fallen, orc])
   await join(next)
-  expect(await fighters(next)).toEqual([orc, expect.objectContaining({ id: 'spy', xp: 0 })])
+  expect(await fighters(next)).toEqual([
+    { ...orc, initiative: null },
+    { ...fallen, xp: 0 },
+  ])
   expect(await fighters(id)).toEqual([fallen])
 })
 

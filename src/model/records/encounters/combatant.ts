@@ -66,8 +66,8 @@ export function newCustomEnemy(id: string): Combatant {
   }
 }
 
-/** Whoever is worth experience is a creature, on whichever side: characters aren't, also where the DM typed them in. */
-export const isCreature = ({ cr, xp }: Pick<Combatant, 'cr' | 'xp'>) => cr > 0 || xp > 0
+/** Whoever is out of a book or worth experience, on whichever side. Characters aren't, also where the DM typed them in. */
+export const isCreature = ({ cr, xp, sourceKey }: Combatant) => sourceKey !== '' || cr > 0 || xp > 0
 
 /** Takes a hit, or healing below 0. */
 export function hurt<One extends Pick<Combatant, 'hp' | 'maxHp' | 'taken'>>(one: One, by: number): One {
