@@ -45,7 +45,7 @@ export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps)
           </span>
           <span className="figure">{initiative ?? '—'}</span>
         </span>
-        {isAlly && !isCreature(combatant) ? (
+        {portrait !== undefined || (isAlly && !isCreature(combatant)) ? (
           <Person name={name} portrait={portrait} />
         ) : (
           <CreatureFace creature={combatant} />

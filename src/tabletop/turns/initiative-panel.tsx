@@ -188,7 +188,7 @@ function PlayerOrder({ fight: { isOn, isReading, order, fault } }: Pick<Initiati
       </p>
       {rows.length === 0 ? <p>No combatants are revealed on this map yet.</p> : <Order rows={rows} />}
       <p className="small hint map-order-note">
-        Only combatants revealed on the map are listed; their order follows the DM&apos;s tracker.
+        Only your party and combatants revealed on the map are listed; their order follows the DM&apos;s tracker.
       </p>
       {failure}
     </>
