@@ -19,6 +19,7 @@ const advice: readonly (readonly [RegExp, string])[] = [
     /^(?:\w*SELF_SIGNED_CERT\w*|UNABLE_TO_(?:GET_ISSUER|VERIFY)_\w+)$/,
     'To trust the certificate of your database, add sslrootcert= to DATABASE_URL, with the file of the authority that signed it.',
   ],
+  [/^53300$/, 'Let PostgreSQL take more connections, with max_connections.'],
   [/^(?:ENOSPC|SQLITE_FULL|53100)$/, 'Make room on its disk.'],
   [/^SQLITE_(?:CORRUPT|NOTADB).*$/, 'Restore a backup.'],
 ]

@@ -9,7 +9,7 @@ import { promisify } from 'node:util'
 import { sql } from 'kysely'
 import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
-import { awaitDatabase, connectDatabase } from './connect.ts'
+import { awaitDatabase, compareClocks, connectDatabase } from './connect.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
 const execFile = promisify(execFileBack)
@@ -194,5 +194,18 @@ describe.runIf(testDatabases.includes('postgres'))('when PostgreSQL closes conne
     expect(await saving).toMatchObject({ status: 500 })
     await other.query('rollback')
     expect(await server.ask('character', { token, body })).toMatchObject({ status: 200 })
+  })
+  test.each([
+    [0, undefined],
+    [120_000, /120 seconds ahead of the database/],
+    [-120_000, /120 seconds behind the database/],
+  ])('a server whose clock is wrong by %i ms says so when it starts', async (wrong, told) => {
+    log.mockClear()
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + wrong })
+    onTestFinished(() => void vi.useRealTimers())
+    const database = await connectDatabase(server.settings.DATABASE_URL ?? '')
+    await compareClocks(database)
+    expect(log.mock.lastCall?.[0]).toEqual(told && expect.stringMatching(told))
+    await database.db.destroy()
   })
 })

@@ -3,12 +3,19 @@ import { Kysely, PostgresDialect, sql } from 'kysely'
 import { faultSentence } from '../fault-sentence.ts'
 import { reportFault } from '../report-fault.ts'
 import { SettingFault } from '../settings.ts'
+import { playingWorkers } from '../workers/first-workers.ts'
 import type { Schema } from './schema.ts'
 
 export interface Database {
   db: Kysely<Schema>
   type: 'sqlite' | 'postgres'
 }
+
+/**
+ * PostgreSQL lets in a hundred, and refuses everybody else. So that three servers find room there, the processes of one share
+ * thirty: those that play, the patient one and the server itself.
+ */
+const mostConnections = Math.ceil(30 / (playingWorkers + 2))
 
 /** Opens the database that the address names: `file:` is embedded, `postgres:` any server that speaks its protocol. */
 export async function connectDatabase(url: string): Promise<Database> {
@@ -18,7 +25,8 @@ export async function connectDatabase(url: string): Promise<Database> {
     pg.types.setTypeParser(20, Number)
     assertReadable(url, (connectionString) => new pg.Client({ connectionString }))
     // Whoever waits for an answer from a machine that lost its power would wait for ever.
-    const pool = new pg.Pool({ connectionString: url, keepAlive: true, keepAliveInitialDelayMillis: 10_000 })
+    const patience = { keepAlive: true, keepAliveInitialDelayMillis: 10_000 }
+    const pool = new pg.Pool({ connectionString: url, max: mostConnections, ...patience })
     // A database that restarts closes its connections. The pool opens others by itself, but an error that nobody listens
     // to would end the server: the pool's for an idle connection, its own for one in use, whose query fails as well.
     pool.on('error', (error) => reportFault('The database closed a connection', error))
@@ -27,6 +35,27 @@ export async function connectDatabase(url: string): Promise<Database> {
   }
   const { openEmbedded } = await import('./embedded.ts')
   return { db: openEmbedded(url.replace(/^file:/, '')), type: 'sqlite' }
+}
+
+/** Messages that stand in a wrong order by so much would be noticed. */
+const mostApart = 5000
+
+/**
+ * Tells of a clock that goes wrong. What several servers write is put in order by their times: an answer would stand above its
+ * question, and whoever has read the question would never hear of it.
+ */
+export async function compareClocks({ db, type }: Database): Promise<void> {
+  if (type !== 'postgres') return
+  const askedAt = Date.now()
+  const { rows } = await sql<{ now: Date }>`select clock_timestamp() as "now"`.execute(db)
+  const told = Number(rows[0]?.now)
+  // However long the answer took, it was right in between.
+  const ahead = Math.max(askedAt - told, 0) + Math.min(Date.now() - told, 0)
+  if (Math.abs(ahead) < mostApart) return
+  const apart = `${Math.round(Math.abs(ahead) / 1000)} seconds ${ahead > 0 ? 'ahead of' : 'behind'}`
+  console.error(
+    `The clock of this machine is ${apart} the database’s. Let a time server set both: people miss messages otherwise.`,
+  )
 }
 
 /** Nobody listens there yet, or who does is still starting. */
