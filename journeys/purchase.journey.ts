@@ -76,7 +76,8 @@ test.each([
   await press(page.getByRole('combobox', { name: 'Item to sell' }))
   await page.keyboard.type('rope')
   await page.keyboard.press('Enter')
-  await page.getByText('Worth 2 sp each, and this shop pays 50%. You get 1 sp').waitFor()
+  const seller = isDm ? 'Party fund gets' : 'You get'
+  await page.getByText(`Worth 2 sp each, and this shop pays 50%. ${seller} 1 sp`).waitFor()
   await press(page.getByRole('button', { name: 'Sell', exact: true }))
   await page.getByText('Sale recorded.').first().waitFor()
   expect(await payer(page).textContent()).toContain(isDm ? '46 gp, 6 sp' : '46 gp')

@@ -82,6 +82,7 @@ export function SetupChecklist({ scope }: { scope: string }) {
     table.journal.sessions.some(({ endedAt }) => endedAt !== undefined) ? [] : setupChecklistItems(table, room),
   )
   const hasSample = useLedgerValue(({ shops }) => shops.some(({ notes }) => notes === sampleShopNotes))
+  const hasSampleParty = useLedgerValue(({ purses }) => purses.some(isSampleCharacter))
   if (!ready || isHidden || !steps || steps.every(({ done }) => done)) return null
   const hide = () => {
     keepFocus()
@@ -103,8 +104,8 @@ export function SetupChecklist({ scope }: { scope: string }) {
       </div>
       {hasSample && (
         <p className="small my-3">
-          This campaign begins with a sample: a party with its fund, and a shop. Try things out with them, then change
-          or delete them.
+          This campaign has a sample {hasSampleParty ? 'party and shop' : 'shop'} to try things out with. Change or
+          delete what you don’t need.
         </p>
       )}
       <ol>

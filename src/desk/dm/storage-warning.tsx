@@ -76,8 +76,8 @@ export function DeletionWarning() {
     <div role="status" className="banner">
       <Hourglass className="ico" aria-hidden />
       <p>
-        Safari deletes this campaign after seven days of use without a visit. Download a copy after each evening, or
-        play in a room, which is kept online.{' '}
+        Safari deletes this campaign after seven days without a visit. Download a copy after each evening, or play in a
+        room, which is kept online.{' '}
         <AppLink href="/settings#backups" className="link">
           Download a copy
         </AppLink>

@@ -211,9 +211,8 @@ function BrowserPromise() {
         'This browser keeps what is stored here until you delete it.'
       ) : (
         <>
-          This browser may delete what is stored here when space runs short. Safari does so after seven days of use
-          without a visit, and a private window when it closes. A downloaded file is safe from it, and so is a copy in
-          your{' '}
+          This browser may delete what is stored here when space runs short. Safari does so after seven days without a
+          visit, and a private window when it closes. A downloaded file is safe from it, and so is a copy in your{' '}
           <AppLink href="/account#account-backups" className="link">
             Cloud backups
           </AppLink>

@@ -94,14 +94,16 @@ export function TransferReview({ encounter, preview, missing, isElsewhere, onRen
           </p>
         )}
       </div>
-      <p className="small">
-        Players read “{encounter.name}” in every line of this loot, and the notes of each item that isn’t unidentified.
-        If the name gives something away, change it first in{' '}
-        <button type="button" className="text-button" onClick={onRename}>
-          Builder &amp; generator
-        </button>
-        .
-      </p>
+      {hasLoot(encounter) && (
+        <p className="small">
+          Players read “{encounter.name}” in every line of this loot, and the notes of identified items. If the name
+          gives something away, change it first in{' '}
+          <button type="button" className="text-button" onClick={onRename}>
+            Builder &amp; generator
+          </button>
+          .
+        </p>
+      )}
       <p className="small hint">
         This updates the selected players’ or party’s campaign inventory and ledger together. The stored receipt
         prevents this encounter from awarding twice, including after a connection failure. Transfer from the bar at the

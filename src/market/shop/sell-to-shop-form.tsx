@@ -47,6 +47,9 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, seat }))
   // What comes in meanwhile must not take its place, unless the shop refuses what nobody chose.
   if (lot && lot.id !== chosenId && !sale?.isRefused) setChosenId(lot.id)
+  // Whoever sells for several has to read whose coins it will be.
+  const isOwnSale = !isDm && seat.purseIds.length === 1
+  const seller = useLedgerValue(({ purses }) => (isOwnSale || !lot ? undefined : findById(purses, lot.purseId)?.name))
   const { commandId, renew } = useCommandId(`${lot?.id}|${typed}`)
   const { locked } = useFinanceReadiness()
   const [told, setTold] = useState<ToldOutcome>()
@@ -104,7 +107,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
             ? 'Choose a whole quantity of at least one.'
             : quote &&
               !quote.refused &&
-              `You get ${formatCopper(quote.total)}${lot.quantity > quantity ? ` and keep ${lot.quantity - quantity}` : ''}.`}{' '}
+              `${seller ? `${seller} gets` : 'You get'} ${formatCopper(quote.total)}${lot.quantity > quantity ? ` and ${seller ? 'keeps' : 'keep'} ${lot.quantity - quantity}` : ''}.`}{' '}
           <PriceWhy breakdown={quote} dm={isDm} label="Why this payout?" />
         </div>
       )}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withArticle } from './text.ts'
+import { firstName, withArticle } from './text.ts'
 
 test.each([
   'a Unicorn',
@@ -11,3 +11,15 @@ test.each([
   'a uniform',
   'an urn',
 ])('it is %s', (text) => expect(withArticle(text.replace(/^an? /, ''))).toBe(text))
+
+test('a first name stands for one person only', () => {
+  const people = ['Ana the Brave', 'Shadow', 'Shadow 2', 'Sir Bors', 'Sir Galen', 'The Hound'].map((name) => ({ name }))
+  expect(people.map(({ name }) => firstName(name, people))).toEqual([
+    'Ana',
+    'Shadow',
+    'Shadow 2',
+    'Sir Bors',
+    'Sir Galen',
+    'The Hound',
+  ])
+})

@@ -57,10 +57,14 @@ export function roundFigures(text: string): string {
   return text.replaceAll(/\d+\.\d{3,}/g, (figure) => `${Number(Number(figure).toFixed(2))}`)
 }
 
-/** Of "Ana the Brave", "Ana". */
-export function firstName(name: string): string {
-  return name.trim().split(/\s/)[0] ?? name
+/** Of "Ana the Brave", "Ana"; the whole name where its first word tells nobody: "The Hound", or "Sir Bors" beside a "Sir Galen". */
+export function firstName(name: string, people: readonly { readonly name: string }[]): string {
+  const first = firstWord(name)
+  const isTaken = people.some((other) => other.name !== name && firstWord(other.name) === first)
+  return isTaken || /^(an?|the)$/i.test(first) ? name : first
 }
+
+const firstWord = (name: string) => name.trim().split(/\s/)[0] ?? name
 
 /** "Ana", "Ana and Ben", "Ana, Ben and Cleo". */
 export function joinNames(names: readonly string[]): string {

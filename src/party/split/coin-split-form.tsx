@@ -139,7 +139,9 @@ function SplitForm({ table, sources, first, mayFind, onDone, ...begun }: SplitFo
             hint={
               mayFind
                 ? 'For example 50 gp. Coins that were just found go in here, too.'
-                : `Type a smaller amount${source && coinsToCopper(source.coins) > 5000 ? ', for example 50 gp' : ''}.`
+                : source && coinsToCopper(source.coins) > 5000
+                  ? 'Type a smaller amount, for example 50 gp.'
+                  : 'Or type a smaller amount.'
             }
           >
             <MoneyInput

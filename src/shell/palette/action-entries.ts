@@ -118,13 +118,13 @@ const dmTasks: readonly Action[] = [
   ],
   [
     'Remove a character',
-    'Party → Characters → its menu',
+    'Party → Characters → “…” beside it',
     '/party?section=characters',
     'remove, remove character, delete character, character died, character left',
   ],
   [
     'Allow character editing',
-    'Party → Characters → its menu',
+    'Party → Characters → “…” beside it',
     '/party?section=characters',
     'open editing, allow editing, edit sheet, let players edit, unlock sheet, locked sheet, permissions',
   ],

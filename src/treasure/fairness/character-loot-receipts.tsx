@@ -92,12 +92,12 @@ export function CharacterLootReceipts({ table, viewer, standing, row, onPeriod }
         </p>
       )}
       {others && others.length > 0 && (
-        <NotCounted lines={others} name={firstName(name)} periods={periods} isDm={viewer.dm} />
+        <NotCounted lines={others} name={firstName(name, table.purses)} periods={periods} isDm={viewer.dm} />
       )}
       {!viewer.dm && !mine && (
         <p className="small hint py-3">
-          You see {firstName(name)}'s counted receipts because you both travel with the party. Their purchases, gifts
-          and wages are not listed here.
+          You see {firstName(name, table.purses)}'s counted receipts because you both travel with the party. Their
+          purchases, gifts and wages are not listed here.
         </p>
       )}
       <WhatCounts details />

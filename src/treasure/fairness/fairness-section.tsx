@@ -180,7 +180,7 @@ function Sum({ standing, isDm, undivided }: SumProps) {
           <div>
             <dt>Furthest behind</dt>
             <dd>
-              {firstName(last.name)} · {formatCopper(Math.abs(roundFraction(last.gap ?? { num: 0, den: 1 })))}
+              {firstName(last.name, rows)} · {formatCopper(Math.abs(roundFraction(last.gap ?? { num: 0, den: 1 })))}
             </dd>
           </div>
         )}
@@ -199,7 +199,8 @@ function Foot({ standing, isDm }: Omit<SumProps, 'undivided'>) {
   const { rows, compared, unvalued, fromSession, period, others } = standing
   const units = unvalued.reduce((sum, entry) => sum + entry.units, 0)
   if (isDm) {
-    const nameOf = (id: string) => firstName([...rows, ...others].find(({ purseId }) => purseId === id)?.name ?? '')
+    const everybody = [...rows, ...others]
+    const nameOf = (id: string) => firstName(everybody.find(({ purseId }) => purseId === id)?.name ?? '', everybody)
     const [first] = unvalued
     const isOne = units === 1
     return (

@@ -25,7 +25,7 @@ export function FairnessSummaryLine() {
   if (n < 2 || !last?.gap || last.gap.num >= 0) return null
   return (
     <p className="small">
-      Fairness, campaign to date: {firstName(last.name)} is furthest behind (
+      Fairness, campaign to date: {firstName(last.name, rows)} is furthest behind (
       {formatCopper(Math.abs(roundFraction(last.gap)))}).{' '}
       <AppLink href={fairnessLink()} className="link">
         Open Fairness <span className="arrow">→</span>

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { clsx } from 'clsx'
-import { firstName } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
@@ -9,7 +8,7 @@ import { lootClaimLabels, lootMethodLabels, rollerNames } from '#model/rules/tre
 import { formatMoment } from '#platform/format-moment.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ClaimPill } from './claim-pill.tsx'
-import { purseNameOr } from './pool-texts.ts'
+import { purseNameOr, shortPurseName } from './pool-texts.ts'
 import './pool.css'
 
 type ResolvedLot = LootResolution['lots'][number]
@@ -119,7 +118,7 @@ function ResolutionRows({ table, event, resolution, lot }: ResolutionRowsProps) 
     formatMoment(event.at),
     lootMethodLabels[resolution.method],
     kept > 0 && `${kept} stayed in the pool`,
-    behind.length > 0 && `favoured whoever was behind (${behind.map((id) => firstName(nameOf(id))).join(', ')})`,
+    behind.length > 0 && `favoured whoever was behind (${behind.map((id) => shortPurseName(table, id)).join(', ')})`,
     `receipt ${resolution.id.slice(0, 8)}`,
   ]
   return (
@@ -135,7 +134,7 @@ function ResolutionRows({ table, event, resolution, lot }: ResolutionRowsProps) 
             {lot.rolls.length > 0 && resolution.rolls && (
               <>
                 {' · '}
-                {rollerNames[resolution.rolls]} rolls: <RollTally rolls={lot.rolls} nameOf={nameOf} />
+                {rollerNames[resolution.rolls]} rolls: <RollTally rolls={lot.rolls} table={table} />
               </>
             )}
           </>
@@ -154,14 +153,14 @@ function ResolutionRows({ table, event, resolution, lot }: ResolutionRowsProps) 
 
 interface RollTallyProps {
   rolls: ResolvedLot['rolls']
-  nameOf: (purseId: string) => string
+  table: Pick<CampaignTable, 'purses'>
 }
 
 /** "Hemi 74/21 · Kaito 74/88", the highest last roll standing out. */
-export function RollTally({ rolls, nameOf }: RollTallyProps) {
+export function RollTally({ rolls, table }: RollTallyProps) {
   const highest = Math.max(...rolls.map(({ d100 }) => d100.at(-1) ?? 0))
   return rolls.map(({ purseId, d100 }, index) => {
-    const text = `${firstName(nameOf(purseId))} ${d100.join('/')}`
+    const text = `${shortPurseName(table, purseId)} ${d100.join('/')}`
     return (
       <span key={purseId}>
         {index > 0 && ' · '}

@@ -160,7 +160,7 @@ function PoolSum({ table, lots, mine, worth, onSellSplit }: PoolSumProps) {
         </div>
         {me && (
           <div>
-            <dt>Your claims ({firstName(me.name)})</dt>
+            <dt>Your claims ({firstName(me.name, table.purses)})</dt>
             <dd>
               {marked} of {lots.length} marked
             </dd>

@@ -1,4 +1,5 @@
 import { findById } from '#model/base/index-of-id.ts'
+import { firstName } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
@@ -9,6 +10,9 @@ import { lootMethodLabels, rollerNames } from '#model/rules/treasure/pool-lots.t
 export function purseNameOr({ purses }: Pick<CampaignTable, 'purses'>, purseId: string): string {
   return findById(purses, purseId)?.name ?? 'A character'
 }
+
+export const shortPurseName = (table: Pick<CampaignTable, 'purses'>, purseId: string): string =>
+  firstName(purseNameOr(table, purseId), table.purses)
 
 /** Where an item of the pool came from. */
 export function lotOriginText({ journal }: CampaignTable, { id, pool }: Holding): string {

@@ -1,4 +1,3 @@
-import { firstName } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -12,6 +11,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { gapText } from '../fairness/fairness-table.tsx'
 import { useFairnessTable } from '../fairness/use-fairness-table.ts'
+import { shortPurseName } from '../pool/pool-texts.ts'
 import type { Resolution } from './use-resolution.ts'
 
 const off =
@@ -94,7 +94,7 @@ interface FavourComparisonProps {
 
 /** What favour changes for one lot. */
 export function FavourComparison({ purses, lot, plain, totals, method }: FavourComparisonProps) {
-  const nameOf = (id: string) => firstName(findById(purses, id)?.name ?? 'A character')
+  const nameOf = (id: string) => shortPurseName({ purses }, id)
   const received = (id: string) => totals.get(id) ?? 0
   const claimantsOf = (tier: 'need' | 'greed') =>
     lot.claims.filter(({ choice }) => choice === tier).map(({ purseId }) => purseId)
@@ -144,9 +144,7 @@ export function FavourNote({ purses, event }: Pick<CampaignTable, 'purses'> & { 
   if (!lootFavour) return null
   const totals = lootFavour.totals
     .toSorted((a, b) => a.copper - b.copper)
-    .map(
-      ({ purseId, copper }) => `${firstName(findById(purses, purseId)?.name ?? 'A character')} ${formatCopper(copper)}`,
-    )
+    .map(({ purseId, copper }) => `${shortPurseName({ purses }, purseId)} ${formatCopper(copper)}`)
   return (
     <p className="small">
       Favoured whoever was behind, {lootFavour.basis === 'session' ? 'this session' : 'campaign to date'}. Totals used:{' '}

@@ -9,7 +9,7 @@ import { NumberText } from '#ui/controls/number-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { RollTally } from '../pool/pool-history.tsx'
-import { purseNameOr } from '../pool/pool-texts.ts'
+import { purseNameOr, shortPurseName } from '../pool/pool-texts.ts'
 import { FavourComparison } from './favour.tsx'
 import { d100, type Resolution, totalKey } from './use-resolution.ts'
 
@@ -61,7 +61,7 @@ function PreviewRow({ table, resolution, lot }: PreviewRowProps) {
   const { isByHand, favour, plain, choices } = resolution
   const { holdingId, name, quantity, tier, awards, needsRolls } = lot
   const claimants = lot.claims.filter(({ choice }) => choice === tier).map(({ purseId }) => purseId)
-  const nameOf = (purseId: string) => purseNameOr(table, purseId)
+  const nameOf = (purseId: string) => shortPurseName(table, purseId)
   const isSame = choices.method === 'random' && awards.length > 0 && !needsRolls
   return (
     <li className="resolve-lot">
@@ -72,7 +72,7 @@ function PreviewRow({ table, resolution, lot }: PreviewRowProps) {
         {tier && (
           <span className="hint">
             {' '}
-            · {lootClaimLabels[tier]}: {claimants.map((id) => firstName(nameOf(id))).join(', ')}
+            · {lootClaimLabels[tier]}: {claimants.map(nameOf).join(', ')}
           </span>
         )}
       </p>
@@ -86,7 +86,7 @@ function PreviewRow({ table, resolution, lot }: PreviewRowProps) {
       )}
       {needsRolls && isByHand && <DiceFields table={table} resolution={resolution} lot={lot} claimants={claimants} />}
       {needsRolls && !isByHand && (
-        <p className="resolve-dice small hint">{claimants.map((id) => `${firstName(nameOf(id))} d100`).join(' · ')}</p>
+        <p className="resolve-dice small hint">{claimants.map((id) => `${nameOf(id)} d100`).join(' · ')}</p>
       )}
       {favour && (
         <FavourComparison
@@ -114,7 +114,7 @@ export function Winners({ table, awards }: WinnersProps) {
       <span key={purseId} className="resolve-winner">
         <Person small name={name} portrait={findById(table.purses, purseId)?.portrait} />
         <span>
-          <strong>{firstName(name)}</strong>
+          <strong>{firstName(name, table.purses)}</strong>
           {quantity > 1 && ` × ${quantity}`}
           {index < awards.length - 1 && ','}
         </span>
@@ -149,7 +149,7 @@ function DiceFields({ table, resolution, lot, claimants }: DiceFieldsProps) {
               .filter((round) => isAsked(purseId, round))
               .map((round) => (
                 <label key={round}>
-                  {firstName(who)}
+                  {firstName(who, table.purses)}
                   {round > 1 && ' again'}
                   <NumberText
                     {...d100}
@@ -167,7 +167,7 @@ function DiceFields({ table, resolution, lot, claimants }: DiceFieldsProps) {
       })}
       {awards.length > 0 && (
         <p className="resolve-tally small">
-          <RollTally rolls={rolls} nameOf={(purseId) => purseNameOr(table, purseId)} />
+          <RollTally rolls={rolls} table={table} />
         </p>
       )}
     </div>

@@ -34,7 +34,7 @@ export function formatGoldDecimal(copper: number | undefined): string {
 
 /** The coins themselves, largest first: "2 pp, 1 ep". */
 export function formatCoins(coins: Coins): string {
-  return listCoins(coinNames.toReversed().map((coin) => [coins[coin], coin])) || 'none'
+  return listCoins(coinNames.toReversed().map((coin) => [coins[coin], coin])) || 'no coins'
 }
 
 function listCoins(parts: [number, Coin][]): string {

@@ -38,6 +38,7 @@ interface PoolReader {
 
 interface Names {
   nameOf: (purseId: string) => string
+  shortNameOf: (purseId: string) => string
   isOwn: (purseId: string) => boolean
 }
 
@@ -50,8 +51,10 @@ export function treasurePoolRows(
   { ownPurseIds = [] }: PoolReader = {},
 ): TreasurePoolRow[] {
   const known = new Map(purses.map(({ id, name }) => [id, name]))
+  const nameOf = (purseId: string) => known.get(purseId) ?? 'A character'
   const names: Names = {
-    nameOf: (purseId) => known.get(purseId) ?? 'A character',
+    nameOf,
+    shortNameOf: (purseId) => firstName(nameOf(purseId), purses),
     isOwn: (purseId) => ownPurseIds.includes(purseId),
   }
   const rows: TreasurePoolRow[] = []
@@ -126,10 +129,10 @@ function resolutionRow(
   })
 }
 
-function favourText({ basis, totals }: LootFavour, { nameOf }: Names): string {
+function favourText({ basis, totals }: LootFavour, { shortNameOf }: Names): string {
   const told = totals
     .toSorted((a, b) => a.copper - b.copper)
-    .map(({ purseId, copper }) => `${firstName(nameOf(purseId))} ${formatCopper(copper)}`)
+    .map(({ purseId, copper }) => `${shortNameOf(purseId)} ${formatCopper(copper)}`)
   const time = basis === 'session' ? 'this session' : 'campaign to date'
   return `favoured whoever was behind (${time}; totals used: ${told.join(', ')})`
 }
@@ -141,11 +144,11 @@ interface Way extends Pick<LootResolution, 'method' | 'rolls'> {
 function awardLines(
   { holdingId, fundId, name, unitCopper, rolls, awards }: LootResolution['lots'][number],
   { method, rolls: roller = 'server', favour }: Way,
-  { nameOf, isOwn }: Names,
+  { nameOf, shortNameOf, isOwn }: Names,
 ): TreasurePoolLine[] {
   const thrown = rolls
     .toSorted((a, b) => (b.d100.at(-1) ?? 0) - (a.d100.at(-1) ?? 0))
-    .map(({ purseId, d100 }) => `${firstName(nameOf(purseId))} ${d100.join('/')}`)
+    .map(({ purseId, d100 }) => `${shortNameOf(purseId)} ${d100.join('/')}`)
   const luck =
     thrown.length > 0 ? `${rollerNames[roller]} d100: ${thrown.join(', ')}` : method === 'random' && 'no roll needed'
   const behind = favour?.lots.find((lot) => lot.holdingId === holdingId)?.purseIds ?? []

@@ -1,7 +1,7 @@
 import { countOf } from '#model/base/text.ts'
 import { type AbilityKey, abilityKeys } from '#model/records/characters/abilities.ts'
 import { formatCoins, formatCopper } from '#model/base/money/money-text.ts'
-import { type Coins, coinsToCopper, sameCoins } from '#model/base/money/coins.ts'
+import { type Coins, sameCoins } from '#model/base/money/coins.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetAbilities } from '#model/rules/sheet-import/sheet-fields.ts'
 import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
@@ -57,7 +57,7 @@ export function SheetReview(props: SheetReviewProps) {
           <p className="small">
             {countOf(attacks.length, 'attack')} · {countOf(spells.length, 'spell')} with explicit levels ·{' '}
             {countOf(equipment.length, 'inventory entry', 'inventory entries')} ·{' '}
-            {countOf(resources.length, 'resource')} · {coinsToCopper(coins) > 0 ? formatCoins(coins) : 'no coins'}
+            {countOf(resources.length, 'resource')} · {formatCoins(coins)}
           </p>
           {purse && <PurseChange {...purse} />}
           {reading?.uncounted && reading.uncounted.length > 0 && (
