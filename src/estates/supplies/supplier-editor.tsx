@@ -31,6 +31,13 @@ export function SupplierEditor({ supplier, materials }: SupplierEditorProps) {
           spending.
         </p>
       </PropertyCommandForm>
+      <PropertyCommandForm
+        title="Supplier removal"
+        label="Remove supplier"
+        look="action"
+        command={() => ({ kind: 'estate-supplier', before: supplier, supplier: null })}
+        onRecorded={draft.discard}
+      />
     </SmallFold>
   )
 }

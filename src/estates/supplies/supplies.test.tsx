@@ -1,4 +1,4 @@
-import { act, screen, within } from '@testing-library/react'
+import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test } from 'vitest'
 import { showNewest } from '#ledger/snapshot.ts'
@@ -95,6 +95,10 @@ test('a delivery is paid by the owner, and terms that somebody else changed are 
   await userEvent.click(terms.getByRole('button', { name: 'Save' }))
   await terms.findByText('Supplier terms changed. Reload before saving.')
   expect(fee).toHaveProperty('value', '2 gp, 5 sp, 5 cp')
+
+  await act(showNewest)
+  await userEvent.click(screen.getByRole('button', { name: 'Remove supplier' }))
+  await waitFor(async () => expect((await readCampaign()).journal.propertyOperations?.suppliers).toEqual([]))
 })
 
 test('what a property owes can be paid in part', async () => {

@@ -21,24 +21,32 @@ import {
   usableProperty,
 } from './define-estate-command.ts'
 
-/** The DM agrees to what a property gets from a shop, as which material and on which terms. */
+const supplierChanged = 'Supplier terms changed. Reload before saving.'
+
+/** The DM agrees to what a property gets from a shop, as which material and on which terms, or ends that. */
 export const estateSupplier = defineEstateCommand({
   kind: 'estate-supplier',
-  schema: z.object({ supplier: propertySupplierSchema, before: propertySupplierSchema.nullable() }),
-  propertyOf: ({ supplier }) => supplier.propertyId,
+  schema: z.object({ supplier: propertySupplierSchema.nullable(), before: propertySupplierSchema.nullable() }),
+  propertyOf: ({ supplier, before }) => (supplier ?? before)?.propertyId,
   describe: () => 'Change a supplier’s terms',
-  terms: 'Supplier terms changed. Reload before saving.',
-  run(work, { supplier }) {
+  terms: supplierChanged,
+  run(work, { supplier, before }) {
     assertMayRule(work)
-    const { context, operations } = work
-    existingProperty(work, supplier.propertyId)
+    const { context, operations, stored } = work
+    const { id: supplierId, propertyId } = supplier ?? before ?? refuse(supplierChanged)
+    existingProperty(work, propertyId)
+    const known = findById(stored.suppliers, supplierId)
+    if (!supplier) {
+      operations.suppliers = operations.suppliers.filter((other) => other.id !== supplierId)
+      return known
+    }
     must(
       findById(context.before.stock, supplier.stockId) &&
         operations.materials.some((material) => material.key === supplier.materialKey),
       'Choose existing stock and a reviewed material definition.',
     )
     putRecord(operations.suppliers, supplier)
-    return findById(work.stored.suppliers, supplier.id)
+    return known
   },
 })
 

@@ -96,13 +96,17 @@ function assertSuppliersKeepTheirs(
   lines: readonly StockLine[],
 ): void {
   const { suppliers, standingOrders } = readPropertyOperations(before.journal.propertyOperations)
-  const needed = new Set([
-    ...suppliers.map(({ stockId }) => stockId),
-    ...standingOrders.flatMap(({ active, order }) => (active && order.kind === 'supply' ? [order.stockId] : [])),
-  ])
-  const lost = outgoing.find(({ lineId = '' }) => needed.has(lineId) && !findById(lines, lineId))
-  must(
-    !lost,
-    `A property supplier buys ${lost?.name} from ${shop.name}. Remove that supplier (Properties) before swapping its stock; nothing was changed.`,
-  )
+  const ordered = standingOrders.flatMap(({ active, order }) => (active && order.kind === 'supply' ? order : []))
+  for (const [buyer, way, needed] of [
+    ['property supplier', 'Remove that supplier', suppliers],
+    ['standing order', 'Pause that order', ordered],
+  ] as const) {
+    const lost = outgoing.find(
+      ({ lineId }) => needed.some(({ stockId }) => stockId === lineId) && !findById(lines, lineId ?? ''),
+    )
+    must(
+      !lost,
+      `A ${buyer} buys ${lost?.name} from ${shop.name}. ${way} (Properties) before swapping its stock; nothing was changed.`,
+    )
+  }
 }

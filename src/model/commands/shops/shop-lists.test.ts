@@ -12,7 +12,7 @@ import {
   shopListItemFromStock,
   shopStockFingerprint,
 } from '../../rules/market/shop-lists.ts'
-import { campaign, dm, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+import { campaign, dm, holding, player, purse, shop, stockLine } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -152,6 +152,13 @@ describe('a shop whose stock is swapped', () => {
     ['A property supplier buys Lantern from The Full Sack.', supplied, swap(supplied, 'winter')],
   ])('keeps its own: %s', (sentence, table, command) => {
     expect(() => applyCommand(table, dm, command)).toThrow(sentence)
+  })
+
+  test('follows the list once the supplier who bought there is removed', () => {
+    const inn = holding({ id: 'inn', name: 'Inn', kind: 'property' })
+    const table = campaign({ holdings: [inn], journal: supplied.journal })
+    const free = applyCommand(table, dm, { id: 'r', kind: 'estate-supplier', before: supplier, supplier: null })
+    expect(applyCommand(free, dm, swap(free, 'winter')).stock).toMatchObject([{ name: 'Furs' }])
   })
 
   test('is told apart by day, in a name that is never too long', () => {

@@ -89,7 +89,7 @@ export const randomEstatePeopleCommands = [
   (table, chance) => {
     const before = chance.pick(atMill(table).suppliers) ?? null
     const supplier = { ...terms, id: 'supplier', propertyId: 'mill', weight: chance.below(9) }
-    return { kind: 'estate-supplier', before, supplier }
+    return { kind: 'estate-supplier', before, supplier: before && chance.below(6) === 0 ? null : supplier }
   },
   besideShop(({ purses }, chance) => ({
     kind: 'estate-delivery' as const,
