@@ -140,6 +140,12 @@ describe('a favor', () => {
       expect(JSON.stringify(view)).not.toContain('Knock twice')
   })
 
+  test('that nobody decides any more is told to whoever asked for it', () => {
+    const asked = send(known(), ask, ana)
+    const removal = { id: 'd', kind: 'faction-delete' as const, revision: guild(asked)?.revision, deleted: true }
+    expect(send(asked, removal).journal.news).toMatchObject([{ purseId: 'ana', lines: ['Not decided: Safe house'] }])
+  })
+
   test.each([
     ['at an older price', { cost: 1 }, {}, 'The price of Safe house changed to 2 Favor.'],
     ['for somebody else', { characterId: 'ben' }, {}, 'only ask for favors for your own character'],

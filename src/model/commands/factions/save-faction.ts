@@ -7,6 +7,7 @@ import { allDistinct } from '../../records/fields.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
+import { writeNews } from '../write-news.ts'
 import { changedElsewhere, expectFaction, factionTerms, factionOf } from './draft-faction.ts'
 
 /** All factions together, as text: they travel whole to every device. */
@@ -83,7 +84,14 @@ export const factionDelete = defineCommand({
   terms: factionTerms,
   run(context, { factionId: id, deleted }) {
     assertMayChange(context)
-    const { faction } = expectFaction(context, id)
+    const { faction, stored } = expectFaction(context, id)
+    if (deleted && !stored.deleted && !stored.hidden)
+      for (const { status, characterId, name } of stored.favorRequests ?? [])
+        if (status === 'pending')
+          writeNews(context, characterId, {
+            text: `${stored.name} does no favors any more`,
+            lines: [`Not decided: ${name}`],
+          })
     return mark(context, faction, 'deleted', deleted, deleted ? 'deleted (kept as history)' : 'restored')
   },
 })
