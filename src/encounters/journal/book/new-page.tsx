@@ -98,6 +98,7 @@ export function NewPage({ isOpen, onSaved, onBegun }: NewPageProps) {
         onChange={({ currentTarget }) => change({ text: currentTarget.value })}
       />
       <Attachments chosen={reportIds} onChoose={(chosen) => change({ reportIds: chosen })} />
+      <p className="small hint">Once saved, a page can’t be changed or taken back.</p>
       <div className="leaf-save">
         <Select
           aria-label="Journal visibility"
