@@ -3,6 +3,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
+import { handToPlayer, takeBack } from './hand-device.ts'
 import { goTo, travel } from './travel.ts'
 
 const token = { kind: 'other', row: 4, visibility: 'party' } as const
@@ -65,6 +66,11 @@ test('the table’s own screen shows what players may see, for as long as the DM
   await page.getByRole('dialog').getByRole('button', { name: 'Ana' }).click()
   await tv.getByText('Display paused').waitFor()
   await page.getByRole('button', { name: 'Stop preview' }).click()
+  await tv.getByText('Guard').waitFor()
+  // So it does while a player has the device.
+  await handToPlayer(page)
+  await tv.getByText('Display paused').waitFor()
+  await takeBack(page)
   await tv.getByText('Guard').waitFor()
 
   // Who opens the controls while they prepare the next room leaves the table what it looks at.

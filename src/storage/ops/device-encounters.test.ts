@@ -3,6 +3,9 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
+import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { exportDeviceCampaign } from '../backup/export-campaign.ts'
 import { restoreCampaignBackup } from '../backup/restore-backup.ts'
@@ -13,6 +16,7 @@ import { defaultSeat, setSeat } from '../device/seat.ts'
 import { setRoomLink } from '../state/room-link.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { deviceEncounterRequest as ask } from './device-encounters.ts'
+import { runDeviceCommand } from './run-command.ts'
 
 beforeEach(emptyDevice)
 const sheet = { ...blankCharacterSheet(), hp: 22, maxHp: 24 }
@@ -133,4 +137,50 @@ test('what is refused hands out nothing and leaves the encounter in review', asy
   expect(await readCampaign()).toBe(before)
   expect((await ask('encounters/detail', { id })).status).toBe('review')
   expect((await award(2)).duplicate).toBe(false)
+})
+
+test('players on the DM’s device move their tokens again once the fight on the map is over', async () => {
+  const token = {
+    id: 'figure',
+    label: 'Ana',
+    kind: 'character',
+    entityId: 'ana',
+    column: 0,
+    row: 0,
+    visibility: 'party',
+  }
+  const combat = combatPresentationSchema.parse({
+    id: 'now',
+    encounterId: 'fight',
+    encounterRevision: 0,
+    mapId: 'field',
+    mode: 'theatre',
+    phase: 'active',
+    scaleConfirmed: false,
+    showPlayers: true,
+    returnMapId: 'field',
+    returnCamera: { x: 0, y: 0, zoom: 1 },
+  })
+  const map = { id: 'field', name: 'Field', image: '/art/field.webp', locationId: null, visible: true, anchors: [] }
+  const grid = { columns: 10, rows: 10 }
+  const maps = [mapRecordSchema.parse({ ...map, markers: [], grid, tokens: [token] })]
+  await changeCampaign((table) => ({
+    ...table,
+    journal: { ...table.journal, world: { ...emptyWorld(), maps, combat } },
+  }))
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'], handedOver: true })
+  const move = () => {
+    const moves = [{ tokenId: 'figure', before: { column: 0, row: 0 }, after: { column: 1, row: 0 } }]
+    return runDeviceCommand({ kind: 'map-token-move', mapId: 'field', moves, ignoreWalls: false })
+  }
+  const rows = (status: string) => [row('fight', named('Ambush'), status)]
+  const set = (status: string) =>
+    writeTransaction(
+      ['meta'],
+      (write) => void write.objectStore('meta').put({ id: 'localEncounters', rows: rows(status) }),
+    )
+  await set('active')
+  await expect(move()).rejects.toThrow('The turn order is unavailable')
+  await set('review')
+  expect(readWorld((await move()).journal.world).maps[0]?.tokens).toMatchObject([{ column: 1 }])
 })

@@ -1,13 +1,17 @@
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { derivedId } from '#model/base/derived-id.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { applyCommands } from '#model/engine/apply-commands.ts'
 import { type Command, commandDefinition, commandSchema } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { combatStatus } from '#model/rules/maps/map-combat.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { rollD100 } from '#platform/random.ts'
+import { readEncounterList } from '../db/encounter-records.ts'
 import { defaultSeat, isPlayerCopy, localActor } from '../device/seat.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { applyOnPlayerDevice } from './apply-on-player-device.ts'
@@ -38,13 +42,29 @@ export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks
   return changeOnce({ as, check }, async (table, sitting, transaction) => {
     const actor = byDevice ? localActor(defaultSeat) : sitting
     if (skip?.(table)) return table
-    const options = { ...rolledHere, manualRolls: actor.role === 'dm' }
+    const isDm = actor.role === 'dm'
+    const options = { ...rolledHere, manualRolls: isDm, ...(!isDm && (await readEndedFight(table, transaction))) }
     const after =
       actor.role === 'player' && isPlayerCopy()
         ? await applyOnPlayerDevice(table, { actor, command, options, transaction })
         : applyCommand(await readSoughtSessions(table, command, transaction), actor, command, options)
     return amend ? applyEdit(after, actor, amend, command.id).table : after
   })
+}
+
+/**
+ * Without a room, nobody tells players whose turn it is: the DM moves for them in a fight. Once it is over, they move their
+ * tokens on that map again.
+ */
+async function readEndedFight(
+  { journal }: CampaignTable,
+  transaction: IDBTransaction,
+): Promise<Pick<ApplyOptions, 'mapCombat'>> {
+  const { encounterId } = readWorld(journal.world).combat ?? {}
+  if (encounterId === undefined) return {}
+  const fight = findById(await readEncounterList(transaction.objectStore('meta')), encounterId)
+  const status = fight && combatStatus(fight.status)
+  return status === 'concluded' ? { mapCombat: { encounterId, status } } : {}
 }
 
 /** Applies several commands together, all or none, once for the batch's id. */

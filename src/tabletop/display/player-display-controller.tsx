@@ -10,6 +10,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
 import { buildPlayerDisplayFrame, mayShowRollOnDisplay } from '#model/view/world/player-display.ts'
 import { subscribeRolls } from '#platform/roll-bus.ts'
+import { getSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { openPlayerDisplayWindow } from './open-display-window.ts'
@@ -22,7 +23,7 @@ import { useDisplayPicture, type WantedPicture } from './use-display-picture.ts'
 /** Another encounter begins with nothing told of it. */
 const untold = { combatantIds: [], showHp: false, showConditions: false, showLoot: false }
 
-/** What the DM had chosen before they looked at a player's view: the table goes on with it afterwards. */
+/** What the DM had chosen before they looked at a player's view, or lent the device: the table goes on with it afterwards. */
 let waiting: { place: string; settings: PlayerDisplaySettings } | undefined
 
 /**
@@ -36,7 +37,7 @@ export function PlayerDisplayController() {
     waiting?.place === place ? waiting.settings : defaultPlayerDisplaySettings,
   )
   const leave = useEffectEvent(() => {
-    waiting = isPreviewing() ? { place, settings } : undefined
+    waiting = isPreviewing() || getSeat().handedOver ? { place, settings } : undefined
   })
   useEffect(() => () => leave(), [])
   const [isOpen, setOpen] = useState(false)

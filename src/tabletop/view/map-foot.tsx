@@ -55,6 +55,8 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
   const isDark = !isDm && seesNothing(map)
   const { isStale } = useLedgerState()
   const isPaused = useRoomLink().viewOnly === true
+  // Without a room, players aren't told how a fight goes.
+  const isUntold = fight.isOn && !fight.order
   return (
     <div className="map-foot">
       <div className="map-foot-lines">
@@ -84,7 +86,7 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
             Everything here is hidden for now.
           </p>
         )}
-        {!isDm && !isDark && tileMode && map.grid && !movement.combat && (
+        {!isDm && !isDark && tileMode && map.grid && !movement.combat && !isUntold && (
           <MovementChips movement={movement} isCovered={fog.enabled || vision !== 'off'} />
         )}
         <PingLines pings={pings} isPinging={tools.tool === 'ping'} />
