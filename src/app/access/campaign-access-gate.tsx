@@ -1,5 +1,5 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
-import { type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, Suspense, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { blockedStorageText } from '#platform/device-values.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { CampaignContext } from '#shell/frame/campaign-context.ts'
@@ -118,11 +118,25 @@ interface GateNoticeProps {
 }
 
 function GateNotice({ label, text, onDismiss, children }: GateNoticeProps) {
+  const notice = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const { current } = notice
+    if (!current) return undefined
+    // What sticks to the window's lower edge, as the next turn of a fight does, stands on the notice.
+    const { style } = document.documentElement
+    const observer = new ResizeObserver(() => style.setProperty('--gate-below', `${current.offsetHeight}px`))
+    observer.observe(current)
+    return () => {
+      observer.disconnect()
+      style.removeProperty('--gate-below')
+    }
+  }, [])
   return (
     <div
+      ref={notice}
       role="status"
       aria-label={label}
-      className="banner sticky bottom-(--tabbar-below,0px) ml-(--tabbar-beside,0px) z-(--z-tabbar)"
+      className="banner sticky bottom-[calc(var(--tabbar-below,0px)-var(--gate-below,0px))] ml-(--tabbar-beside,0px) z-(--z-tabbar)"
     >
       <p>{text}</p>
       <span className="flex gap-2">
