@@ -8,7 +8,7 @@ import { formatCount } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
-import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
+import { hasLoot, lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
 import { encounterReason } from '#model/rules/encounters/encounter-xp.ts'
 import {
   coinShares,
@@ -29,7 +29,7 @@ import { CoinAward } from './coin-award.tsx'
 import { currentXpChoice, EncounterXpAward } from './encounter-xp-award.tsx'
 import { LootList } from './loot-list.tsx'
 import { LootTables } from './loot-tables.tsx'
-import { hasLoot, missingInPlace, missingXp, TransferBar, TransferReview } from './transfer.tsx'
+import { missingInPlace, missingXp, TransferBar, TransferReview } from './transfer.tsx'
 import { readXpChoice, type XpChoice } from './xp-choice.ts'
 import './loot.css'
 

@@ -6,7 +6,7 @@ import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { EncounterLoot } from '#model/records/encounters/encounter-loot.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
-import { type MissingForTransfer, saveFirst } from '#model/rules/encounters/award-readiness.ts'
+import { hasLoot, type MissingForTransfer, saveFirst } from '#model/rules/encounters/award-readiness.ts'
 import { type LootRecipients, lootTotalCopper, recipientSummary } from '#model/rules/encounters/loot-review.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -207,9 +207,6 @@ interface TransferBarProps {
   onSave: () => Promise<unknown>
   onTransfer: () => void
 }
-
-/** A fight may leave nothing behind, and is to be finished all the same. */
-export const hasLoot = ({ coins, loot }: Encounter) => coinsToCopper(coins) > 0 || loot.length > 0
 
 /** The transfer itself, always in reach. */
 export function TransferBar(props: TransferBarProps) {

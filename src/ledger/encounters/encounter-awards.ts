@@ -1,5 +1,6 @@
 import { must, refuse } from '#model/base/refusal.ts'
 import type { EncounterXpRequest } from '#model/records/encounters/encounter-xp-request.ts'
+import { hasLoot } from '#model/rules/encounters/award-readiness.ts'
 import { duplicateXpMessage } from '#model/rules/encounters/encounter-xp.ts'
 import { encounterLootJournalNote } from '#model/rules/encounters/loot-journal-note.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
@@ -60,9 +61,9 @@ export function encounterAwards({ id, campaignId, ask, act, done }: Keeper) {
   return {
     /** Hands out the loot as the DM saw it in this `revision`, whatever others change while the question stands. */
     award: (revision: number, xp?: EncounterXpRequest) =>
-      act(async () => {
+      act(async ({ body }) => {
         await ask('encounters/award', { id, revision, ...(xp && { xp }) })
-        return done(lootTransferred)
+        return done(hasLoot(body) ? lootTransferred : 'Encounter finished without loot.')
       }),
     awardXp: (xp: EncounterXpRequest) =>
       act(async () => {

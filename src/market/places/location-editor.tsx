@@ -40,7 +40,7 @@ const fieldsOf = (location: MarketLocation | null, newName = '') => ({
   name: location?.name ?? newName,
   description: location?.description ?? '',
   image: location?.image,
-  /** Names the region that is made along with a first town. */
+  /** Names the region that is saved together with a first town. */
   regionName: '',
 })
 
@@ -141,7 +141,7 @@ export function LocationEditor({
         {needsRegion && (
           <TextField
             label="Region"
-            hint="There is none yet: name the one around it, and it is made along."
+            hint="There is no region yet. Name the one around this place: both are saved together."
             maxLength={160}
             value={regionName}
             onChange={(regionName) => set({ regionName })}

@@ -137,11 +137,7 @@ export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: Npc
         </div>
       </div>
       <div>
-        <FoldSection
-          look="line"
-          title="NPC portrait"
-          hint={draft.portrait ? 'An image' : 'A face and a coat, after the name'}
-        >
+        <FoldSection look="line" title="NPC portrait" hint={draft.portrait ? 'An image' : 'Drawn from the name'}>
           <LocationImageField
             label="NPC portrait"
             value={draft.portrait}

@@ -41,6 +41,10 @@ export interface MissingForTransfer {
 export const awardsInRoomOnly = (what: 'loot' | 'XP') =>
   `Import this encounter into the saved DM campaign to award multiplayer ${what}, or leave the room to award it in this device’s campaign.`
 
+/** A fight may leave nothing behind, and is to be finished all the same. */
+export const hasLoot = ({ coins, loot }: Pick<Encounter, 'coins' | 'loot'>) =>
+  coinsToCopper(coins) > 0 || loot.length > 0
+
 export const saveFirst = 'Save the encounter changes first.'
 
 /** What keeps an encounter from being concluded, and its loot from being handed out; nothing when it can be. */
