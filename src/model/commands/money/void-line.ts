@@ -2,6 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { coinsAfter } from '../../base/money/pay-coins.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import type { QuestRewardLink } from '../../records/quests/quest.ts'
 import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
 import { refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
 import { merchantSummary } from '../../view/history/hidden-shops.ts'
@@ -27,6 +28,17 @@ export function writeVoidLine(context: CommandContext, line: LedgerLine, suffix:
     suffix,
   )
   if (line.copper !== 0) tellTakenBack(context, line)
+  unlinkReward(context, line)
+}
+
+/** No quest goes on naming a reward that was taken back. */
+function unlinkReward({ before, draft }: CommandContext, { id }: LedgerLine): void {
+  const isOther = (link: QuestRewardLink) => link.kind !== 'ledger' || link.id !== id
+  for (const [place, { rewardLinks }] of (before.journal.quests?.quests ?? []).entries()) {
+    if (rewardLinks.every(isOther)) continue
+    const quest = draft.journal.quests?.quests[place]
+    if (quest) quest.rewardLinks = rewardLinks.filter(isOther)
+  }
 }
 
 /** Whoever's coins changed hears of it, and no more of the shop than they know. */

@@ -1,4 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { copperToCoins } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -188,6 +190,15 @@ describe('a linked receipt', () => {
       labels(view),
     )
     expect(() => send(linked, link('ledger', 'x'))).toThrow('That receipt is not in this campaign.')
+  })
+
+  test('is linked no longer once the DM took it back', () => {
+    const paid = send({ ...known(party), ledger }, link('ledger', 'paid'))
+    expect(labels(paid)).toEqual(['Bounty · 90 gp'])
+    const reviewed = { target: { kind: 'ledger', id: 'paid' }, before: canonicalJson(line({})), reason: 'A slip' }
+    const voiding = unchecked({ id: 'v', kind: 'ledger-void', ...reviewed })
+    const rich = { ...paid, purses: paid.purses.map((each) => ({ ...each, coins: copperToCoins(90_000) })) }
+    expect(labels(applyCommand(rich, dm, voiding))).toEqual([])
   })
 
   test('is found in an ended session, which is read only once', () => {
