@@ -13,7 +13,7 @@ export function useFinanceReadiness(
   function reasonToWait(): string {
     if (joined && viewOnly && role === 'player')
       return 'Viewing between sessions. Actions wait until the DM resumes play.'
-    if (joined && !mine) return `Waiting for ${who}'s turn.`
+    if (joined && !mine) return `Waiting for the end of ${who}'s turn.`
     return hasPendingDowntime ? `The DM must settle or cancel pending downtime before ${waits}.` : ''
   }
 }

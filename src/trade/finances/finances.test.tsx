@@ -154,7 +154,7 @@ describe('a player', () => {
     setRoomLink({ joined: true, code: 'ABCD', mine: false, live: false, who: 'Jo' })
     onTestFinished(() => setRoomLink())
     await open(campaign({ purses, journal: { finance } }), () => <BankScreen dm={false} />, ['ana'])
-    expect(await screen.findAllByText("Waiting for Jo's turn.")).toHaveLength(1)
+    expect(await screen.findAllByText("Waiting for the end of Jo's turn.")).toHaveLength(1)
   })
 
   test('reads of a loan request, and why a repayment was refused, only while it holds', async () => {
