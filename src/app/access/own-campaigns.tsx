@@ -234,9 +234,8 @@ function DeviceCampaign({ user, variant, canResume, isNewDevice, isBusy, take, o
       </Suspense>
       {!canResume && (
         <p className="small hint">
-          This device has no campaign yet. One that was never shared stays on its device, at the address where it was
-          made: press “Save current campaign” there, in My account → Backups, and it can be opened here. If that address
-          leads here now, ask whoever runs this site to open it once more.
+          This device has no campaign yet. Did you make one on another device, or at another web address? Press “Save
+          current campaign” there, in My account → Backups. Then open it here.
         </p>
       )}
     </>

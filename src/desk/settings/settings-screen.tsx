@@ -33,7 +33,7 @@ function OfflineReadiness() {
   return (
     <p role="status" className="mb-4 small hint">
       {isReady
-        ? 'Also opens without a connection on this device.'
+        ? 'Opens on this device without a connection, too.'
         : 'Getting ready to open without a connection. Leave it open until this line says so.'}
     </p>
   )
