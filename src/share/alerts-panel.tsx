@@ -55,7 +55,7 @@ function BackgroundPushToggle() {
     <div className="grid justify-items-start gap-2">
       <h2 className="font-semibold">Background message alerts</h2>
       <p role="status" className="small hint">
-        Nothing reaches you here while the page is closed. Keep it open, and alerts come as above.
+        Nothing reaches you here while the page is closed. Keep it open, and switch on the alerts below.
       </p>
       <Button variant="secondary" disabled>
         <Bell className="ico" aria-hidden />
