@@ -216,8 +216,8 @@ const copiesOfCampaigns: Record<string, Way[]> = {
 }
 
 /** What a copy holds, whoever made it when: encounters have other ids in each place. */
-function contentsOf(text: string) {
-  const file = parseCampaignBackup(JSON.parse(text))
+async function contentsOf(text: string) {
+  const file = await parseCampaignBackup(JSON.parse(text))
   const {
     localEncounters = [],
     purses,
@@ -423,25 +423,25 @@ test('each copy of a shared campaign has all of it, and brings it back', async (
   })
   await ask(dm, 'encounters/start', { id: fight.id, revision: 0 })
 
-  const first = contentsOf(await download(dm))
+  const first = await contentsOf(await download(dm))
   expect(first['encounters']).toMatchObject([
     { id: 'Ambush', ...played },
     { id: 'Fight', status: 'active' },
   ])
   const faults: unknown[] = []
-  const compare = (what: string, text: string) => {
-    const now = contentsOf(text)
+  const compare = async (what: string, text: string) => {
+    const now = await contentsOf(text)
     for (const name of Object.keys({ ...first, ...now }))
       if (canonicalJson(now[name]) !== canonicalJson(first[name])) faults.push([what, name, now[name], first[name]])
   }
   for (const [file, ways] of Object.entries(copiesOfCampaigns))
     for (const way of ways) {
       const text = await way.out(dm)
-      compare(`${file} out`, text)
+      await compare(`${file} out`, text)
       for (const bringIn of way.in) {
         const other = await openDevice(dm.token)
         await bringIn(other, text)
-        compare(`${file} again`, await download(other))
+        await compare(`${file} again`, await download(other))
       }
     }
   expect(faults).toEqual([])

@@ -213,17 +213,17 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     const token = await signUp(running.server)
     const { dm, files } = await playedRoom(token)
     const { answer } = await manage(token, { action: 'export', code: dm.code })
-    const backup = parseCampaignBackup(answer.payload)
-    const { table } = readBackup(answer.payload)
+    const backup = await readBackup(answer.payload)
+    const { table, file } = backup
     expect(table.ledger.map(({ id }) => id)).toEqual(['fare'])
     expect(table.journal.world?.maps.map(({ image }) => image)).toEqual([picture, picture])
     const [session] = table.journal.reports ?? []
     expect(session?.snapshot).toContain('"toll"')
     expect(session?.snapshot).toContain(picture)
-    expect((await readMapAssets(readBackup(answer.payload))).map(({ manifest }) => manifest.id)).toEqual(
+    expect((await readMapAssets(backup)).map(({ manifest }) => manifest.id)).toEqual(
       files.map(({ manifest }) => manifest.id),
     )
-    expect(backup.campaignRecovery).toBeUndefined()
+    expect(file.campaignRecovery).toBeUndefined()
   })
 
   test('a deleted campaign is gone for all, and comes back as a room with the DM alone', async () => {
@@ -249,7 +249,7 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     const [copy] = await copiesOf(token)
     expect(copy).toMatchObject({ name: 'Tuesdays', campaign_key: `room:${dm.code}`, shared_recovery: true })
     const payload = await payloadOf(token, copy?.id ?? '')
-    expect(parseCampaignBackup(payload).campaignRecovery).toMatchObject({ rolls: [{ characterId: 'ana' }] })
+    expect((await parseCampaignBackup(payload)).campaignRecovery).toMatchObject({ rolls: [{ characterId: 'ana' }] })
     expect(payload.mapAssets).toBeUndefined()
 
     const restore = (requestKey: string) => server.ask('restore-backup', { token, body: { id: copy?.id, requestKey } })

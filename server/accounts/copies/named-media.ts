@@ -1,6 +1,8 @@
 import { must } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { NamedFile } from '#model/records/world/map-media.ts'
+import { wholeReports } from '#model/rules/journal/shortened-reports.ts'
 
 const file = z.object({ id: z.string().max(150), sha256: z.string().regex(/^[\da-f]{64}$/) })
 const tabletop = z.object({ media: file.nullish(), frames: z.array(z.object({ media: file })).nullish() })
@@ -14,6 +16,9 @@ const campaign = z.object({
 /** Devices look no deeper, either. */
 const deepest = 10
 
+/** As many characters as ten years of evenings have. */
+const mostToldShort = 1_000_000_000
+
 /** The files of maps that a campaign and its ended sessions name. */
 export function namedMedia(table: unknown, depth = 0): NamedFile[] {
   must(depth <= deepest, 'Too many nested campaign archives.')
@@ -22,7 +27,8 @@ export function namedMedia(table: unknown, depth = 0): NamedFile[] {
   const { world, reports } = read.data?.journal ?? {}
   const maps = world?.maps.flatMap((map) => map.tabletop ?? []) ?? []
   const own = maps.flatMap(({ media, frames }) => [media ?? [], frames?.map((frame) => frame.media) ?? []].flat())
-  const archived = reports?.flatMap(({ snapshot }) => mediaInSession(snapshot, depth)) ?? []
+  const sessions = wholeReports((reports ?? []) as CampaignReport[], mostToldShort)
+  const archived = Array.from(sessions, ({ snapshot }) => mediaInSession(snapshot, depth)).flat()
   return [...new Map([...own, ...archived].map((each) => [`${each.id} ${each.sha256}`, each])).values()]
 }
 

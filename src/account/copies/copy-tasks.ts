@@ -2,6 +2,7 @@ import type { SentTo } from '#contract/accounts/account-operations.ts'
 import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { reportShortener, wholeReports } from '#model/rules/journal/shortened-reports.ts'
 import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { jsonBlob, packedJson } from '#platform/json-blob.ts'
@@ -82,10 +83,14 @@ function withoutMedia<Table extends Pick<CampaignTable, 'journal'>>(table: Table
     const kept = media && !isLost(media) ? { media } : {}
     return { ...map, tabletop: { ...rest, ...kept, frames: frames.filter((frame) => !isLost(frame.media)) } }
   }
-  const mendedReports = reports?.map((report) => {
-    if (![...lost].some((id) => report.snapshot.includes(id))) return report
-    return { ...report, snapshot: JSON.stringify(withoutMedia(JSON.parse(report.snapshot) as Table, lost)) }
-  })
+  const shortened = reportShortener()
+  const mendedReports =
+    reports &&
+    Array.from(wholeReports(reports), (report) => {
+      if (![...lost].some((id) => report.snapshot.includes(id))) return shortened(report)
+      const snapshot = JSON.stringify(withoutMedia(JSON.parse(report.snapshot) as Table, lost))
+      return shortened({ ...report, snapshot })
+    })
   const journal = {
     ...table.journal,
     ...(world && { world: { ...world, maps: world.maps.map(mend) } }),

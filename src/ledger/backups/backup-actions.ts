@@ -78,7 +78,7 @@ export async function reviewBackup(action: ReviewedAction, passwords: BackupPass
   const { name } = action.kind === 'import' ? action : action.save
   const source = await unpackedFile(fileOf(action))
   const backup = await openBackupFile(source, passwords)
-  const summary = backupSummary(backup)
+  const summary = await backupSummary(backup)
   const copy = action.kind === 'import' ? await lockedAsNeeded(backup, context, passwords) : backup
   await assertSameBackupContext(context)
   return {

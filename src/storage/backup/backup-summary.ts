@@ -12,8 +12,8 @@ export interface BackupSummary {
   diagnostics: readonly string[]
 }
 
-export function backupSummary(value: unknown): BackupSummary {
-  const { file, table, warnings } = readBackup(value)
+export async function backupSummary(value: unknown): Promise<BackupSummary> {
+  const { file, table, warnings } = await readBackup(value)
   const { journal } = table
   const lists: [string, readonly unknown[] | undefined][] = [
     ['Characters & purses', table.purses],

@@ -1,14 +1,16 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMapAssetBundle, mapAssetBlob, mapMediaRef } from '#contract/maps/map-asset.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
-import { holding, shop, stockLine } from '#model/testing/campaign.ts'
+import { campaign, holding, shop, stockLine } from '#model/testing/campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
+import { reportShortener } from '#model/rules/journal/shortened-reports.ts'
 import { playedCampaign } from '#model/testing/random/played-campaign.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
+import { withTexts } from '../db/report-snapshots.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { lockSave, unlockSave } from '../lock/locked-save.ts'
 import { createSeatLock, readSeatLock, writeSeatLock } from '../lock/seat-lock.ts'
@@ -41,6 +43,25 @@ test('a campaign comes back byte for byte, with what the device keeps for it', a
   expect(await exported()).toMatchObject({ lexicon: [name], books: file.books, catalog: file.catalog })
   const locked = await lockSave(file, 'Speak, friend')
   expect(await unlockSave(locked, 'Speak, friend')).toEqual(file)
+})
+
+test('years of ended sessions come back word for word from a file that tells each by what was new', async () => {
+  const evenings = Array.from({ length: 12 }, (_each, index) => {
+    const goods = Array.from({ length: 400 - index }, (_good, good) =>
+      holding({ id: `g${good}`, name: `Good ${good}` }),
+    )
+    const found = holding({ id: `found-${index}`, name: `Found },{ on evening ${index}`, notes: 'é'.repeat(index) })
+    const snapshot = JSON.stringify(campaign({ holdings: [...goods, found] }))
+    return { id: `e${index}`, name: `Evening ${index}`, at: index, snapshot }
+  })
+  await changeCampaign((now) => ({ ...now, journal: { ...now.journal, reports: evenings } }))
+  const whole = await withTexts(await readCampaign())
+  const file = await exported()
+  const told = file.journal.reports.map(reportShortener(200_000))
+  expect(JSON.stringify(told).length).toBeLessThan(JSON.stringify(evenings).length / 2)
+  await emptyDevice()
+  await restoreCampaignBackup({ ...file, journal: { ...file.journal, reports: told } })
+  expect(canonicalJson(await withTexts(await readCampaign()))).toBe(canonicalJson(whole))
 })
 
 test('goods whose purse or shop is gone keep no backup from being restored', async () => {
@@ -103,6 +124,11 @@ describe('a file that is refused changes nothing:', () => {
     ['a later field', (file) => ({ ...file, journal: { world: { weather: 'rain' } } }), 'made by a newer version'],
     ['half a file', (file) => ({ ...file, ledger: undefined }), 'missing part of the ledger'],
     ['wrong types', (file) => ({ ...file, purses: [{ id: 7 }] }), 'The purses contain invalid or missing data.'],
+    [
+      'half an ended session',
+      (file) => ({ ...file, journal: { reports: [{ id: 'e', name: 'Evening', at: 1, snapshot: '{"purses":[' }] } }),
+      'An archived report has an invalid campaign snapshot',
+    ],
     ['a lost owner', (file) => ({ ...file, purses: [] }), 'missing holding owner reference'],
     ['a loan of nobody', (file) => ({ ...file, loans: [{ id: 'x' }] }), 'The loans contain invalid or duplicate data.'],
     [
@@ -124,7 +150,7 @@ test('a file of the first version may lack the later lists, and gets the starter
   const { catalog: _c, lexicon: _l, listings: _li, loans: _lo, sheets: _s, gifts: _g, ...file } = await exported()
   await restoreCampaignBackup({ ...file, version: 1 })
   expect(await exported()).toMatchObject({ catalog: [], lexicon: [], loans: [] })
-  const summary = backupSummary({ ...file, version: 1 })
+  const summary = await backupSummary({ ...file, version: 1 })
   expect(summary.counts[0]).toEqual(['Characters & purses', file.purses.length])
   const [purses, holdings, lines] = [file.purses, file.holdings, file.ledger].map(({ length }) => length)
   const contents = `${purses} purses, ${holdings} inventory entries, ${lines} ledger entries and 0 session archives.`

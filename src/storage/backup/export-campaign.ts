@@ -1,6 +1,7 @@
 import { appVersion } from '#contract/app-version.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
+import { reportShortener } from '#model/rules/journal/shortened-reports.ts'
 import { openCampaignDb, storeNames } from '../db/campaign-db.ts'
 import type { DeviceRecords, DeviceStore } from '../db/device-records.ts'
 import { withRoomEncounters } from '../db/encounter-records.ts'
@@ -42,7 +43,8 @@ async function readWholeCampaign(db: IDBDatabase, campaignName: string | undefin
     )
   const [{ table, encounters }, books, articles, catalog, lexicon, gifts, sales, lock, ...kept] = await Promise.all([
     readTable(transaction)
-      .then((read) => withTexts(read.table, transaction.objectStore('meta')))
+      .then(({ table: read }) => ({ ...read, journal: withReadableReports(read.journal) }))
+      .then((read) => withTexts(read, transaction.objectStore('meta'), reportShortener()))
       .then((whole) => withRoomEncounters(whole, transaction.objectStore('meta'))),
     all('books'),
     all('articles'),
@@ -54,8 +56,7 @@ async function readWholeCampaign(db: IDBDatabase, campaignName: string | undefin
     ...['campaignRecovery', 'recoveryDiagnostics', 'shareBase'].map(meta),
   ])
   const [campaignRecovery, recoveryDiagnostics, shareBase] = kept.map(({ value }) => value)
-  const { purses, holdings, shops, stock, ledger, realm, listings, loans, sheets, notes, handouts } = table
-  const journal = withReadableReports(table.journal)
+  const { purses, holdings, shops, stock, ledger, realm, listings, loans, sheets, notes, handouts, journal } = table
 
   let length = 0
   const countIn = (texts: readonly string[]) => {

@@ -1,10 +1,11 @@
+import { breathe } from '#contract/breathe.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { blameNewerVersion } from '#model/base/known-version.ts'
-import { must } from '#model/base/refusal.ts'
+import { must, refuse } from '#model/base/refusal.ts'
 import { listContains } from '#model/base/text.ts'
 import { z } from '#model/base/schema.ts'
-import { readJournalChecked } from '#model/checks/archive/parse-archived-snapshot.ts'
+import { checkArchivedReport } from '#model/checks/archive/parse-archived-snapshot.ts'
 import { checkBackupLibrary } from '#model/checks/backup/check-backup-library.ts'
 import { checkBackupReferences } from '#model/checks/backup/check-backup-references.ts'
 import { checkBackupRecords } from '#model/checks/check-backup-records.ts'
@@ -18,9 +19,11 @@ import { readImportedSheets } from '#model/records/lists/imported-sheets.ts'
 import { readLoanRecords } from '#model/records/lists/loan-record.ts'
 import { readListingRecords } from '#model/records/lists/read-listings.ts'
 import { readSaleRecords } from '#model/records/lists/sale-record.ts'
+import { type Journal, readJournal } from '#model/records/journal/journal.ts'
 import { normalizeMessages } from '#model/records/notes/chat-note.ts'
 import { normalizeHandouts } from '#model/records/notes/handout.ts'
 import { campaignOnDevice, type RoomEncounter } from '#model/rules/encounters/room-encounter.ts'
+import { wholeReports } from '#model/rules/journal/shortened-reports.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { recordStores } from '#model/records/record-stores.ts'
 import { assertReadableKind } from '#platform/read-json-file.ts'
@@ -41,15 +44,15 @@ export const notABackup = 'That file is not a Coinreckoner copy.'
 const mustBeLists = ['books', 'articles', ...recordStores] as const
 
 /** Understands a file wholly, or refuses it in words. Nothing that is stored changes. */
-export function readBackup(value: unknown): ReadBackup {
+export async function readBackup(value: unknown): Promise<ReadBackup> {
   try {
-    return readKnownBackup(value)
+    return await readKnownBackup(value)
   } catch (error) {
     return blameNewerVersion(error)
   }
 }
 
-function readKnownBackup(value: unknown): ReadBackup {
+async function readKnownBackup(value: unknown): Promise<ReadBackup> {
   assertReadableKind(value)
   const given = value as CampaignBackup
   const isBackup = typeof value === 'object' && value !== null && given.kind === 'velto'
@@ -68,7 +71,7 @@ function readKnownBackup(value: unknown): ReadBackup {
     shops,
     stock,
     ledger,
-    journal: readJournalChecked(file.journal),
+    journal: await readJournalChecked(file.journal),
     listings: readWhole(file, 'listings', readListingRecords),
     loans: readWhole(file, 'loans', readLoanRecords),
     sheets: readWhole(file, 'sheets', readImportedSheets),
@@ -83,6 +86,27 @@ function readKnownBackup(value: unknown): ReadBackup {
   const sound = inIdOrder(deepFreeze(structuredClone(mendedTable(table))))
   assertCampaign(sound)
   return { file, table: sound, gifts, sales, warnings }
+}
+
+/** Journals of files whose ended sessions are whole: each file is looked through before it is used, and then again. */
+const checkedJournals = new WeakSet<object>()
+
+/** The journal may replace the current one only when every report in it is whole. Years of them take a while. */
+async function readJournalChecked(value: CampaignBackup['journal']): Promise<Journal> {
+  const journal = readJournal(value)
+  if (value && checkedJournals.has(value)) return journal
+  try {
+    for (const report of wholeReports(journal.reports ?? [])) {
+      await breathe()
+      checkArchivedReport(report)
+    }
+  } catch {
+    refuse(
+      'An archived report has an invalid campaign snapshot or unreadable diagnostic placeholder. The current campaign was not changed.',
+    )
+  }
+  if (value) checkedJournals.add(value)
+  return journal
 }
 
 const roomEncounter: z.ZodType<RoomEncounter> = z.object({
@@ -117,8 +141,8 @@ function withRecoveredEncounters(file: CampaignBackup): CampaignBackup {
 }
 
 /** The file itself, with what its references gave cause to say. */
-export function parseCampaignBackup(value: unknown): CampaignBackup {
-  const { file, warnings } = readBackup(value)
+export async function parseCampaignBackup(value: unknown): Promise<CampaignBackup> {
+  const { file, warnings } = await readBackup(value)
   return { ...file, recoveryDiagnostics: warnings }
 }
 

@@ -37,7 +37,7 @@ export async function restoreIntoDatabase(name: string, value: unknown): Promise
 
 /** Looks a backup through, and gives what writes it. */
 async function backupWriter(value: unknown): Promise<(transaction: IDBTransaction) => Promise<void>> {
-  const backup = readBackup(value)
+  const backup = await readBackup(value)
   const bundles = await readMapAssets(backup)
   return async (transaction) => {
     for (const name of storeNames) transaction.objectStore(name).clear()

@@ -63,7 +63,7 @@ export async function writeJournal(
   const removed = sections.filter((name) => !names.includes(name))
   const reports =
     written.includes('reports') || removed.includes('reports')
-      ? withoutSnapshots(meta, await readStoredReports(meta), {
+      ? await withoutSnapshots(meta, await readStoredReports(meta), {
           before: before.reports,
           after: after.reports,
           links: linksOf(after),

@@ -11,6 +11,7 @@ import {
   textRecordMark,
 } from '#model/rules/journal/deferred-report.ts'
 import { extractSession } from '#model/rules/journal/extract-session.ts'
+import { type reportShortener, wholeReports } from '#model/rules/journal/shortened-reports.ts'
 import { findQuestReceipts, receiptKey, type ReceiptLink } from '#model/rules/quests/quest-receipt.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { openCampaignDb, withCampaignDb } from './campaign-db.ts'
@@ -35,15 +36,15 @@ type Reports = readonly CampaignReport[] | undefined
  * The reports as they are to be stored, after the texts of new ones were stored and those of removed ones deleted.
  * `stored` are those that the database holds; `links` are those of all quests.
  */
-export function withoutSnapshots(
+export async function withoutSnapshots(
   meta: IDBObjectStore,
   stored: readonly StoredReport[],
   { before = [], after = [], links }: { before: Reports; after: Reports; links: readonly ReceiptLink[] },
-): StoredReport[] {
+): Promise<StoredReport[]> {
   const earlier = new Map(before.map((report) => [report.id, report.snapshot]))
   const byId = new Map(stored.map((report) => [report.id, report]))
   const held = new Set(stored.map(({ snapshotRecord }) => snapshotRecord))
-  const next = after.map((report): StoredReport => {
+  const toStore = async (report: CampaignReport): Promise<StoredReport> => {
     const { snapshot, ...rest } = report
     const record = recordOfText(report)
     if (record !== undefined) {
@@ -55,9 +56,12 @@ export function withoutSnapshots(
     const { snapshotRecord, extract } = (earlier.get(report.id) === snapshot && byId.get(report.id)) || {}
     if (snapshotRecord !== undefined && extract) return { ...rest, snapshotRecord, extract }
     const added = textRecordMark + randomId()
-    meta.put({ id: added, snapshot })
+    await idbRequest(meta.put({ id: added, snapshot }))
     return { ...rest, snapshotRecord: added, extract: search(snapshot, links) }
-  })
+  }
+  // One after the other: the texts of a backup are more than a page can hold at once.
+  const next: StoredReport[] = []
+  for (const report of wholeReports(after)) next.push(await toStore(report))
   const used = new Set(next.map(({ snapshotRecord }) => snapshotRecord))
   for (const record of held) if (record !== undefined && !used.has(record)) meta.delete(record)
   return next
@@ -93,12 +97,16 @@ export async function wholeReport(report: CampaignReport, within?: IDBObjectStor
   return { ...report, snapshot: await (within ? readRecord(within, record) : readText(record)) }
 }
 
-/** The campaign with the texts of all its ended sessions, as a backup needs it. */
-export async function withTexts(table: CampaignTable, within?: IDBObjectStore): Promise<CampaignTable> {
+/** The campaign with the texts of all its ended sessions; a backup shortens them. */
+export async function withTexts(
+  table: CampaignTable,
+  within?: IDBObjectStore,
+  told: ReturnType<typeof reportShortener> = (report) => report,
+): Promise<CampaignTable> {
   const { reports } = table.journal
   if (!reports) return table
   const whole: CampaignReport[] = []
-  for (const report of reports) whole.push(await wholeReport(report, within))
+  for (const report of reports) whole.push(told(await wholeReport(report, within)))
   return deepFreeze({ ...table, journal: { ...table.journal, reports: whole } })
 }
 

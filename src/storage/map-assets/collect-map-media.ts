@@ -4,6 +4,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { wholeReports } from '#model/rules/journal/shortened-reports.ts'
 import { wholeReport } from '../db/report-snapshots.ts'
 
 export interface NamedMedia {
@@ -22,10 +23,10 @@ export async function collectMapMedia(
 ): Promise<NamedMedia[]> {
   must(depth <= deepest, tooDeep)
   const found = maps.flatMap((map) => mediaOfMap(map).map((media) => ({ mapId: map.id, media })))
-  for (const report of reports) {
+  // In a file that nobody has looked through, it may be missing.
+  const told = reports.filter(({ snapshot }) => typeof snapshot === 'string')
+  for (const report of wholeReports(told)) {
     await breathe()
-    // In a file that nobody has looked through, it may be missing.
-    if (typeof report.snapshot !== 'string') continue
     const { snapshot } = await wholeReport(report)
     if (!snapshot.includes('"media')) continue
     const { journal } = readSnapshot(snapshot)

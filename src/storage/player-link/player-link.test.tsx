@@ -69,7 +69,7 @@ async function playedReport(): Promise<ActivityReport> {
   await runDeviceCommand({ kind: 'listing', purseId: 'ana', listingId: 'cart', quantity: 1 })
   await runDeviceCommand({ kind: 'give', fromId: 'ana', toId: 'ben', copper: 100, holdingId: 'rope', quantity: 1 })
   await rollOnDevice('ana', { ...roll, requestKey: 'rolled-by-the-player' })
-  expect(backupSummary(await exportDeviceCampaign()).diagnostics).toEqual([])
+  expect((await backupSummary(await exportDeviceCampaign())).diagnostics).toEqual([])
   const link = await encodePlayerLink(buildActivityReport(await readPlayerDevice(), seat))
   return (await decodePlayerLink(`#${link}`)) as ActivityReport
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { campaign, holding } from '../../testing/campaign.ts'
-import { parseArchivedSnapshot, readJournalChecked } from './parse-archived-snapshot.ts'
+import { parseArchivedSnapshot } from './parse-archived-snapshot.ts'
 
 const report = (snapshot: string, fields: object = {}) => ({ id: 'r', name: 'One', at: 1, snapshot, ...fields })
 const whole = JSON.stringify(campaign())
@@ -33,5 +33,4 @@ test.each([
   ],
 ])('%s is refused', (_, snapshot, sentence) => {
   expect(() => parseArchivedSnapshot(snapshot)).toThrow(sentence)
-  expect(() => readJournalChecked({ reports: [report(snapshot)] })).toThrow('The current campaign was not changed.')
 })

@@ -3,7 +3,7 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { type Journal, readJournal } from '../../records/journal/journal.ts'
+import { readJournal } from '../../records/journal/journal.ts'
 import { normalizeRealm } from '../../rules/prices/realm-conditions.ts'
 import { assertCampaign } from '../assert-campaign.ts'
 import { checkBackupRecords } from '../check-backup-records.ts'
@@ -62,22 +62,4 @@ function withAllStores(stored: CampaignTable): CampaignTable {
 export function checkArchivedReport(report: CampaignReport): CampaignTable {
   must(report.error === undefined, placeholder)
   return parseArchivedSnapshot(report.snapshot)
-}
-
-/** Reads the journal of a backup: it may replace the current one only when every report in it is whole. */
-export function readJournalChecked(value: unknown): Journal {
-  const journal = readJournal(value)
-  for (const report of journal.reports ?? []) {
-    let isWhole = true
-    try {
-      checkArchivedReport(report)
-    } catch {
-      isWhole = false
-    }
-    must(
-      isWhole,
-      'An archived report has an invalid campaign snapshot or unreadable diagnostic placeholder. The current campaign was not changed.',
-    )
-  }
-  return journal
 }
