@@ -6,7 +6,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { reportShortener } from '#model/rules/journal/shortened-reports.ts'
+import { reportShortener, wholeReports } from '#model/rules/journal/shortened-reports.ts'
 import { playedCampaign } from '#model/testing/random/played-campaign.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
@@ -62,6 +62,13 @@ test('years of ended sessions come back word for word from a file that tells eac
   await emptyDevice()
   await restoreCampaignBackup({ ...file, journal: { ...file.journal, reports: told } })
   expect(canonicalJson(await withTexts(await readCampaign()))).toBe(canonicalJson(whole))
+})
+
+test('a few words don’t stand for more than a server can read', () => {
+  const evening = (snapshot: string) => ({ id: 'e', name: 'Evening', at: 1, snapshot })
+  const twice = reportShortener(0)(evening(JSON.stringify(campaign()))).snapshot.replace(/\[.*/s, '[[0,9e9],[0,9e9]]')
+  const bomb = [evening(JSON.stringify(campaign())), ...Array.from({ length: 90 }, () => evening(twice))]
+  expect(() => [...wholeReports(bomb, 10_000_000)]).toThrow('too large')
 })
 
 test('goods whose purse or shop is gone keep no backup from being restored', async () => {

@@ -1,4 +1,4 @@
-import { must } from '../../base/refusal.ts'
+import { must, Refusal } from '../../base/refusal.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 
 /*
@@ -83,8 +83,8 @@ export function* wholeReports(reports: readonly CampaignReport[], most = Infinit
     const { snapshot } = report
     const pieces = snapshot.startsWith(mark) ? readParts(snapshot.slice(mark.length), last.pieces) : undefined
     if (pieces) {
-      for (const piece of pieces) left -= piece.length + seam.length
-      must(left >= 0, 'The ended sessions of this campaign are too large.')
+      for (const piece of pieces) left -= piece.length + workOfPiece
+      must(left >= 0, tooLarge)
       last.pieces = pieces
       yield { ...report, snapshot: pieces.join(seam) }
     } else {
@@ -97,16 +97,22 @@ export function* wholeReports(reports: readonly CampaignReport[], most = Infinit
 /** More than any campaign has records. */
 const mostPieces = 3_000_000
 
+/** A piece without a word takes as long as so many characters. */
+const workOfPiece = 30
+
+const tooLarge = 'The ended sessions of this campaign are too large.'
+
 function readParts(text: string, before: readonly string[]): string[] | undefined {
   const pieces: string[] = []
   try {
     for (const part of JSON.parse(text) as Part[]) {
       const some = typeof part === 'string' ? [part] : before.slice(part[0], part[0] + part[1])
-      if (pieces.length + some.length > mostPieces) return undefined
+      must(pieces.length + some.length <= mostPieces, tooLarge)
       for (const piece of some) pieces.push(piece)
     }
     return pieces
-  } catch {
+  } catch (error) {
+    if (error instanceof Refusal) throw error
     return undefined
   }
 }
