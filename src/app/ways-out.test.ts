@@ -252,7 +252,9 @@ const copiesOfRecords: Record<string, Way[]> = {
             const read = await readCharacterSheetFile(new File([text], 'ana.json'))
             return runEdit(({ addCampaignCharacter }) => addCampaignCharacter('sheet' in read ? read.sheet : undefined))
           })
-          expect(withoutIds((await sheetOf(to, purseId)).file)).toEqual(withoutIds(JSON.parse(text)))
+          // Its name is taken there.
+          const { file } = await sheetOf(to, purseId)
+          expect(withoutIds(file)).toEqual(withoutIds({ ...JSON.parse(text), name: 'Ana 2' }))
         },
         async (to, text) => {
           const { holdings } = await sheetOf(to)
