@@ -1,11 +1,9 @@
 import { expect, test } from 'vitest'
 import { coinsToCopper } from '#model/base/money/coins.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
-import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { playedCampaign } from '#model/testing/random/played-campaign.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
-import { readStored } from './read-stored.ts'
+import { readStored, type Stored } from './read-stored.ts'
 import { createDmAccount } from './dm-account.ts'
 import { stage } from './stage.ts'
 import { goTo, phone, travel, wide } from './travel.ts'
@@ -48,7 +46,7 @@ test.each([
       // Where the page has gone on meanwhile, nobody waits for it.
       void chooser.setFiles({ name, mimeType: '', buffer: Buffer.from(text) }).catch(() => {})
     })
-    const before = unaccounted(campaign)
+    const before = unaccounted(await page.evaluate(readStored))
     for (const screen of screens) {
       await goTo(page, screen)
       trail.push(screen)
@@ -71,10 +69,10 @@ test.each([
 )
 
 /** How much each character has that the ledger doesn't explain. */
-function unaccounted({ purses, ledger }: { purses: readonly Purse[]; ledger: readonly LedgerLine[] }) {
+function unaccounted({ purses, ledger, ended }: Stored) {
   return Object.fromEntries(
     purses.map(({ id, coins }) => {
-      const lines = ledger.filter(({ purseId }) => purseId === id)
+      const lines = [...ended, ...ledger].filter(({ purseId }) => purseId === id)
       return [id, lines.reduce((rest, { copper }) => rest - copper, coinsToCopper(coins))]
     }),
   )

@@ -80,7 +80,7 @@ function balance({ purses }: Stored): number {
 }
 
 function newCharacters({ purses }: Stored): string[] {
-  return purses.filter(({ name }) => name === 'New character').map(({ id }) => id)
+  return purses.filter(({ name }) => name.startsWith('New character')).map(({ id }) => id)
 }
 
 /** Every purchase since then took its coins, its goods and its receipt, once; every character is in the history. */

@@ -9,6 +9,8 @@ export interface Stored {
   holdings: Holding[]
   stock: StockLine[]
   ledger: LedgerLine[]
+  /** The ledgers of play sessions that have ended. */
+  ended: LedgerLine[]
   receipts: { id: string }[]
   events: ActivityEvent[]
 }
@@ -24,14 +26,17 @@ export async function readStored(): Promise<Stored> {
   const transaction = db.transaction(['purses', 'holdings', 'stock', 'ledger', 'meta'])
   const all = <T>(store: string) => answer<T[]>(transaction.objectStore(store).getAll())
   const kept = <T>(id: string) => answer<T | undefined>(transaction.objectStore('meta').get(id))
-  const [purses, holdings, stock, ledger, commands, history] = await Promise.all([
+  const texts = IDBKeyRange.bound('report-snapshot:', 'report-snapshot;')
+  const [purses, holdings, stock, ledger, sessions, commands, history] = await Promise.all([
     all<Purse>('purses'),
     all<Holding>('holdings'),
     all<StockLine>('stock'),
     all<LedgerLine>('ledger'),
+    answer<{ snapshot: string }[]>(transaction.objectStore('meta').getAll(texts)),
     kept<{ receipts: { id: string }[] }>('commandReceipts'),
     kept<{ value: ActivityEvent[] }>('journal:events'),
   ])
   db.close()
-  return { purses, holdings, stock, ledger, receipts: commands?.receipts ?? [], events: history?.value ?? [] }
+  const ended = sessions.flatMap(({ snapshot }) => (JSON.parse(snapshot) as Stored).ledger)
+  return { purses, holdings, stock, ledger, ended, receipts: commands?.receipts ?? [], events: history?.value ?? [] }
 }

@@ -5,7 +5,7 @@ import { gzipSync } from 'node:zlib'
 import { historyProtocol } from '#contract/rooms/room-answers.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
-import { host, join, send, signUp, type TestSeat } from '../play.ts'
+import { host, join, read, send, signUp, type TestSeat } from '../play.ts'
 import type { Attack, Target } from './besieged-server.ts'
 
 const million = 1_000_000
@@ -68,19 +68,18 @@ export const fullStores: Attack[] = [
     },
   },
   {
-    name: 'large turns of many seats that wait at once',
+    name: 'large turns of many seats at once',
     async run(target) {
       const { server } = target
       const token = await signUp(server)
       const purses = Array.from({ length: 20 }, (_, index) => purse({ id: `p${index}`, name: `P${index}` }))
       const dm = await host(server, campaign({ purses: [purse(), ...purses] }), { token, turns: true })
-      const waits = async () => {
-        for (const { id } of purses) {
-          const seat = await patiently(() => join(server, dm, id))
-          await patiently(() => stage(target, seat, largeWish(7, id)))
-        }
+      for (const { id } of purses) {
+        const seat = await patiently(() => join(server, dm, id))
+        await patiently(() => stage(target, seat, largeWish(7, id)))
       }
-      await rejects(waits, /Too much waits/)
+      // It was never their turn.
+      ok((await patiently(() => read(server, dm))).seats.every(({ pending }) => pending === 0))
     },
   },
   {
