@@ -11,6 +11,7 @@ import { runCommand } from '../campaign-work.ts'
 import type { Schema } from '../database/schema.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
 import { assertNoDrafts, draftOf, setDraftAside, withDraft } from './drafts.ts'
+import { noteTakenBack } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
 import { roomAnswer } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
@@ -22,7 +23,12 @@ type SeatAction = (room: Room, seat: Seat, transaction: Transaction<Schema>, inp
 
 /** What a seat does with itself. */
 const ownActions = {
-  discard: (room, seat) => (draftOf(room, seat).length > 0 ? withDraft(room, seat, []) : room),
+  async discard(room, seat, transaction) {
+    const draft = draftOf(room, seat)
+    if (draft.length === 0) return room
+    await noteTakenBack(transaction, room, seat, draft)
+    return withDraft(room, seat, [])
+  },
   leave: (room, seat, transaction) => withoutPlayer(transaction, room, seat, 'left'),
 } satisfies Record<string, SeatAction>
 

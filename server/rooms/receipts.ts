@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { Transaction } from 'kysely'
+import type { Kysely, Transaction } from 'kysely'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { isFreshId } from '#model/base/derived-id.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
@@ -9,6 +9,7 @@ import { forgetOldest } from '../database/growth.ts'
 import type { Schema } from '../database/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import type { Room, Seat } from './room.ts'
+import { idOf } from './unsent-turns.ts'
 
 /** A command of a request. Two with one hash ask for the very same. */
 export interface SentCommand {
@@ -21,7 +22,13 @@ export interface SentCommand {
   doneAt?: number
 }
 
+/** The hash of commands that were taken back with their turn: they aren't done, and may come again from a recovery file. */
+const takenBack = ''
+
 const reusedAction = 'This action ID was already used for a different action. Refresh before retrying.'
+
+/** How many of a seat's settled commands every answer names; devices hold fewer that wait. */
+const mostNamed = 200
 
 /** Devices come back after weeks. What would be older than this has a clock that was set meanwhile. */
 const longestWait = 90 * 24 * 60 * 60_000
@@ -83,6 +90,7 @@ export async function notYetDone(
     .select(['commandId', 'seatId', 'hash'])
     .where('code', '=', code)
     .where('commandId', 'in', ids)
+    .where('hash', '!=', takenBack)
     .execute()
   const done = new Map(receipts.map((receipt) => [receipt.commandId, receipt]))
   return commands.filter(({ id, hash }) => {
@@ -95,18 +103,66 @@ export async function notYetDone(
 /** Notes what is done with the very change that does it. A seat's last years are enough: devices come back after weeks. */
 export async function writeReceipts(
   transaction: Transaction<Schema>,
-  { code, revision }: Room,
-  { id: seatId }: Seat,
+  room: Room,
+  seat: Seat,
   batch: { batchId: string; hash: string },
   commands: readonly SentCommand[],
 ): Promise<void> {
+  const { id: seatId } = seat
   await transaction
     .insertInto('batchReceipt')
-    .values({ seatId, ...batch, revision: revision + 1 })
+    .values({ seatId, ...batch, revision: room.revision + 1 })
     .execute()
   await forgetOldest(transaction, 'batchReceipt', { seatId })
+  await noteCommands(transaction, room, seat, commands)
+}
+
+/** Notes what a seat took back: its other devices may have slept since, and would do it all the same. */
+export function noteTakenBack(transaction: Transaction<Schema>, room: Room, seat: Seat, draft: readonly unknown[]) {
+  const commands = draft.map((command) => ({ id: idOf(command), hash: takenBack }))
+  return noteCommands(transaction, room, seat, commands)
+}
+
+async function noteCommands(
+  transaction: Transaction<Schema>,
+  { code, revision }: Room,
+  { id: seatId }: Seat,
+  commands: readonly { id: string; hash: string }[],
+): Promise<void> {
   if (commands.length === 0) return
   const receipts = commands.map(({ id, hash }) => ({ code, commandId: id, seatId, hash, revision: revision + 1 }))
-  await transaction.insertInto('commandReceipt').values(receipts).execute()
+  const insert = transaction.insertInto('commandReceipt').values(receipts)
+  await insert
+    .onConflict((conflict) =>
+      conflict
+        .columns(['code', 'commandId'])
+        .doUpdateSet((value) => ({
+          seatId,
+          hash: value.ref('excluded.hash'),
+          revision: revision + 1,
+        }))
+        .where('commandReceipt.hash', '=', takenBack),
+    )
+    .execute()
   await forgetOldest(transaction, 'commandReceipt', { seatId })
+}
+
+/** The seat's newest commands up to this revision, as the room has settled them. */
+export async function newestCommands(
+  db: Kysely<Schema>,
+  { revision }: Room,
+  { id }: Seat,
+): Promise<{ done: string[]; discarded: string[] }> {
+  const receipts = await db
+    .selectFrom('commandReceipt')
+    .select(['commandId', 'hash'])
+    .where('seatId', '=', id)
+    // Later ones belong to a campaign that this answer doesn't show yet.
+    .where('revision', '<=', revision)
+    .orderBy('revision', 'desc')
+    .limit(mostNamed)
+    .execute()
+  const idsOf = (isDone: boolean) =>
+    receipts.filter(({ hash }) => (hash !== takenBack) === isDone).map(({ commandId }) => commandId)
+  return { done: idsOf(true), discarded: idsOf(false) }
 }

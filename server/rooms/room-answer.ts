@@ -3,6 +3,7 @@ import { briefly } from '../thread-time.ts'
 import { invitationTo } from './credentials.ts'
 import { draftOf } from './drafts.ts'
 import { draftText } from './known-commands.ts'
+import { newestCommands } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { departed, pursesOf, seated } from './seats.ts'
@@ -19,9 +20,6 @@ const largeCampaign = 12_000_000
 
 /** From here on, the DM is told how much room is left. */
 const nearlyFull = 0.8 * mostCampaignBytes
-
-/** How many of a seat's applied commands every answer names; devices hold fewer that wait. */
-const mostAcknowledged = 200
 
 /** What a device says about the answer that it wants. */
 export interface AnswerWish {
@@ -48,7 +46,7 @@ export async function roomAnswer(
     shownMedia(seat, table)
     return { view: table, history: heads, sections: isCut && sectionsOf(seat.id, table, wish.viewSections) }
   })
-  const acknowledged = new Set([...(await newestCommands(service, room, seat)), ...done])
+  const settled = await newestCommands(service.db, room, seat)
   return {
     code: room.code,
     seatId: seat.id,
@@ -59,7 +57,8 @@ export async function roomAnswer(
     who: room.live ? '' : (seatOnTurn(room)?.name ?? ''),
     purseIds: pursesOf(room, seat),
     shopIds: view.shops.map(({ id }) => id),
-    acknowledged: [...acknowledged],
+    acknowledged: [...new Set([...settled.done, ...done])],
+    ...(settled.discarded.length > 0 && { discarded: settled.discarded }),
     seats: seated(room).map(({ id, name, role, allowParty, purseId }) => ({
       id,
       name,
@@ -118,17 +117,4 @@ async function countImports({ db }: RoomService, { code, role, userId }: Seat): 
 async function isFighting({ db }: RoomService, { code }: Room): Promise<boolean> {
   const active = db.selectFrom('encounter').select('id').where('code', '=', code).where('status', '=', 'active')
   return (await active.limit(1).executeTakeFirst()) !== undefined
-}
-
-async function newestCommands({ db }: RoomService, { revision }: Room, { id }: Seat): Promise<string[]> {
-  const receipts = await db
-    .selectFrom('commandReceipt')
-    .select('commandId')
-    .where('seatId', '=', id)
-    // Later ones belong to a campaign that this answer doesn't show yet.
-    .where('revision', '<=', revision)
-    .orderBy('revision', 'desc')
-    .limit(mostAcknowledged)
-    .execute()
-  return receipts.map(({ commandId }) => commandId)
 }

@@ -21,7 +21,7 @@ const mostKept = 2 * longestTurn
 
 export const bytesOfCommands = sql<number>`octet_length("commands")`
 
-const idOf = (command: unknown) => (isRecord(command) && typeof command['id'] === 'string' ? command['id'] : '')
+export const idOf = (command: unknown) => (isRecord(command) && typeof command['id'] === 'string' ? command['id'] : '')
 
 export async function keepAside(
   transaction: Transaction<Schema>,

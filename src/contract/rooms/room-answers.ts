@@ -77,6 +77,8 @@ export interface RoomResponse {
   shopIds: readonly string[]
   /** This seat's commands that the room has applied. */
   acknowledged: readonly string[]
+  /** Those that it took back with its turn. */
+  discarded?: readonly string[]
   seats: readonly SeatEntry[]
   departed?: readonly DepartedSeat[]
   /** The account that the seat belongs to. */

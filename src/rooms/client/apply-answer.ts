@@ -55,7 +55,7 @@ export async function applyRoomResponse(answer: RoomResponse, settled?: readonly
     purseIds,
     live: remote.live,
     pending,
-    staged: draft.length > 0 ? { turn: remote.turn, ids: draft.map(({ id }) => id) } : undefined,
+    heldByRoom: draft.length > 0 ? draft.map(({ id }) => id) : undefined,
     batchId: isNewBatch ? randomId() : seat.batchId,
   }
   noteArrived(remote.acknowledged)
@@ -157,9 +157,8 @@ function pendingAfter(
 ): readonly Command[] {
   const done = new Set([...remote.acknowledged, ...settled.map(({ id }) => id)])
   const isOpen = ({ id }: Command) => !done.has(id)
-  // What the room has lost in one and the same turn, another device of this seat took back.
-  const isSameTurn = seat.staged?.turn === remote.turn && seat.revision <= remote.revision
-  const held = new Set(isSameTurn ? seat.staged?.ids : [])
+  // What never was in the room may come from a recovery file, in which somebody kept it first.
+  const discarded = new Set(remote.discarded?.filter((id) => seat.heldByRoom?.includes(id)))
   const own = new Map(seat.pending.filter(isOpen).map((command) => [command.id, command]))
   // In the room's order: what comes last there may not fit before the others.
   const pending = new Map<string, Command>()
@@ -168,7 +167,7 @@ function pendingAfter(
     if (known && !sameRoomCommand(known, command)) markAttention(new Refusal(differsElsewhere))
     pending.set(command.id, known ?? splitJournalPatch(command))
   }
-  for (const [id, command] of own) if (!held.has(id)) pending.set(id, command)
+  for (const [id, command] of own) if (!discarded.has(id)) pending.set(id, command)
   const next = Array.from(pending.values())
   const isSame = next.length === seat.pending.length && next.every((command, index) => command === seat.pending[index])
   return isSame ? seat.pending : next

@@ -208,6 +208,30 @@ test('another device goes on with the turn that was begun, and keeps aside what 
   expect(kept).toMatchObject([{ code, commands: [{ id: 'staged' }, { id: 'unsent' }] }])
 })
 
+test('a turn that was taken back comes again from a recovery file, and from no device that slept meanwhile', async () => {
+  const dm = await openRoom('turns')
+  const { code } = state(dm)
+  await buy(dm, 'regretted')
+  const tablet = await openWindow(server.app, dm.account)
+  await takeUpRoom(tablet, code)
+  const file = await dm.run(async ({ readRoomSeat, discardPendingOnServer, endTurn }) => {
+    const commands = readRoomSeat()?.pending
+    await discardPendingOnServer()
+    await endTurn()
+    return new Blob([JSON.stringify({ code, commands })])
+  })
+  await tablet.run(({ pollRoom }) => pollRoom())
+  expect(state(tablet)).toMatchObject({ mine: true, pending: 0, staged: 0 })
+
+  expect(await dm.run(({ importRecoveryFile }) => importRecoveryFile(file))).toBe(1)
+  await tablet.run(({ pollRoom }) => pollRoom())
+  expect(state(tablet)).toMatchObject({ pending: 1, staged: 1 })
+  await dm.run(({ endTurn }) => endTurn())
+  await tablet.run(({ pollRoom }) => pollRoom())
+  const { ledger } = await tablet.run(({ readCampaign }) => readCampaign())
+  expect([state(tablet).pending, ledger.map(({ id }) => id)]).toEqual([0, ['regretted']])
+})
+
 /** All that a device keeps in small texts. */
 const kept = (window: TestWindow) => JSON.stringify(window.device.localStorage)
 

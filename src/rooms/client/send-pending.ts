@@ -93,7 +93,7 @@ async function sendAll({ endTurn = false, ...just }: JustDone & { endTurn?: bool
   }
   const discardDraft = async () => {
     // What is sent again next may not arrive: it must not look as if somebody had taken it back.
-    saveRoomSeat({ ...expectRoomSeat(), staged: undefined })
+    saveRoomSeat({ ...expectRoomSeat(), heldByRoom: undefined })
     answer = await sectionedSeatAction({ code, token, action: 'discard', seatId })
   }
 

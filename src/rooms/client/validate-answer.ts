@@ -38,6 +38,7 @@ const answerSchema = z.object({
   purseIds: ids,
   shopIds: ids,
   acknowledged: ids,
+  discarded: ids.optional(),
   seats: z.array(z.custom(isSeatEntry)),
   departed: z.array(z.custom(isMemberEntry)).optional(),
   userId: text,

@@ -35,8 +35,8 @@ export interface RoomSeat {
   live?: boolean
   /** The commands that the room doesn't have yet, oldest first. */
   pending: readonly Command[]
-  /** What the room held of this seat's turn when it last answered. */
-  staged?: { turn: number; ids: readonly string[] } | undefined
+  /** Ids of those that the room held for the end of this seat's turn when it last answered. */
+  heldByRoom?: readonly string[] | undefined
   /** What they are sent under, so that the room takes them once. */
   batchId: string
   /** Ids of those that others may still join: no request has ever carried them, so the room can't have them. */
