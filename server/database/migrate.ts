@@ -22,6 +22,7 @@ import * as monitor from './migrations/monitor.ts'
 import * as boundedTables from './migrations/bounded-tables.ts'
 import * as testRooms from './migrations/test-rooms.ts'
 import * as closedBytes from './migrations/closed-bytes.ts'
+import * as interruptedTurns from './migrations/interrupted-turns.ts'
 
 /** Every change of the database, by name: they run in this order, each once. Names never change. */
 const migrations: Record<string, Migration> = {
@@ -44,6 +45,7 @@ const migrations: Record<string, Migration> = {
   '017-map-pings': mapPings,
   '018-bounded-tables': boundedTables,
   '019-closed-bytes': closedBytes,
+  '020-interrupted-turns': interruptedTurns,
 }
 
 /** Brings the database up to date before the server answers anybody. */

@@ -63,6 +63,8 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
     /** How many turns have ended, and whose it is. */
     turn: number
     turnSeatId: string
+    /** The player from whom the DM took the turn, who has it again after the DM; else empty. */
+    interruptedSeatId: string
     /** What invitations lead to. */
     sessionId: string
     /** Empty between play sessions. */

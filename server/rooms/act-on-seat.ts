@@ -43,7 +43,8 @@ const dmActions = {
     const interrupted = seatOnTurn(room)
     if (interrupted?.id === seat.id) return room
     const left = interrupted ? await setDraftAside(transaction, room, interrupted) : room
-    return { ...left, turn: room.turn + 1, turnSeatId: seat.id }
+    const interruptedSeatId = seat.role === 'dm' ? (interrupted?.id ?? '') : ''
+    return { ...left, turn: room.turn + 1, turnSeatId: seat.id, interruptedSeatId }
   },
   permission: (room, seat, _, { allowParty }) => withSeat(room, { ...seat, allowParty: allowParty ? 1 : 0 }),
   async release(room, seat, transaction, { isSamePlayer }) {

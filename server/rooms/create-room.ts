@@ -131,6 +131,7 @@ export function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignNam
     closed: 0,
     turn: 0,
     turnSeatId: dm.id,
+    interruptedSeatId: '',
     sessionId: randomUUID(),
     playSession: randomUUID(),
     playedSince: 0,

@@ -36,7 +36,7 @@ export function setRoomMode(service: RoomService, input: Input<'mode'>): Promise
     return {
       ...room,
       live,
-      ...(room.live && !live && dm && { turnSeatId: dm.id }),
+      ...(room.live && !live && dm && { turnSeatId: dm.id, interruptedSeatId: '' }),
       ...(room.viewOnly && { viewOnly: 0, playSession: randomUUID(), sessionId: randomUUID() }),
     }
   })

@@ -198,10 +198,13 @@ describe.each(testDatabases)('playing on %s', (database) => {
     // Pressed on two devices at once, it is the same turn.
     for (const device of [dm, dm]) expect((await server.call('skipCloudTurn', { ...device, turn: 1 })).who).toBe('Lou')
     expect((await read(server, ana)).draft).toBe('[]')
+    // The DM steps in, and gives the turn back to whom it was taken from.
+    await server.call('actOnCloudSeat', { ...dm, action: 'start', seatId: dm.seatId })
+    expect((await send(server, dm, [], { endTurn: true })).who).toBe('Lou')
     const { members } = (await server.ask('library', { token })).answer
     expect(members[0]?.has_recovery).toBe(true)
     const left = await server.call('actOnCloudSeat', { ...dm, action: 'ban', seatId: ben.seatId })
-    expect([left?.who, left?.turn]).toEqual(['Dungeon master', 3])
+    expect([left?.who, left?.turn]).toEqual(['Dungeon master', 5])
   })
 
   test('turns pass over an account that the staff has restricted', async () => {

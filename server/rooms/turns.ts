@@ -27,8 +27,8 @@ export function assertTurn(room: Room, seat: Seat, commands: readonly SentComman
 }
 
 /**
- * Ends a turn: the DM's comes first, then the players' as they joined, and around again. Nobody waits for an account that
- * the staff has restricted.
+ * Ends a turn: the DM's comes first, then the players' as they joined, and around again. Whose turn the DM took has it again.
+ * Nobody waits for an account that the staff has restricted.
  */
 export async function passTurn(db: Kysely<Schema>, room: Room): Promise<Room> {
   const place = room.seats.find(({ id }) => id === room.turnSeatId)?.place ?? -1
@@ -40,6 +40,7 @@ export async function passTurn(db: Kysely<Schema>, room: Room): Promise<Room> {
     .where(currentStatus(), '!=', 'active')
     .execute()
   const order = seated(room).filter((seat) => !findById(restricted, seat.id))
-  const next = order.find((seat) => seat.place > place) ?? order[0] ?? seated(room)[0]
-  return { ...room, turn: room.turn + 1, turnSeatId: next?.id ?? '' }
+  const interrupted = findById(order, room.interruptedSeatId)
+  const next = interrupted ?? order.find((seat) => seat.place > place) ?? order[0] ?? seated(room)[0]
+  return { ...room, turn: room.turn + 1, turnSeatId: next?.id ?? '', interruptedSeatId: '' }
 }

@@ -33,14 +33,26 @@ export function ScreenTurnNotice() {
  * holds a form shows it as well.
  */
 export function TurnNotice() {
-  const { role, seatId, who } = useRoomState()
+  const { role, who } = useRoomState()
+  if (!useIsOffTurn()) return null
+  return (
+    // Whose turn it is now is said on every screen (`HeardRoom`).
+    <div className="banner">
+      <p>It is {who}’s turn. Changes wait for yours.</p>
+      {role === 'dm' && <TakeTurn />}
+    </div>
+  )
+}
+
+/** For the DM, who may step in on anybody's turn. */
+export function TakeTurn() {
+  const { seatId, who } = useRoomState()
   // `useAction` would bring a large file along to the first screen of a room.
   const [isBusy, setBusy] = useState(false)
-  if (!useIsOffTurn()) return null
   const takeTurn = async () => {
     const isSure = await askConfirm({
       title: `Take the turn from ${who}?`,
-      body: `What ${who} has not submitted yet waits for another turn.`,
+      body: `What ${who} has not submitted yet waits. After your turn, it is ${who}’s again.`,
       confirmLabel: 'Take the turn',
     })
     if (!isSure) return
@@ -52,15 +64,9 @@ export function TurnNotice() {
     setBusy(false)
   }
   return (
-    // Whose turn it is now is said on every screen (`HeardRoom`).
-    <div className="banner">
-      <p>It is {who}’s turn. Changes wait for yours.</p>
-      {role === 'dm' && (
-        <button type="button" className="link" disabled={isBusy} onClick={() => void takeTurn()}>
-          Take the turn
-        </button>
-      )}
-    </div>
+    <button type="button" className="link" disabled={isBusy} onClick={() => void takeTurn()}>
+      Take the turn
+    </button>
   )
 }
 

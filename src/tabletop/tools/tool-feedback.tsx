@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { countOf } from '#model/base/text.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { TakeTurn } from '#shell/connection/turn-notice.tsx'
 import { useSettledRoom } from '#shell/connection/use-settled-room.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -40,7 +41,7 @@ export function ToolFeedback({ notice, error, moving, isBusy }: ToolFeedbackProp
 
 /** Seen only while something is the matter. Whose turn it is, is said on every screen (`HeardRoom`). */
 function RoomLine() {
-  const { joined, mine, live, who, status, pending, error, viewOnly } = useSettledRoom()
+  const { joined, role, mine, live, who, status, pending, error, viewOnly } = useSettledRoom()
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   if (!joined) return null
   const isSent = status !== 'attention' && status !== 'saving' && pending === 0
@@ -67,6 +68,11 @@ function RoomLine() {
     <p role={isSent ? undefined : 'status'} className={isIdle ? 'sr-only' : 'map-room-line'}>
       {connectionText(status, pending, error)}
       {!mine && ` · Waiting for ${who}`}
+      {!mine && role === 'dm' && (
+        <>
+          . <TakeTurn />
+        </>
+      )}
     </p>
   )
 }
