@@ -3,6 +3,7 @@ import { clsx } from 'clsx'
 import { randomId } from '#contract/cryptography.ts'
 import { useQuestCommand } from '#shell/use-quest-command.ts'
 import { derivedId } from '#model/base/derived-id.ts'
+import { listMark } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mostObjectives, type Quest, type QuestBody, type QuestObjective } from '#model/records/quests/quest.ts'
@@ -23,6 +24,8 @@ interface QuestObjectivesProps {
   isDirty: boolean
   change: (part: Partial<QuestBody>) => void
 }
+
+const longestText = 200
 
 type DraftObjective = QuestBody['objectives'][number]
 
@@ -57,6 +60,12 @@ export function QuestObjectives({ table, quest, draft, isDirty, change }: QuestO
             quest={quest}
             stored={storedOf(objective.id)}
             isDirty={isDirty}
+            onPaste={(lines) => {
+              const [first = '', ...next] = lines
+              const added = next.map((text) => ({ id: randomId(), text }))
+              change({ objectives: objectives.toSpliced(index, 1, { ...objective, text: first }, ...added) })
+            }}
+            room={mostObjectives - objectives.length}
             onNext={!isFull && index === objectives.length - 1 && objective.text.trim() ? add : undefined}
             onChange={(part) =>
               change({ objectives: objectives.map((other) => (other === objective ? changed(other, part) : other)) })
@@ -87,6 +96,10 @@ interface RowProps {
   quest: Quest | undefined
   stored: QuestObjective | undefined
   isDirty: boolean
+  /** Puts a list in the place of this one. */
+  onPaste: (lines: readonly string[]) => void
+  /** How many more the quest takes. */
+  room: number
   /** Begins the next one, where this is the last. */
   onNext: (() => void) | undefined
   onChange: (part: Partial<DraftObjective>) => void
@@ -94,7 +107,7 @@ interface RowProps {
 }
 
 function QuestObjectiveEditRow(props: RowProps) {
-  const { table, number, objective, quest, stored, isDirty, onNext, onChange, onRemove } = props
+  const { table, number, objective, quest, stored, isDirty, onPaste, room, onNext, onChange, onRemove } = props
   const { state = 'open' } = stored ?? {}
   const isKnown = quest && isQuestShared(quest) && stored && !stored.hidden
   return (
@@ -108,8 +121,15 @@ function QuestObjectiveEditRow(props: RowProps) {
           placeholder="What has to be done"
           grows
           rows={1}
-          maxLength={200}
+          maxLength={longestText}
           value={objective.text}
+          onPaste={(event) => {
+            const lines = linesOfList(event.clipboardData.getData('text/plain'))
+            const hasRoom = lines.length <= room + 1 && lines.every(({ length }) => length <= longestText)
+            if (objective.text || lines.length < 2 || !hasRoom) return
+            event.preventDefault()
+            onPaste(lines)
+          }}
           onChange={({ currentTarget }) => onChange({ text: currentTarget.value.replaceAll('\n', ' ') })}
           onKeyDown={(event) => {
             if (!isEnter(event)) return
@@ -158,6 +178,15 @@ function QuestObjectiveEditRow(props: RowProps) {
     </li>
   )
 }
+
+/** A line that begins small goes on with the one before. */
+const linesOfList = (text: string) =>
+  text
+    .replaceAll(/\s*\n\s*(?=\p{Ll})/gu, ' ')
+    .replaceAll(listMark, '')
+    .split(/[\r\n]+/)
+    .map((line) => line.trim())
+    .filter(Boolean)
 
 const actions = {
   done: ['Mark done', 'Objective done.'],
