@@ -527,6 +527,16 @@ test.each([
     },
   ],
   [
+    'JSON with lists of things',
+    {
+      name: 'Mika',
+      stats: { str: 8, dex: 18, con: 14 },
+      inventory: [{ name: 'Dagger', qty: 2, value: '200 gp' }, 'Rope'],
+      money: { gp: 9 },
+    },
+    { abilities: { str: { score: '8' } }, equipment: 'Dagger × 2 (200 gp)\nRope', coins: { gp: 9 } },
+  ],
+  [
     'JSON with parts',
     { name: 'Flo', abilities: {}, class: 'Monk 2', hp: { current: 9, max: 15 }, currency: { gp: 12.125, sp: '1.250' } },
     { hitPoints: '9 / 15', coins: { gp: 0, sp: 1250 }, uncounted: ['GP: 12.1250'] },

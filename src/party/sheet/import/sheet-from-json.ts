@@ -136,9 +136,19 @@ function fromCharacter(document: Values): SheetReading | undefined {
   )
 }
 
+/** "Dagger × 2 (200 gp, sharp)": what somebody noted of one thing, in a line. */
+function lineOf(thing: unknown): string {
+  if (typeof thing !== 'object') return cleanFieldValue(thing)
+  const { name, quantity, qty = quantity, ...others } = objectOf(thing)
+  const count = cleanFieldValue(qty)
+  const about = Object.values(others).map(cleanFieldValue).filter(Boolean).join(', ')
+  return cleanFieldValue(name) + (count && count !== '1' ? ` × ${count}` : '') + (about && ` (${about})`)
+}
+
 /** Names and numbers as somebody writes them down, such as `"strength": 8`. */
 function fromPlainJson(document: Values): SheetReading | undefined {
-  const abilities = Object.entries(objectOf(document['abilities'])).flatMap(([key, ability]): Entries => {
+  const { abilities: scored, attributes, stats, edition, version: _v, portrait: _p, ...said } = document
+  const abilities = Object.entries(objectOf(scored ?? attributes ?? stats)).flatMap(([key, ability]): Entries => {
     if (typeof ability !== 'object') return [[key, ability]]
     const { score, modifier } = objectOf(ability)
     return [
@@ -146,9 +156,8 @@ function fromPlainJson(document: Values): SheetReading | undefined {
       [`${key}mod`, modifier],
     ]
   })
-  const { abilities: _a, edition, version: _v, portrait: _p, ...said } = document
   const texts = Object.entries(said).flatMap(([key, value]): Entries => {
-    if (Array.isArray(value)) return [[key, value.map(cleanFieldValue).join('\n')]]
+    if (Array.isArray(value)) return [[key, value.map(lineOf).join('\n')]]
     if (typeof value !== 'object') return [[key, value]]
     // "hp": { "max": 24 }, but "coins": { "gp": 24 }
     const isList = /^(?:coins|currency|money|purse|skills)$/i.test(key)
@@ -157,6 +166,6 @@ function fromPlainJson(document: Values): SheetReading | undefined {
   const reading = sheetFromForm([...abilities, ...texts])
   // Much else has a name, too.
   const scores = abilityKeys.filter((key) => reading?.abilities[key].score).length
-  const isSheet = edition === '2014' || typeof document['abilities'] === 'object' || scores >= 3
+  const isSheet = edition === '2014' || typeof scored === 'object' || scores >= 3
   return isSheet ? reading : undefined
 }
