@@ -1,5 +1,6 @@
 import type { ClipboardEvent } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { toast } from '#platform/toasts.ts'
 import { pastedGoods } from './pasted-goods.ts'
 
 const paste = (text: string) =>
@@ -11,7 +12,7 @@ test.each([
   ['Rope; silk', undefined],
   ['Rope\t1,50\t6', ['Rope | 1,50 | 6']],
   ['Rope\nTorch\n', ['Rope |  | ', 'Torch |  | ']],
-  ['Seil;1 GM;6 Stück\r\nZelt;2 KM;2', ['Seil | 1 gp | 6 Stück', 'Zelt | 2 cp | 2']],
+  ['Seil;1 GM;6 Stück\r\nZelt;2 KM;2', ['Seil | 1 gp | 6', 'Zelt | 2 cp | 2']],
   ['Item\tStock\tWeight\tPrice (sp)\nRope\t6\t10\t15\nTent\t\t20\t2 gp', ['Rope | 15 sp | 6', 'Tent | 2 gp | ']],
   ['Ware;GM;Menge\n"Kerze ""lang""";0,5;3', ['Kerze "lang" | 0,5 gp | 3']],
   ['Loot of the tower\t\t\n\t\t\nItem\tQty\tValue\nPearl\t12\t100', ['Pearl | 100 | 12']],
@@ -33,5 +34,23 @@ test.each([
   ['10-foot pole\t5 cp\t3', ['10-foot pole | 5 cp | 3']],
   ['Sword\t#REF!\t2\nRope\t—\t4', ['Sword | #REF! | 2', 'Rope | — | 4']],
   ['"Sword\nof dawn"\t15 gp\t2\n6" pipe\t1 gp\t4', ['Sword of dawn | 15 gp | 2', '6" pipe | 1 gp | 4']],
+  ['Ware;Preis pro Dutzend;Vorrat\nFackel;1 SM;24', ['Fackel | 1 sp pro Dutzend | 24']],
+  ['Besitzer\tGegenstand\tWert\nJörg\tSeil\t1 GM', ['Seil | 1 gp | ']],
+  ['Name,Qty,Price\n"Boots, elven",2x,"1,200 gp"\nRope,1,1', ['Boots, elven | 1,200 gp | 2', 'Rope | 1 | 1']],
+  ['Rope; silk\nSeil, 15 m\nZelt, 2 Mann', ['Rope; silk |  | ', 'Seil, 15 m |  | ', 'Zelt, 2 Mann |  | ']],
+  [
+    'My things:\n- 2x Tent (2 gp each)\n• 20 Pfeile\n1. Torch x5\n* Amulett "Möwe" – 1,200 GM\nTotal: 9 gp',
+    ['Tent | 2 gp | 2', 'Pfeile |  | 20', 'Torch |  | 5', 'Amulett "Möwe" | 1,200 gp | '],
+  ],
+  [
+    '50 ft rope\n10-foot pole\n20 gp\nPouch of 20 gp',
+    ['50 ft rope', '10-foot pole', '20 gp', 'Pouch of 20 gp'].map((name) => `${name} |  | `),
+  ],
   ['Rope 1 gp\nTent 2 gp', ['Rope 1 gp |  | ', 'Tent 2 gp |  | ']],
 ])('%j as goods', (text, goods) => expect(paste(text)).toEqual(goods))
+
+test('columns without a field are left out with a word', () => {
+  const warn = vi.spyOn(toast, 'warning')
+  paste('Item\tWeight\tQty\tNotes\nRope\t5 kg\t2\tFrayed')
+  expect(warn).toHaveBeenCalledWith('Some columns were left out: there is no field for Weight and Notes.')
+})

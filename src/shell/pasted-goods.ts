@@ -1,4 +1,7 @@
 import type { ClipboardEvent } from 'react'
+import { joinNames, listMark } from '#model/base/text.ts'
+import { notThereYet } from '#model/rules/places/not-there-yet.ts'
+import { toast } from '#platform/toasts.ts'
 
 /** Goods as the three fields of a form hold them. */
 export interface PastedGoods {
@@ -11,8 +14,8 @@ export interface PastedGoods {
 const headings = {
   price: /price|cost|value|preis|wert|prix|prezzo|precio|pre[tțţ]|^cen|koszt|^ár$|цена/i,
   quantity:
-    /quanti|qty|^qt[eé]|stock|amount|count|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во/i,
-  name: /name|item|ware|artikel|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва/i,
+    /quanti|qty|^qt[eé]|stock|vorrat|bestand|amount|count|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во/i,
+  name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва/i,
 }
 
 /** Numbers that are no field: what all pieces are worth together is no price of one. */
@@ -31,23 +34,65 @@ function coinOf(heading = ''): string {
   return letter ? `${letter.toLowerCase()}p` : ''
 }
 
+/** "2x", "x 2", "2 pcs": a count alone. */
+const count = /^[x×]?\s*(\d+)\s*(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?)?$/i
+/** "20 arrows", but no "50 ft of rope" and no "20 gp". */
+const countBefore =
+  /^(?:(\d+)\s*[x×]\s*|(\d+)\s+(?!(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|l|lit\w+|days?|tage?|[pgesc]p|[pgesk]m|gold|silver|copper|electrum|platinum)\b)(?=\p{L}))/iu
+const countBehind = /[\s,]+\(?(?:[x×]\s*(\d+)|(\d+)\s*[x×])\)?$/i
+/** What a thing is worth, where a sign parts it from the name: "Tent (2 gp each)", "Tent – 2 gp". A "Pouch of 20 gp" is a pouch. */
+const priceBehind =
+  /(?:\s+[-–—]|\s*[:=@,(]|(?=\s(?:je|à|worth)\s))\s*(?:(?:je|à|worth)\s+)?((?:\d[\d.,'’]*\s*(?:[pgesc]p|[PGESK]M)\b[,\s]*)+)(?:(?:each|ea\.|apiece|je|pro stück)\s*)?\)?$/i
+
+/** A line of a list as people write it: "- 2x Tent (2 gp each)". */
+function lineOfList(line: string): PastedGoods {
+  const [sold = '', price = ''] = priceBehind.exec(line) ?? []
+  const thing = line.slice(0, line.length - sold.length)
+  const [told = '', ...counts] = countBefore.exec(thing) ?? countBehind.exec(thing) ?? []
+  return {
+    name: thing.replace(told, '').trim(),
+    price: withOurCoins(price).trim(),
+    quantity: counts.find(Boolean) ?? '',
+  }
+}
+
+/** Rows of cells, where the lines are parted by the same sign; a comma also stands in names. */
+function cellsOf(text: string): string[][] | undefined {
+  const rowsBy = (sign: string) =>
+    text
+      // A cell in quotes may have lines and signs of its own.
+      .replaceAll(new RegExp(`(?<=^|[${sign}\r\n])"((?:[^"]|"")*)"(?=[${sign}\r\n]|$)`, 'g'), (_, cell: string) =>
+        cell.replaceAll('""', '"').replaceAll(/\s+/g, ' ').replaceAll(sign, '\0'),
+      )
+      .split(/[\r\n]+/)
+      .map((line) => line.split(sign).map((cell) => cell.replaceAll('\0', sign).trim()))
+      .filter((cells) => cells.some(Boolean))
+  if (text.includes('\t')) return rowsBy('\t')
+  const bySemicolon = rowsBy(';')
+  if (bySemicolon.filter(({ length }) => length > 1).length * 2 > bySemicolon.length) return bySemicolon
+  const [head = [], ...rows] = rowsBy(',')
+  const isTable =
+    rows.every(({ length }) => length === head.length) &&
+    head.some((_, at) => at > 0 && isMostly(rows, at, /^\d[\d.]*(?:\s*[pgesck][pm])?$/i))
+  return isTable ? [head, ...rows] : undefined
+}
+
 /**
- * The rows of a spreadsheet that somebody pastes where a name is typed, whatever the order of its columns. Nothing for a mere
- * name.
+ * The rows of a spreadsheet or the lines of a list that somebody pastes where a name is typed, whatever the order of its
+ * columns. Nothing for a mere name.
  */
 export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
   const text = event.clipboardData.getData('text/plain').trimEnd()
-  const sign = text.includes('\t') ? '\t' : ';'
-  const rows = text
-    // A cell in quotes may have lines of its own.
-    .replaceAll(/(?<=^|[\t;\r\n])"((?:[^"]|"")*)"(?=[\t;\r\n]|$)/g, (_, cell: string) =>
-      cell.replaceAll('""', '"').replaceAll(/\s+/g, ' '),
-    )
-    .split(/[\r\n]+/)
-    .map((line) => line.split(sign).map((cell) => cell.trim()))
-    .filter((cells) => cells.some(Boolean))
-  if (rows.length < 2 && !text.includes('\t')) return undefined
+  if (!/\t|[\r\n]+./.test(text.trimStart())) return undefined
   event.preventDefault()
+  const rows = cellsOf(text)
+  if (!rows)
+    return text
+      .replaceAll(listMark, '')
+      .split(/[\r\n]+/)
+      .filter((line) => line.trim())
+      .map((line) => lineOfList(line.trim()))
+      .filter(({ name }) => !sumLine.test(name) && !name.endsWith(':'))
 
   // A title may stand alone above the headings.
   const headAt = Math.max(
@@ -57,28 +102,59 @@ export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
   const below = rows.slice(headAt + 1)
   // "6 pieces" is no heading.
   const first = rows[headAt] ?? []
-  const head = first.some((cell) => /\d/.test(cell)) ? [] : first
-  const hasHead = head.some(
-    (cell, at) =>
-      (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell))) ||
-      (/\p{L}/u.test(cell) && isMostly(below, at, /^\d/)),
-  )
+  const isWords = !first.some((cell) => /\d/.test(cell))
+  const hasHead =
+    isWords &&
+    first.some(
+      (cell, at) =>
+        (at > 0 && (headings.price.test(cell) || headings.quantity.test(cell))) ||
+        (/\p{L}/u.test(cell) && isMostly(below, at, /^\d/)),
+    )
+  const head = hasHead ? first : []
   const goods = (hasHead ? below : rows).filter((cells) => !cells.some((cell) => sumLine.test(cell)))
-  const places = columnsOf(hasHead ? head : [], goods)
+  const places = columnsOf(head, goods)
   // Each coin may have a column of its own.
   const coins = new Map<string, number>()
-  for (const [at, heading] of hasHead ? head.entries() : [])
+  for (const [at, heading] of head.entries())
     if (at !== places.name && !aside.test(heading) && !coins.has(coinOf(heading))) coins.set(coinOf(heading), at)
   coins.delete('')
   if (coins.size === 0) coins.set('', places.price)
+  tellLeftOut(head, [...Object.values(places), ...coins.values()])
   return goods.map((cells) => ({
     name: cells[places.name] ?? '',
     price: [...coins]
-      .map(([coin, at]) => withOurCoins(cells[at] ?? '').replace(/\d$/, coin ? `$& ${coin}` : '$&'))
+      .map(([coin, at]) => {
+        const price = withOurCoins(cells[at] ?? '').replace(/\d$/, coin ? `$& ${coin}` : '$&')
+        return price && price + (perMany.exec(head[at] ?? '')?.[0] ?? '')
+      })
       .filter((price) => coins.size === 1 || /\d/.test(price))
       .join(' '),
-    quantity: cells[places.quantity] ?? '',
+    quantity: (cells[places.quantity] ?? '').replace(count, '$1'),
   }))
+}
+
+/**
+ * What is to be added one after the other: what is pasted now, then what still waits from an earlier time, beginning with
+ * the one in the fields. A list that is pasted again waits once.
+ */
+export function pastedQueue(
+  event: ClipboardEvent,
+  inFields: PastedGoods,
+  waiting: readonly PastedGoods[],
+): PastedGoods[] {
+  const goods = pastedGoods(event) ?? []
+  const nameOf = ({ name }: PastedGoods) => name
+  const earlier = goods.length > 0 && waiting.length > 0 ? [inFields, ...waiting] : []
+  return [...goods, ...notThereYet(earlier, nameOf, goods.map(nameOf))]
+}
+
+/** "Price per dozen" is none of one: whoever reads it in the field reckons. */
+const perMany = /\s(?:per|pro|je|par|por)\s+(?!(?:piece|item|unit|one|st(?:ü|ue)ck|stk|unité|pièce|unidad)\b).+/i
+
+/** What has no field isn't lost without a word. */
+function tellLeftOut(head: readonly string[], taken: readonly number[]) {
+  const left = head.filter((heading, at) => heading && !taken.includes(at))
+  if (left.length > 0) toast.warning(`Some columns were left out: there is no field for ${joinNames(left)}.`)
 }
 
 function isMostly(rows: readonly string[][], at: number, sign: RegExp): boolean {

@@ -1,16 +1,17 @@
 import { Plus } from 'lucide-react'
 import { type SubmitEvent, useEffect, useRef } from 'react'
 import { useLedgerActions } from '#ledger/ledger-actions.ts'
-import { countOf } from '#model/base/text.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { PastedWaiting } from '#shell/pasted-waiting.tsx'
 import { useAction } from '#shell/use-action.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { NumberText } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { MoneyInput } from '#ui/money/money-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { pastedGoods } from '#shell/pasted-goods.ts'
+import { pastedQueue } from '#shell/pasted-goods.ts'
 import { typedPrice, typedQuantity } from './typed-stock.ts'
 
 const goods = { name: '', price: '', quantity: '' }
@@ -30,6 +31,10 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
   const { draft, isDirty: isTyped } = edit
   const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
   const nameField = useRef<HTMLInputElement>(null)
+  /** A list may be pasted again. */
+  const isThere = useLedgerValue(({ stock }) =>
+    stock.some((line) => line.shopId === shopId && line.name === draft.name.trim()),
+  )
   useEffect(() => onAdding(isTyped), [isTyped, onAdding])
   const add = async (event: SubmitEvent) => {
     event.preventDefault()
@@ -62,8 +67,8 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
         autoComplete="off"
         value={draft.name}
         onPaste={(event) => {
-          const [first, ...next] = pastedGoods(event) ?? []
-          if (first) type({ ...first, next: [...next, ...draft.next] })
+          const [first, ...next] = pastedQueue(event, draft, draft.next)
+          if (first) type({ ...first, next })
         }}
         onChange={({ currentTarget }) => type({ name: currentTarget.value })}
       />
@@ -77,9 +82,10 @@ export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
       <Button type="submit" variant="secondary" disabled={isBusy}>
         Add item
       </Button>
-      {draft.next.length > 0 && (
+      <PastedWaiting waiting={draft.next} onSkip={(following, next) => type({ ...following, next: [...next] })} />
+      {isThere && (
         <p role="status" className="small hint col-span-full py-1">
-          {countOf(draft.next.length, 'more pasted item')} to add after this one.
+          {draft.name.trim()} is on the shelves already.
         </p>
       )}
       <DraftNotice of={edit} />

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, waitFor } from '@testing-library/react'
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
@@ -30,6 +30,10 @@ beforeEach(async () => {
   onTestFinished(followCampaign())
   await waitFor(() => expect(getSnapshot().ready).toBe(true))
   publishTable(await changeCampaign(() => deepFreeze(table)))
+  await openForm()
+})
+
+async function openForm() {
   const Form = () => (
     <AddLootForm
       purses={useLedgerValue(({ purses }) => purses) ?? []}
@@ -42,7 +46,7 @@ beforeEach(async () => {
   const router = createRouter({ routeTree, history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   await screen.findByLabelText('Holding name')
-})
+}
 
 const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label)
 const attunement = () => screen.getByRole('switch', { name: /Requires attunement/ })
@@ -111,19 +115,35 @@ test('what has no category gets one that merchants buy, and the next thing can b
   await waitFor(() => expect(document.activeElement).toBe(field('Holding name')))
 })
 
-test('rows of a spreadsheet are added one after the other', async () => {
+test('rows of a spreadsheet are added one after the other, to the same owner after a reload', async () => {
+  await user.selectOptions(field('Holding owner'), 'Ana')
   await user.click(field('Holding name'))
   await user.paste('Beute aus dem Turm\t\t\nWare\tAnzahl\tWert (GM)\nSeidenballen\t3\t1.250,50\nPerle\t\t100\n')
-  screen.getByText('1 more pasted item to add after this one.')
-  for (const count of [1, 2]) {
-    await add()
-    await waitFor(() => expect(added()).toHaveLength(count))
-  }
+  screen.getByText(/^1 more pasted item to add after this one/)
+  await add()
+  await waitFor(() => expect(added()).toHaveLength(1))
+  cleanup()
+  await openForm()
+  await waitFor(() => expect(field('Holding name').value).toBe('Perle'))
+  await add()
+  await waitFor(() => expect(added()).toHaveLength(2))
   await waitFor(() => expect(field('Holding name').value).toBe(''))
-  expect(added().map(({ name, quantity, unitCopper }) => [name, quantity, unitCopper])).toEqual(
+  expect(added().map(({ name, quantity, unitCopper, purseId }) => [name, quantity, unitCopper, purseId])).toEqual(
     expect.arrayContaining([
-      ['Seidenballen', 3, 125_050],
-      ['Perle', 1, 10_000],
+      ['Seidenballen', 3, 125_050, 'ana'],
+      ['Perle', 1, 10_000, 'ana'],
     ]),
   )
+})
+
+test('a list that is pasted again waits once, and what somebody has already is told', async () => {
+  await user.click(field('Holding name'))
+  await user.paste('Rope\t1 gp\nTent\t2 gp\nOil\t1 sp')
+  await add()
+  await waitFor(() => expect(field('Holding name').value).toBe('Tent'))
+  await user.paste('Rope\t1 gp\nTent\t2 gp\nOil\t1 sp')
+  screen.getByText(/^2 more pasted items to add after this one/)
+  screen.getByText('Party fund has 1 of these already.')
+  await user.click(screen.getByRole('button', { name: 'Skip this one' }))
+  expect([field('Holding name').value, field('Holding value').value]).toEqual(['Tent', '2 gp'])
 })

@@ -5,7 +5,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import { readNumber } from '#model/base/money/read-number.ts'
-import { countOf } from '#model/base/text.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
@@ -15,7 +15,8 @@ import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { onePress } from '#platform/one-press.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
-import { type PastedGoods, pastedGoods } from '#shell/pasted-goods.ts'
+import { type PastedGoods, pastedQueue } from '#shell/pasted-goods.ts'
+import { PastedWaiting } from '#shell/pasted-waiting.tsx'
 import { useAction } from '#shell/use-action.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -40,6 +41,20 @@ import type { LinkedActionProps } from './party-actions.ts'
 const Open5eBrowser = lazyPart(async () => (await import('#shell/open-rules/open5e-browser.tsx')).Open5eBrowser)
 
 const empty = { name: '', value: '', quantity: '1', category: '', notes: '' }
+/** What stays for the next thing. */
+interface Choices {
+  ownerId: string
+  kind: Holding['kind']
+  isPooled: boolean
+}
+interface LootDraft extends Choices, Record<keyof typeof empty, string> {
+  details: ItemDetails
+  next: readonly PastedGoods[]
+}
+const choices: Choices = { ownerId: '', kind: 'item', isPooled: false }
+const blank = (): LootDraft => ({ ...empty, details: {}, next: [], ...choices })
+/** Whose it will be is worth nothing without a thing. */
+const isSame = (one: LootDraft, other: LootDraft) => sameParts(one, other, (name) => name in choices)
 /** A row of a spreadsheet. */
 const pasted = ({ name, price, quantity }: PastedGoods) => ({ name, value: price, quantity: quantity || '1' })
 
@@ -49,18 +64,12 @@ export function AddLootForm(props: LinkedActionProps) {
   const { addHolding } = useLedgerActions()
   const funds = useLedgerValue(partyFunds) ?? []
   const [source, setSource] = useState<'custom' | 'open5e' | 'coins'>('custom')
-  const [kind, setKind] = useState<Holding['kind']>('item')
-  const edit = useDraft<typeof empty & { details: ItemDetails; next: readonly PastedGoods[] }>({
-    form: 'loot',
-    subject: 'loot',
-    blank: () => ({ ...empty, details: {}, next: [] }),
-  })
+  const edit = useDraft({ form: 'loot', subject: 'loot', blank, isSame })
   const { draft, change } = edit
-  const { details } = draft
-  const [ownerId, setOwnerId] = useState('')
+  const { details, kind, ownerId, isPooled } = draft
+  const clear = () => edit.settle({ ...blank(), ownerId, kind, isPooled })
   /** The user said it by hand: the notes have no say any more. */
   const [isAttunementTouched, setAttunementTouched] = useState(false)
-  const [isPooled, setPooled] = useState(false)
   const { isBusy, fault: error, setFault: setError, carryOut } = useAction()
   /** Marks the fields that kept it from being added. */
   const [isRefused, setRefused] = useState(false)
@@ -85,6 +94,10 @@ export function AddLootForm(props: LinkedActionProps) {
   }
 
   const name = draft.name.trim()
+  /** A list may be pasted again. */
+  const there = useLedgerValue(({ holdings }) =>
+    holdings.reduce((sum, lot) => sum + (lot.purseId === owner?.id && lot.name === name ? lot.quantity : 0), 0),
+  )
   const { copper: unitCopper } = readMoney(draft.value, 'gp')
   const quantity = readNumber(draft.quantity, { min: 1 }).number
   const coins = useFoundCoins(owner?.id ?? '', (unitCopper ?? 0) * (quantity ?? 0))
@@ -106,7 +119,7 @@ export function AddLootForm(props: LinkedActionProps) {
     const lineId = await coins.receive()
     if (lineId === undefined) return
     receive(lineId)
-    edit.discard()
+    clear()
     setSource('coins')
   }
   const add = async (isItem = !mayBeMoney) => {
@@ -130,7 +143,7 @@ export function AddLootForm(props: LinkedActionProps) {
       const category = draft.category.trim() || usualCategory
       const about = { notes: draft.notes, ...(category && { category }), ...made }
       await addHolding({ purseId: owner.id, name, kind, quantity, unitCopper, ...about, pooled: mayPool && isPooled })
-      edit.discard()
+      clear()
       const [following, ...next] = draft.next
       if (following) change({ ...pasted(following), next })
       setAttunementTouched(false)
@@ -139,9 +152,8 @@ export function AddLootForm(props: LinkedActionProps) {
     }, 'Could not add loot. Your draft has been kept.')
   }
   const take = ({ name: found, baseCopper, notes, category }: CatalogItem) => {
-    setKind('item')
     const { requiresAttunement: _, ...others } = details
-    change({ name: found, value: formatCopper(baseCopper), notes, category, details: others })
+    change({ kind: 'item', name: found, value: formatCopper(baseCopper), notes, category, details: others })
     setAttunementTouched(false)
     setError('')
     setRefused(false)
@@ -198,28 +210,25 @@ export function AddLootForm(props: LinkedActionProps) {
       <SegmentedControl
         label="Holding kind"
         value={kind}
-        onChange={setKind}
+        onChange={(next) => change({ kind: next })}
         options={[
           { value: 'item', label: 'Item' },
           { value: 'property', label: 'Property' },
         ]}
       />
-      <FormField label="Name">
+      <FormField label="Name" hint={there && owner ? `${owner.name} has ${there} of these already.` : undefined}>
         <TextInput
           data-autofocus
           maxLength={200}
           {...text('name', 'Holding name')}
           onPaste={(event) => {
-            const [first, ...next] = pastedGoods(event) ?? []
-            if (first) change({ ...pasted(first), next: [...next, ...draft.next] })
+            const inFields = { name, price: draft.value, quantity: draft.quantity }
+            const [first, ...next] = pastedQueue(event, inFields, draft.next)
+            if (first) change({ ...pasted(first), next })
           }}
         />
       </FormField>
-      {draft.next.length > 0 && (
-        <p role="status" className="small hint">
-          {countOf(draft.next.length, 'more pasted item')} to add after this one.
-        </p>
-      )}
+      <PastedWaiting waiting={draft.next} onSkip={(following, next) => change({ ...pasted(following), next })} />
       <div className="grid grid-cols-2 gap-3">
         <FormField label="Value" hint="Each, for example 80 gp.">
           <MoneyInput
@@ -244,14 +253,20 @@ export function AddLootForm(props: LinkedActionProps) {
           `${owner.name} gets it. Choose ${shared.name} for what belongs to all.`
         }
       >
-        <Select required aria-label="Holding owner" options={purses} value={owner?.id} onChange={setOwnerId} />
+        <Select
+          required
+          aria-label="Holding owner"
+          options={purses}
+          value={owner?.id}
+          onChange={(id) => change({ ownerId: id })}
+        />
       </FormField>
       {mayPool && (
         <CheckboxRow
           label="Put in the treasure pool"
           hint="The party can mark Need, Greed or Pass. It stays in the party fund until you resolve it in Review Inbox."
           checked={isPooled}
-          onChange={setPooled}
+          onChange={(next) => change({ isPooled: next })}
         />
       )}
       {!shared && (
