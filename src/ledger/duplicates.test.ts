@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { isFreshId } from '#model/base/derived-id.ts'
 import { copyName } from './duplicates.ts'
 import { subCommandId } from './sub-command-id.ts'
 
@@ -13,7 +14,8 @@ test('no two copies share their name', () => {
   expect(copyName('Lamp', 120, taken)).toBe('Lamp (copy 3)')
 })
 
-test('a command’s offspring has the same id on every device', () => {
+test('a command’s offspring has the same id on every device, and rooms take it from players', () => {
   expect(subCommandId('a', 'b')).toBe('sub-294c7dd669ec72d3152b08647a07cb75')
+  expect(isFreshId(subCommandId('a', 'b'))).toBe(true)
   expect(subCommandId('b', 'a')).not.toBe(subCommandId('a', 'b'))
 })

@@ -24,8 +24,11 @@ export function answerId(recordId: string, answer: string): string {
 }
 
 const random = '[\\da-f]{8}(?:-[\\da-f]{4}){3}-[\\da-f]{12}'
-/** Those of a batch are numbered. Older pages named a few after what they take back, and these may still wait there. */
-const fresh = new RegExp(`^(?:[^-:]+|${random}(?:-(?:\\d+|${random}|claim|cancel|end|withdraw))?)$`)
+/**
+ * Those of a batch are numbered, and `subCommandId` makes others of a random one. Older pages named a few after what they
+ * take back, and these may still wait there.
+ */
+const fresh = new RegExp(`^(?:[^-:]+|sub-[\\da-f]{32}|${random}(?:-(?:\\d+|${random}|claim|cancel|end|withdraw))?)$`)
 
 /**
  * Whether a command's id follows from no other, as those with a hyphen or a colon do. A coach is paid under an id that
