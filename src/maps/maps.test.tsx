@@ -18,6 +18,7 @@ import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
+import { CombatGridSettings } from './editor/combat-grid-settings.tsx'
 import { MapImportForm } from './editor/map-import-form.tsx'
 import { MapArtwork } from './map-artwork.tsx'
 import { MapLibrary } from './map-library.tsx'
@@ -94,6 +95,27 @@ test('the DM finds a map by what it is for, and brings the players there', async
   await press('Clear active scene')
   await screen.findByText('Not directed')
   expect(screen.queryByRole('button', { name: /browsing/ })).toBeNull()
+})
+
+test('a new grid fits the squares of a picture once these are counted', async () => {
+  const media = { width: 1680, height: 1120 }
+  const drawn = { ...map({ id: 'hall', name: 'Hall' }), tabletop: { media } } as MapRecord
+  await open(function Editor() {
+    const [map, change] = useState(drawn)
+    return <CombatGridSettings map={map} change={change} />
+  })
+  await press(/^Combat grid settings/)
+  await userEvent.click(await screen.findByRole('checkbox', { name: 'Enable tile grid' }))
+  const read = (label: string) => Number((screen.getByLabelText(label) as HTMLInputElement).value)
+  for (const [columns, rows, height] of [
+    [25, 16, 96],
+    [24, 16, 100],
+    [31, 20, 96.8],
+  ] as const) {
+    await userEvent.clear(screen.getByLabelText('Grid columns'))
+    await userEvent.type(screen.getByLabelText('Grid columns'), String(columns))
+    expect([read('Grid rows'), read('Grid height (%)')]).toEqual([rows, height])
+  }
 })
 
 test('a map keeps its squares while tokens stand on them, and comes back after it was removed', async () => {

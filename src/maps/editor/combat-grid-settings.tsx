@@ -45,7 +45,12 @@ function resized({ tabletop, scale }: MapRecord, grid: MapGrid, key: keyof MapGr
   const next = { ...grid, [key]: value }
   const aspect = tabletop?.media ? tabletop.media.width / tabletop.media.height : scale?.aspect
   if (key !== 'columns' || !aspect || !(value >= 1)) return next
-  return { ...next, rows: clamp(Math.round((value * grid.height) / grid.width / aspect), 1, mostSquares) }
+  const { x, y, width, height } = grid
+  const square = (width / value) * aspect
+  // Until somebody aligns it, the grid reaches as far down as whole squares do, also in a picture cut a little short.
+  const isAligned = x > 0 || y > 0 || width < 1 || 1 - height >= height / grid.rows
+  const rows = clamp(isAligned ? Math.round(height / square) : Math.floor(1 / square + 0.1), 1, mostSquares)
+  return { ...next, rows, height: isAligned ? height : Math.min(1, rows * square) }
 }
 
 /** The square grid of a map that is being edited. */
