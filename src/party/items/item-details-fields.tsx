@@ -56,7 +56,8 @@ export function ItemDetailsFields({ value, onChange, itemName, identification = 
       />
       {held?.attuned ? (
         <p className="small">
-          {toldAttunement(held)}. Its character is attuned to it; end the attunement (⋯ menu) before changing this.
+          {toldAttunement(held)?.replace(/\.$/, '')}. Its character is attuned to it; end the attunement (⋯ menu) before
+          changing this.
         </p>
       ) : (
         <SwitchRow

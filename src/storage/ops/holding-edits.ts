@@ -26,7 +26,7 @@ export function saveHolding(input: Holding, shown?: Holding): CampaignEdit {
     const edited = shown ? withEdited(stored ?? refuse(gone), input, shown) : input
     assertSound(edited)
     if (stored) assertMayChange(stored, edited)
-    const holding = withAttunement(withPoolMark(edited, stored), stored)
+    const holding = withUsesLeft(withAttunement(withPoolMark(edited, stored), stored), stored)
     const isPooled = !stored && holding.pool !== undefined
     if (isPooled) assertPoolable(context.before, holding)
     const fault = attunementError(holding)
@@ -121,6 +121,12 @@ function withPoolMark({ pool, ...holding }: Holding, stored: Holding | undefined
   must(!stored || stored.pool || !pool, 'Use Put in the treasure pool to pool an existing item.')
   const mark = stored?.pool ?? pool
   return mark ? { ...holding, pool: mark } : holding
+}
+
+/** What is used up and recharged has receipts of its own: a form that was open meanwhile counts nothing back. */
+function withUsesLeft(holding: Holding, stored: Holding | undefined): Holding {
+  if (!holding.uses || !stored?.uses) return holding
+  return { ...holding, uses: { ...holding.uses, current: Math.min(stored.uses.current, holding.uses.max) } }
 }
 
 /** Saving never attunes; an item that stays with its character stays attuned. */

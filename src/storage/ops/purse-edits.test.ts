@@ -147,10 +147,12 @@ describe('holdings', () => {
   ])('a save %s is refused', (_, stored, changed, sentence) => expect(() => save(stored, changed)).toThrow(sentence))
 
   test('a form writes what it changed, and nothing back that is gone', () => {
-    const [shown, sold] = [holding({ quantity: 5 }), campaign({ holdings: [holding({ quantity: 2 })] })]
-    const edited = { ...shown, notes: 'Old' }
+    const uses = (current: number, max = 4) => ({ uses: { current, max, whenEmpty: 'keep' as const } })
+    const [shown, used] = [holding({ quantity: 5, ...uses(2) }), holding({ quantity: 2, ...uses(1) })]
+    const sold = campaign({ holdings: [used] })
+    const edited = { ...shown, notes: 'Old', ...uses(2, 6) }
     expect(applyEdit(sold, dm, saveHolding(edited, shown)).table.holdings).toEqual([
-      holding({ quantity: 2, notes: 'Old' }),
+      { ...used, notes: 'Old', ...uses(1, 6) },
     ])
     expect(() => applyEdit(campaign(), dm, saveHolding(edited, shown))).toThrow('no longer in the inventory')
   })
