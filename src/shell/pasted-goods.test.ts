@@ -3,10 +3,10 @@ import { expect, test, vi } from 'vitest'
 import { toast } from '#platform/toasts.ts'
 import { pastedGoods } from './pasted-goods.ts'
 
+const eventWith = (text: string) =>
+  ({ clipboardData: { getData: () => text }, preventDefault: () => {} }) as unknown as ClipboardEvent
 const paste = (text: string) =>
-  pastedGoods({ clipboardData: { getData: () => text }, preventDefault: () => {} } as unknown as ClipboardEvent)?.map(
-    ({ name, price, quantity }) => [name, price, quantity].join(' | '),
-  )
+  pastedGoods(eventWith(text))?.map(({ name, price, quantity }) => [name, price, quantity].join(' | '))
 
 test.each([
   ['Rope; silk', undefined],
@@ -46,11 +46,20 @@ test.each([
     '50 ft rope\n10-foot pole\n20 gp\nPouch of 20 gp',
     ['50 ft rope', '10-foot pole', '20 gp', 'Pouch of 20 gp'].map((name) => `${name} |  | `),
   ],
-  ['Rope 1 gp\nTent 2 gp', ['Rope 1 gp |  | ', 'Tent 2 gp |  | ']],
+  [
+    'Rope 1 gp\nLantern of dusk, +1 2 gp, 5 sp (about $500 modern)\n3 gp 5 sp\nBox with 2 gold',
+    ['Rope | 1 gp | ', 'Lantern of dusk, +1 | 2 gp, 5 sp | ', '3 gp 5 sp |  | ', 'Box with 2 gold |  | '],
+  ],
 ])('%j as goods', (text, goods) => expect(paste(text)).toEqual(goods))
 
-test('columns without a field are left out with a word', () => {
+test('columns without a field are left out with a word, and forms differ in what they have', () => {
   const warn = vi.spyOn(toast, 'warning')
+  const table = eventWith('Item\tType\tCost\tDescription\nBell\tCurio\t2 gp\tTolls\nRing\t\t1 gp\t')
+  expect(pastedGoods(table, { notes: '', category: '' })).toEqual([
+    { name: 'Bell', category: 'Curio', price: '2 gp', quantity: '', notes: 'Tolls' },
+    { name: 'Ring', category: '', price: '1 gp', quantity: '', notes: '' },
+  ])
+  expect(warn).not.toHaveBeenCalled()
   paste('Item\tWeight\tQty\tNotes\nRope\t5 kg\t2\tFrayed')
   expect(warn).toHaveBeenCalledWith('Some columns were left out: there is no field for Weight and Notes.')
 })

@@ -8,6 +8,9 @@ export interface PastedGoods {
   name: string
   price: string
   quantity: string
+  /** Only where the form has a field for it. */
+  notes?: string
+  category?: string
 }
 
 /** What people call the columns; where they say it in another language, the cells below tell. */
@@ -17,6 +20,11 @@ const headings = {
     /quanti|qty|^qt[eé]|stock|vorrat|bestand|amount|count|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во/i,
   name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва/i,
 }
+
+const furtherHeadings = {
+  notes: /descr|notes?$|effect|details|beschreibung|notiz|wirkung|opis|leírás|описание/i,
+  category: /^(?:[ck]ategor|typ?e?$|kind$|art$)/i,
+} as const
 
 /** Numbers that are no field: what all pieces are worth together is no price of one. */
 const aside = /^(?:nr|no|№|#)\.?$|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина|total|^sum|gesamt/i
@@ -40,9 +48,14 @@ const count = /^[x×]?\s*(\d+)\s*(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?)?$
 const countBefore =
   /^(?:(\d+)\s*[x×]\s*|(\d+)\s+(?!(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|l|lit\w+|days?|tage?|[pgesc]p|[pgesk]m|gold|silver|copper|electrum|platinum)\b)(?=\p{L}))/iu
 const countBehind = /[\s,]+\(?(?:[x×]\s*(\d+)|(\d+)\s*[x×])\)?$/i
-/** What a thing is worth, where a sign parts it from the name: "Tent (2 gp each)", "Tent – 2 gp". A "Pouch of 20 gp" is a pouch. */
-const priceBehind =
-  /(?:\s+[-–—]|\s*[:=@,(]|(?=\s(?:je|à|worth)\s))\s*(?:(?:je|à|worth)\s+)?((?:\d[\d.,'’]*\s*(?:[pgesc]p|[PGESK]M)\b[,\s]*)+)(?:(?:each|ea\.|apiece|je|pro stück)\s*)?\)?$/i
+/** What goes on before a price: a "Pouch of 20 gp" is a pouch. */
+const goesOn = String.raw`(?<!\d\s*[pgesck][pm]|\b(?:of|with|for|about|holding|containing|von|mit|für|über|etwa))(?=\s)`
+const amount = String.raw`(?:\d[\d.,'’]*\s*(?:[pgesc]p|[pgesk]m|platinum|gold|electrum|silver|copper)\b[,\s]*)+`
+/** What a thing is worth: "Tent (2 gp each)", "Tent – 2 gp", "Tent 2 gp", with dollars behind it where we printed the list. */
+const priceBehind = new RegExp(
+  String.raw`(?:\s+[-–—]|\s*[:=@,(]|${goesOn})\s*(?:(?:je|à|worth)\s+)?(${amount})(?:(?:each|ea\.|apiece|je|pro stück)\s*)?\)?(?:\(about [^()]*\))?$`,
+  'i',
+)
 
 /** A line of a list as people write it: "- 2x Tent (2 gp each)". */
 function lineOfList(line: string): PastedGoods {
@@ -79,9 +92,9 @@ function cellsOf(text: string): string[][] | undefined {
 
 /**
  * The rows of a spreadsheet or the lines of a list that somebody pastes where a name is typed, whatever the order of its
- * columns. Nothing for a mere name.
+ * columns. Nothing for a mere name. `form` has a value for each of its fields.
  */
-export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
+export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = {}): PastedGoods[] | undefined {
   const text = event.clipboardData.getData('text/plain').trimEnd()
   if (!/\t|[\r\n]+./.test(text.trimStart())) return undefined
   event.preventDefault()
@@ -113,13 +126,16 @@ export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
   const head = hasHead ? first : []
   const goods = (hasHead ? below : rows).filter((cells) => !cells.some((cell) => sumLine.test(cell)))
   const places = columnsOf(head, goods)
+  const further = Object.entries(furtherHeadings)
+    .map(([field, word]) => [field, field in form ? head.findIndex((heading) => word.test(heading)) : -1] as const)
+    .filter(([, at]) => at >= 0 && at !== places.name)
   // Each coin may have a column of its own.
   const coins = new Map<string, number>()
   for (const [at, heading] of head.entries())
     if (at !== places.name && !aside.test(heading) && !coins.has(coinOf(heading))) coins.set(coinOf(heading), at)
   coins.delete('')
   if (coins.size === 0) coins.set('', places.price)
-  tellLeftOut(head, [...Object.values(places), ...coins.values()])
+  tellLeftOut(head, [...Object.values(places), ...coins.values(), ...further.map(([, at]) => at)])
   return goods.map((cells) => ({
     name: cells[places.name] ?? '',
     price: [...coins]
@@ -130,6 +146,7 @@ export function pastedGoods(event: ClipboardEvent): PastedGoods[] | undefined {
       .filter((price) => coins.size === 1 || /\d/.test(price))
       .join(' '),
     quantity: (cells[places.quantity] ?? '').replace(count, '$1'),
+    ...Object.fromEntries(further.map(([field, at]) => [field, cells[at] ?? ''])),
   }))
 }
 
@@ -142,7 +159,7 @@ export function pastedQueue(
   inFields: PastedGoods,
   waiting: readonly PastedGoods[],
 ): PastedGoods[] {
-  const goods = pastedGoods(event) ?? []
+  const goods = pastedGoods(event, inFields) ?? []
   const nameOf = ({ name }: PastedGoods) => name
   const earlier = goods.length > 0 && waiting.length > 0 ? [inFields, ...waiting] : []
   return [...goods, ...notThereYet(earlier, nameOf, goods.map(nameOf))]
@@ -163,10 +180,10 @@ function isMostly(rows: readonly string[][], at: number, sign: RegExp): boolean 
 }
 
 /** Where the fields stand; -1 for one that the table lacks. */
-function columnsOf(head: readonly string[], rows: readonly string[][]): Record<keyof PastedGoods, number> {
+function columnsOf(head: readonly string[], rows: readonly string[][]): Record<keyof typeof headings, number> {
   const places = { price: -1, quantity: -1, name: -1 }
   const width = Math.max(...rows.map(({ length }) => length))
-  const find = (field: keyof PastedGoods, isIt: (at: number) => boolean) => {
+  const find = (field: keyof typeof headings, isIt: (at: number) => boolean) => {
     const taken = Object.values(places)
     const free = Array.from({ length: width }, (_, at) => at).filter((at) => !taken.includes(at))
     if (places[field] < 0) places[field] = free.find(isIt) ?? -1

@@ -56,7 +56,13 @@ const blank = (): LootDraft => ({ ...empty, details: {}, next: [], ...choices })
 /** Whose it will be is worth nothing without a thing. */
 const isSame = (one: LootDraft, other: LootDraft) => sameParts(one, other, (name) => name in choices)
 /** A row of a spreadsheet. */
-const pasted = ({ name, price, quantity }: PastedGoods) => ({ name, value: price, quantity: quantity || '1' })
+const pasted = ({ name, price, quantity, notes = '', category = '' }: PastedGoods) => ({
+  name,
+  value: price,
+  quantity: quantity || '1',
+  notes,
+  category,
+})
 
 /** Puts what the party found into a purse, or into the treasure pool for everybody to claim. */
 export function AddLootForm(props: LinkedActionProps) {
@@ -222,7 +228,13 @@ export function AddLootForm(props: LinkedActionProps) {
           maxLength={200}
           {...text('name', 'Holding name')}
           onPaste={(event) => {
-            const inFields = { name, price: draft.value, quantity: draft.quantity }
+            const inFields = {
+              name,
+              price: draft.value,
+              quantity: draft.quantity,
+              notes: draft.notes,
+              category: draft.category,
+            }
             const [first, ...next] = pastedQueue(event, inFields, draft.next)
             if (first) change({ ...pasted(first), next })
           }}
