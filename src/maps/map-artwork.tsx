@@ -18,6 +18,7 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PortalContainerContext } from '#ui/dialogs/portal-container.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useMapPicture } from './map-picture.tsx'
 import { noticeDelay } from './sight/player-view-status.ts'
 import './map-artwork.css'
 
@@ -50,6 +51,7 @@ function Artwork({
   /** Nothing but what is drawn for this player: the map's own picture is a single black pixel. */
   const isCovered = map.image === redactedMapImage
   const isAwaiting = isCovered && !isDm && awaitsView(map)
+  const picture = useMapPicture(map.image)
   const isLeftBehind = useLeftBehind(map, isAwaiting)
   useSoonerNews(isAwaiting, mapTabletopSettings(map).revision)
   const files = isLeftBehind ? [] : filesOf(map, isDm)
@@ -70,9 +72,9 @@ function Artwork({
   return (
     <>
       <div className="map-art" data-covered={isCovered || undefined}>
-        {!isCovered && (
+        {!isCovered && picture !== undefined && (
           <img
-            src={map.image}
+            src={picture}
             alt={map.name}
             onLoad={({ currentTarget }) => tellRatio(currentTarget.naturalWidth, currentTarget.naturalHeight)}
             onError={() => {
@@ -123,7 +125,7 @@ function Artwork({
             Retry map artwork
           </Button>
         )}
-        {imageLoads > 0 && <p role="status">Loading map artwork…</p>}
+        {(imageLoads > 0 || picture === undefined) && <p role="status">Loading map artwork…</p>}
         {isAwaiting && <Waiting />}
       </Controls>
     </>

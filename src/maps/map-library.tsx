@@ -9,6 +9,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { matcher } from '#model/base/search.ts'
+import { MapPicture } from './map-picture.tsx'
 import './map-library.css'
 
 interface MapLibraryProps {
@@ -57,7 +58,7 @@ export function MapLibrary({ maps, currentId, select, children }: MapLibraryProp
               }}
             >
               <span className="atlas-view">
-                <img src={image} alt="" loading="lazy" draggable={false} />
+                <MapPicture src={image} alt="" draggable={false} />
                 {!visible && <span className="atlas-shut" />}
                 {id === activeId && <Badge>Active for players</Badge>}
               </span>

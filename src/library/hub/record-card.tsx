@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { MapPicture } from '#maps/map-picture.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { LibraryRecord } from '#shell/records/library-record.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -18,7 +19,7 @@ export function RecordCard({ record }: { record: LibraryRecord }) {
         </AppLink>
       </header>
       <p className="small hint">{kind}</p>
-      {image && <img src={image} alt={name} />}
+      {image && <MapPicture src={image} alt={name} />}
       {description && <p className="say library-text">{description}</p>}
       {fields.length > 0 && (
         <dl className="library-facts">

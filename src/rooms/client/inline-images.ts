@@ -26,23 +26,21 @@ import { isGuestSession } from '#storage/state/guest-session.ts'
 import { readRoomWithImages, sendToRoom } from './ask-room.ts'
 
 /*
- * A room's table only names its map pictures. They are put in their places before anything else on this device sees the
- * table: its screens, its copy and its backups know nothing of references.
+ * A room's table only names its map pictures. On the DM's device they are put in their places before anything else sees the
+ * table: its copy and its backups know nothing of references. A player's window keeps nothing, and gets a picture when
+ * somebody looks at it: whoever joins would wait for those of sixty maps.
  */
 
-interface ImageContext extends RoomImageOwner, SeatCredential {
-  /** A guest leaves nothing on the device. */
-  ephemeral: boolean
-}
+type ImageContext = RoomImageOwner & SeatCredential
 
 /** The answer with its map pictures; where one can't be had, the room is read anew with all of them in it. */
 export async function inlineAnswerImages(answer: unknown): Promise<unknown> {
-  if (!isPlainRecord(answer)) return answer
+  if (!isPlainRecord(answer) || isGuestSession()) return answer
   const { code, token } = expectRoomSeat()
   const begun = captureSeatContext()
   let whole: unknown
   try {
-    const context = { campaignKey: roomSeatKey(), code, token, ephemeral: isGuestSession() }
+    const context = { campaignKey: roomSeatKey(), code, token }
     const { table } = answer as unknown as RoomResponse
     whole = { ...answer, table: await inlineRoomImages(table as CampaignTable, context) }
   } catch {
@@ -62,14 +60,13 @@ async function inlineRoomImages(table: CampaignTable, context: ImageContext): Pr
   const unused = [...cache.keys()].filter((ref) => !refs.includes(ref))
   for (const ref of unused) cache.delete(ref)
   if (missing().length + unused.length > 0) {
-    if (!context.ephemeral)
-      for (const [ref, picture] of await readCachedRoomImages(context, missing())) cache.set(ref, picture)
+    for (const [ref, picture] of await readCachedRoomImages(context, missing())) cache.set(ref, picture)
     try {
       if (missing().length > 0) await findOnDevice(cache)
       await fetchRoomImages(context, missing(), cache)
     } finally {
       // What came before a failure needn't come again.
-      if (!context.ephemeral) void storeRoomImages(context, cache, refs)
+      void storeRoomImages(context, cache, refs)
     }
   }
   if (refs.length === 0) return table
@@ -109,6 +106,15 @@ async function fetchRoomImages(
     left.length = 0
     adjustRoomImageLoads(-refs.length)
   }
+}
+
+/** The picture that a player looks at. */
+export async function loadRoomImage(ref: string): Promise<string> {
+  const seat = expectRoomSeat()
+  const cache = roomImageCache({ campaignKey: roomSeatKey(), code: seat.code })
+  const picture = cache.get(ref) ?? (await fetchRoomImage(seat, ref))
+  cache.set(ref, picture)
+  return picture
 }
 
 /** Gets a picture from the room, and proves that it is the one that the table names. */

@@ -12,7 +12,7 @@ import { campaign, money, purse, stockLine } from '#model/testing/campaign.ts'
 import { readWhole, signUp } from '../../../server/testing/play.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { type Line, openWindow, type TestWindow } from '../testing/open-window.ts'
-import { shareCampaign } from '../testing/share-campaign.ts'
+import { shareCampaign, takeUpRoom } from '../testing/share-campaign.ts'
 
 /* Lines that die without a word, and answers that get lost after the room has done what it was asked for. */
 
@@ -84,13 +84,15 @@ test('what is bought while another purchase gets no answer stands there at once,
 
 test('what fails after the room’s answer is not said as its refusal', async () => {
   const dm = await openRoom()
-  const ana = await seatAna(dm)
-  ana.run(({ stopRoomPolling }) => stopRoomPolling())
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { location: { assign: () => {} } }))
+  const tablet = await openWindow(server.app, dm.account)
+  await takeUpRoom(tablet, state(dm).code)
+  tablet.run(({ stopRoomPolling }) => stopRoomPolling())
   const image = `data:image/webp;base64,${'A'.repeat(1000)}`
   const grid = { columns: 9, rows: 9, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: 1 } as const
   const coast = { id: 'coast', name: 'Coast', image, locationId: null, visible: true, anchors: [], markers: [], grid }
   let isBought = false
-  ana.line = async (operation): Promise<Line> => {
+  tablet.line = async (operation): Promise<Line> => {
     if (operation === 'submitCloudBatch') {
       await dm.run(({ queueDirectEdit }) =>
         queueDirectEdit(({ draft }) => {
@@ -102,11 +104,11 @@ test('what fails after the room’s answer is not said as its refusal', async ()
     if (!isBought) return 'up'
     return operation.startsWith('/api/') ? 'cut' : operation === 'readCloudRoom' ? 'busy' : 'up'
   }
-  expect(await buy(ana)).toMatchObject({ status: 'pending' })
-  expect(state(ana)).toMatchObject({ pending: 1, error: expect.stringMatching(/^Your change was saved, but/) })
-  ana.line = 'up'
-  await ana.run(({ submitPending }) => submitPending())
-  expect([state(ana).pending, money(await tableOf(ana), 'ana'), await spent(dm)]).toEqual([0, 1999, 1])
+  expect(await buy(tablet)).toMatchObject({ status: 'pending' })
+  expect(state(tablet)).toMatchObject({ pending: 1, error: expect.stringMatching(/^Your change was saved, but/) })
+  tablet.line = 'up'
+  await tablet.run(({ submitPending }) => submitPending())
+  expect([state(tablet).pending, money(await tableOf(tablet), 'ana'), await spent(dm)]).toEqual([0, 1999, 1])
 })
 
 test('a mode that changed though its answer was lost is shown before anybody is told', async () => {

@@ -10,7 +10,7 @@ import { OpenRooms } from '../../../server/rooms/store/open-rooms.ts'
 import { readWhole, signUp } from '../../../server/testing/play.ts'
 import { runTestServer } from '../../../server/testing/run-test-server.ts'
 import { openWindow, type TestWindow } from '../testing/open-window.ts'
-import { shareCampaign } from '../testing/share-campaign.ts'
+import { shareCampaign, takeUpRoom } from '../testing/share-campaign.ts'
 
 const running = runTestServer()
 
@@ -53,6 +53,14 @@ async function openTable() {
 
 const mapsOf = (window: TestWindow) =>
   window.run(async ({ readCampaign }) => (await readCampaign()).journal.world?.maps ?? [])
+/** What a player sees who opens every map. */
+const lookAround = (window: TestWindow) =>
+  window.run(async ({ loadRoomImage, readCampaign }) => {
+    const seen: MapRecord[] = []
+    for (const each of (await readCampaign()).journal.world?.maps ?? [])
+      seen.push({ ...each, image: await loadRoomImage(each.image) })
+    return brief(seen)
+  })
 /** Which picture a text is: nobody wants to read it whole when a test fails. */
 const letterOf = (image = '') => (image === picture(image.at(-1) ?? '') ? image.at(-1) : image.slice(0, 99))
 const brief = (list: readonly MapRecord[]) => list.map((each) => ({ ...each, image: letterOf(each.image) }))
@@ -72,10 +80,11 @@ function moveBoat(code: string) {
 const editMaps = (window: TestWindow, edit: (maps: MapRecord[]) => unknown) =>
   window.run(({ queueDirectEdit }) => queueDirectEdit(({ draft }) => edit(draft.journal.world?.maps ?? [])))
 
-test('a map’s picture travels once to each device, and a moved token afterwards costs its map’s row', async () => {
+test('a map’s picture travels once to each device, to a player who looks at it, and a moved token afterwards costs its map’s row', async () => {
   const { dm, ana, code } = await openTable()
   expect(brief(await mapsOf(dm.window))).toEqual(brief(maps))
-  expect(brief(await mapsOf(ana.window))).toEqual(brief(maps.slice(0, 2)))
+  expect([dm, ana].map(({ asked }) => pictures(asked).length)).toEqual([0, 0])
+  for (const _ of ['first', 'again']) expect(await lookAround(ana.window)).toEqual(brief(maps.slice(0, 2)))
   expect([dm, ana].map(({ asked }) => pictures(asked).length)).toEqual([0, 1])
 
   const before = await mapsOf(ana.window)
@@ -119,9 +128,9 @@ test('the DM changes maps with their pictures, and players get what they may see
     expect(await editMaps(dm.window, edit)).toMatchObject({ status: 'committed' })
     await poll(ana.window)
     const shown = brief(await mapsOf(dm.window))
-    expect(brief(await mapsOf(ana.window))).toEqual(shown.filter(({ visible }) => visible))
+    expect(await lookAround(ana.window)).toEqual(shown.filter(({ visible }) => visible))
   }
-  expect(brief(await mapsOf(ana.window)).map(({ name, image }) => [name, image])).toEqual([
+  expect((await lookAround(ana.window)).map(({ name, image }) => [name, image])).toEqual([
     ['sea', 'C'],
     ['Beach', 'D'],
   ])
@@ -166,32 +175,35 @@ test('a picture is only for who sees its map, or did a moment ago', async () => 
   vi.useRealTimers()
 })
 
-test('where a picture can’t be had, the room is read with all of them in it, or nothing changes here', async () => {
-  const { dm, ana, code } = await openTable()
+test('where the DM’s other device can’t have a picture, the room is read with all of them in it, or nothing changes here', async () => {
+  const { dm, code } = await openTable()
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { location: { assign: () => {} } }))
+  const tablet = await openWindow(running.server.app, dm.window.account)
+  await takeUpRoom(tablet, code)
   const change = (letter: string) =>
     editMaps(dm.window, ([first]) => Object.assign(first ?? {}, { image: picture(letter) }))
-  ana.window.line = (operation) => (operation.startsWith('/api/') ? 'cut' : 'up')
+  tablet.line = (operation) => (operation.startsWith('/api/') ? 'cut' : 'up')
   await change('C')
-  await poll(ana.window)
-  expect(brief(await mapsOf(ana.window))[0]?.image).toBe('C')
+  await poll(tablet)
+  expect(brief(await mapsOf(tablet))[0]?.image).toBe('C')
 
-  ana.window.line = 'cut'
+  tablet.line = 'cut'
   await change('D')
   const wrong = running.db.updateTable('roomImage').where('code', '=', code)
   await wrong
     .set({ text: picture('X') })
     .where('text', '=', picture('D'))
     .execute()
-  const before = await ana.window.run(({ readCampaign }) => readCampaign())
-  ana.window.line = (operation) => (operation === 'readCloudRoom' ? 'cut' : 'up')
-  await expect(poll(ana.window)).rejects.toThrow('The server can’t be reached.')
-  expect(await ana.window.run(({ readCampaign }) => readCampaign())).toBe(before)
+  const before = await tablet.run(({ readCampaign }) => readCampaign())
+  tablet.line = (operation) => (operation === 'readCloudRoom' ? 'cut' : 'up')
+  await expect(poll(tablet)).rejects.toThrow('The server can’t be reached.')
+  expect(await tablet.run(({ readCampaign }) => readCampaign())).toBe(before)
   await wrong
     .set({ text: picture('D') })
     .where('text', '=', picture('X'))
     .execute()
-  await poll(ana.window)
-  expect(brief(await mapsOf(ana.window))[0]?.image).toBe('D')
+  await poll(tablet)
+  expect(brief(await mapsOf(tablet))[0]?.image).toBe('D')
 })
 
 test('the pictures of ended sessions go online once, and come back with each', async () => {
