@@ -5,6 +5,7 @@ import { isMapSize, mapMediaTypes } from '#model/records/world/map-media.ts'
 import { refusePicture } from '#platform/picture-file.ts'
 import { isAnimatedImage } from './animated-image.ts'
 import { mapPreview } from './map-preview.ts'
+import { withoutMetadata } from './without-metadata.ts'
 
 const videoPatience = 15_000
 
@@ -17,15 +18,16 @@ export async function importMapMedia(file: File): Promise<MapAssetBundle> {
   return file.type.startsWith('video/') ? importVideo(file) : importImage(file)
 }
 
-async function importImage(file: File): Promise<MapAssetBundle> {
-  const { type, animated } = await lookInto(file)
+async function importImage(chosen: File): Promise<MapAssetBundle> {
+  const { type, animated } = await lookInto(chosen)
+  const file = withoutMetadata(new Uint8Array(await chosen.arrayBuffer()), type)
   const picture = await createImageBitmap(file).catch(() =>
     refuse('This picture can’t be opened. It may be damaged or incomplete.'),
   )
   try {
     const { width, height } = picture
     const preview = await mapPreview(picture, width, height)
-    return await createMapAssetBundle(file.slice(0, file.size, type), {
+    return await createMapAssetBundle(file, {
       width,
       height,
       preview,
