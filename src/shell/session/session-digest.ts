@@ -1,12 +1,11 @@
 import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import { isSinceSession, isSpendingLine } from '#model/rules/journal/period-totals.ts'
-import { characterPlacement, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
-import { activeGroupId } from '#model/rules/party/party-groups.ts'
+import { isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { standpointOf } from '#model/rules/party/party-groups.ts'
 
 type EndedSession = PlaySession & { endedAt: number }
 
@@ -35,12 +34,11 @@ export const sessionDigest = remembered((table: CampaignTable): SessionDigest | 
     if (line.copper > 0) digest.moneyIn += line.copper
     else digest.moneyOut -= line.copper
   }
-  const away = table.purses.filter((purse) => isAway(table, purse)).map(({ name }) => name)
   return {
     ...digest,
     last,
     lootAwards: awards.size,
-    away: away.toSorted((a, b) => a.localeCompare(b)),
+    away: awayFromParty(table).toSorted((a, b) => a.localeCompare(b)),
   }
 })
 
@@ -54,9 +52,10 @@ function awardedCopper({ award, copper }: LedgerLine): number {
   return award.role === 'coins' ? Math.max(0, copper) : (award.quantity ?? 0) * (award.unitCopper ?? 0)
 }
 
-/** A character that somebody plays and that belongs to the party, yet travels apart from it. */
-function isAway(table: CampaignTable, purse: Purse): boolean {
-  if (!isPlayerCharacter(table, purse) || purse.nonParty) return false
-  const { inParty, groupId } = characterPlacement(table, purse)
-  return !inParty || activeGroupId(table, groupId) !== mainGroupId
+/** The characters that somebody plays who belong to the party, yet aren't where it is: in its main group, or all at sea. */
+function awayFromParty(table: CampaignTable): string[] {
+  const played = table.purses.filter((purse) => isPlayerCharacter(table, purse) && !purse.nonParty)
+  const places = new Set(played.flatMap((purse) => (isInParty(table, purse) ? standpointOf(table, purse.id) : [])))
+  const home = places.has(mainGroupId) ? mainGroupId : [...places][0]
+  return played.filter(({ id }) => standpointOf(table, id) !== home).map(({ name }) => name)
 }

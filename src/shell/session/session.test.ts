@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { emptyFleet } from '#model/records/fleet/fleet-state.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -88,6 +89,20 @@ describe('since the last session', () => {
       ],
     })
     expect(sessionDigest(table)?.away).toEqual(['Ben', 'Zoe'])
+
+    // At sea the party is aboard, and whoever stayed ashore is away.
+    const aboard = ['ana', 'back'].map((purseId) => ({ purseId, propertyId: 'gull', returnInParty: true }))
+    const ashore = { ...place, inParty: false }
+    const world = readWorld({
+      characterPositions: [
+        { ...ashore, purseId: 'ana' },
+        { ...ashore, purseId: 'back' },
+        { ...ashore, purseId: 'ben', locationId: 'docks' },
+        { ...ashore, purseId: 'zoe', locationId: 'docks' },
+      ],
+    })
+    const sailing = { ...table, journal: { ...table.journal, world, fleet: { ...emptyFleet(), aboard } } }
+    expect(sessionDigest(sailing)?.away).toEqual(['Ben', 'Zoe'])
   })
 
   test('there is nothing to tell before one has ended', () => {

@@ -7,7 +7,7 @@ import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import { isPartyNews } from '../../rules/journal/party-news.ts'
 import { periodLedgerLines } from '../../rules/journal/period-totals.ts'
-import { characterPlacement, isNpcCharacter } from '../../rules/party/character-placement.ts'
+import { characterPlacement, isInParty, isNpcCharacter } from '../../rules/party/character-placement.ts'
 import { isVoidLine, voidedLineId } from '../../rules/ledger/voided-line.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
 import { hiddenShopRedaction } from '../history/hidden-shops.ts'
@@ -78,8 +78,8 @@ function journalOrNone({ journal }: CampaignTable): Journal {
 
 function isWithParty(table: CampaignTable, purse: Purse): boolean {
   if (purse.kind !== 'character' || purse.nonParty || isNpcCharacter(table, purse)) return false
-  const { visible, inParty, downtime } = characterPlacement(table, purse)
-  return visible && inParty && !downtime
+  const { visible, downtime } = characterPlacement(table, purse)
+  return visible && !downtime && isInParty(table, purse)
 }
 
 const isDuring = ({ at }: ActivityEvent, { startedAt, endedAt }: PlaySession) =>

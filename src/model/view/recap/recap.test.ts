@@ -1,10 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import { readJournal } from '../../records/journal/journal.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { daysNews } from '../../rules/answers/days-news.ts'
-import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
+import { campaign, dm, holding, player, position, purse, shop } from '../../testing/campaign.ts'
 import { playerView } from '../player-view.ts'
 import type { RecapViewer } from './recap-source.ts'
 import { recapText } from './recap-text.ts'
@@ -29,6 +31,18 @@ const before = campaign({
   shops: [shop({ name: 'Harbour Stores' })],
   journal: { sessions: [session] },
 })
+
+/** Ana and Ben are aboard together, which ends no company. */
+const atSea = {
+  fleet: {
+    ...emptyFleet(),
+    aboard: ['ana', 'ben'].map((purseId) => ({ purseId, propertyId: 'gull', returnInParty: true })),
+  },
+  world: {
+    ...emptyWorld(),
+    characterPositions: ['ana', 'ben'].map((purseId) => position({ purseId, inParty: false })),
+  },
+}
 
 const play = (table: CampaignTable, ...commands: object[]) =>
   commands.reduce<CampaignTable>(
@@ -65,7 +79,9 @@ test('each reader learns of a split what is theirs to know', () => {
     'Coin split from Party fund: your share 5 gp.',
   ])
   expect(linesFor(table, { kind: 'player', purseIds: [] })).toEqual(['Coin split from Party fund.'])
-  expect(linesFor(table, { kind: 'party' })).toEqual(['Coin split from Party fund: 5 gp to Ana, 5 gp to Ben.'])
+  const told = ['Coin split from Party fund: 5 gp to Ana, 5 gp to Ben.']
+  expect(linesFor(table, { kind: 'party' })).toEqual(told)
+  expect(linesFor({ ...table, journal: { ...table.journal, ...atSea } }, { kind: 'party' })).toEqual(told)
 })
 
 test('whose coins an NPC shared out, only those know who got some', () => {
