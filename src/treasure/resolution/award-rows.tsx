@@ -20,6 +20,7 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
   if (!manualLot) return null
   const { id, quantity } = manualLot
   const { counts } = choices
+  const give = (next: Resolution['choices']['counts']) => change({ lotId: id, counts: next })
   const claims = lotClaims(table, id)
   const claimantsOf = (choice: 'need' | 'greed' | 'pass') =>
     claims.filter((claim) => claim.choice === choice).map(({ purseId }) => purseId)
@@ -40,7 +41,7 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
             max={count + quantity - assigned}
             less={`One fewer for ${name}`}
             more={`One more for ${name}`}
-            onChange={(next) => change({ lotId: id, counts: { ...counts, [purseId]: next } })}
+            onChange={(next) => give({ ...counts, [purseId]: next })}
           />
         </p>
       )
@@ -82,7 +83,7 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
           value={someoneElse}
           onChange={(value) => {
             const others = Object.fromEntries(Object.entries(counts).filter(([purseId]) => claimed.has(purseId)))
-            change({ counts: value ? { ...others, [value]: 1 } : others })
+            give(value ? { ...others, [value]: 1 } : others)
           }}
         />
       </label>
