@@ -94,8 +94,8 @@ test.each([
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   setGuestSession(true)
   await changeCampaign(() => campaign({ purses: [] }))
-  const own = { code: 'ROOM', token: 't', seatId: 's', purseIds: ['ana'], revision: 0, pending: [], batchId: 'b' }
-  const seat = { ...own, role: 'player' } as const
+  const own = { code: 'ROOM', token: 't', seatId: 's', purseIds: ['ana'], pending: [], batchId: 'b' }
+  const seat = { ...own, revision: isSeated ? 7 : 0, role: 'player' } as const
   if (isSeated) saveRoomSeat(seat)
   const stop = followCampaign()
   if (!isSeated) {

@@ -7,6 +7,7 @@ import { whileFollowed } from '#platform/while-followed.ts'
 import { recoveryState } from '#storage/device/room/recovery-copies.ts'
 import { expectRoomSeat, readRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
 import { readStoredSeat, seatFromRoomSeat, setSeat } from '#storage/device/seat.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing, subscribePlayerPreview } from '#storage/state/preview.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { getDefaultRoomState, type RoomState, sameRoomState } from '#storage/state/room-state.ts'
@@ -49,11 +50,12 @@ export function publishSeat(seat: RoomSeat): void {
 }
 
 /**
- * Whether this device has the campaign of its room. One that it never had is empty until the room answers, as if all of it
- * were gone.
+ * Whether this device has the campaign of its room. One that it never had, or a guest's after the page was loaded anew, is
+ * empty until the room answers, as if all of it were gone.
  */
 export function hasRoomCampaign({ purses }: CampaignTable): boolean {
-  return state.lastSync > 0 || purses.length > 0 || (readRoomSeat()?.revision ?? 0) > 0
+  const isKept = !isGuestSession() && (readRoomSeat()?.revision ?? 0) > 0
+  return state.lastSync > 0 || purses.length > 0 || isKept
 }
 
 /** The way out of a room. */
