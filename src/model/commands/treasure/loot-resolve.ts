@@ -89,8 +89,10 @@ export const lootResolve = defineCommand({
       },
       ...(favour && totals && { lootFavour: { id: commandId, basis: favour.basis, ...favoured(plan.lots, totals) } }),
     })
-    for (const purseId of new Set([...recipients, ...claimants(lots)]))
-      writeNews(context, purseId, { text: shareText(context, purseId, lots) })
+    for (const { id: purseId, name } of before.purses) {
+      const text = shareText(name, purseId, lots)
+      if (text) writeNews(context, purseId, { text })
+    }
     // Players needn't know that the DM's characters received anything.
     const npcId = plan.npc ? [...recipients].find((purseId) => context.isNpc(purseId)) : undefined
     context.writeNote({
@@ -105,19 +107,16 @@ export const lootResolve = defineCommand({
   }),
 })
 
-/** Who wanted any of it. */
-function claimants(lots: LootResolution['lots']): string[] {
-  return lots.flatMap(({ claims }) => claims.flatMap(({ choice, purseId }) => (choice === 'pass' ? [] : purseId)))
-}
-
-function shareText({ before }: CommandContext, purseId: string, lots: LootResolution['lots']): string {
-  const name = findById(before.purses, purseId)?.name ?? ''
-  const won = lots.flatMap((lot) =>
-    lot.awards.filter((award) => award.purseId === purseId).map(({ quantity: units }) => `${lot.name} × ${units}`),
+/** What somebody got, or else wanted in vain: what is left of a lot can still come to them. */
+function shareText(name: string, purseId: string, lots: LootResolution['lots']): string | undefined {
+  const isTheirs = (one: { purseId: string }) => one.purseId === purseId
+  const won = lots.flatMap((lot) => lot.awards.filter(isTheirs).map(({ quantity: units }) => `${lot.name} × ${units}`))
+  if (won.length > 0) return `${name} got from the treasure pool: ${won.join(', ')}`
+  const lost = lots.filter(
+    ({ claims, kept }) => kept === 0 && claims.some((claim) => isTheirs(claim) && claim.choice !== 'pass'),
   )
-  return won.length > 0
-    ? `${name} got from the treasure pool: ${won.join(', ')}`
-    : `What ${name} claimed in the treasure pool went to others`
+  if (lost.length === 0) return undefined
+  return `Others got what ${name} claimed in the treasure pool: ${lost.map((lot) => lot.name).join(', ')}`
 }
 
 /** Who rolls: the dice of whoever carries this out, or the DM, who entered what was rolled at the table. */

@@ -90,11 +90,14 @@ describe('a resolution', () => {
   test('is told to whoever was away until the session ended', () => {
     const evening = run(pooled, 'session', { name: 'Evening', end: false })
     const claimed = run(run(evening, 'loot-claim', marking('need')), 'loot-claim', marking('need', null, 'ben'))
-    const resolved = run(claimed, 'loot-resolve', handing(claimed, { ana: 2 }))
+    const begun = run(claimed, 'loot-resolve', handing(claimed, { ana: 1 }))
+    // The other one can still be Ben's.
+    expect(toldAnswers(playerView(begun, player('ben')), ['ben'])).toEqual([])
+    const resolved = run(begun, 'loot-resolve', handing(begun, { ana: 1 }))
     const after = run(resolved, 'session', { name: 'Evening', end: true })
     const toldTo = (purseId: string) => toldAnswers(playerView(after, player(purseId)), [purseId])
-    expect(toldTo('ana')).toMatchObject([{ text: 'Ana got from the treasure pool: Wand × 2' }])
-    expect(toldTo('ben')).toMatchObject([{ text: 'What Ben claimed in the treasure pool went to others' }])
+    expect(toldTo('ana')).toMatchObject(Array(2).fill({ text: 'Ana got from the treasure pool: Wand × 1' }))
+    expect(toldTo('ben')).toMatchObject([{ text: 'Others got what Ben claimed in the treasure pool: Wand' }])
   })
 
   test('tells the party, but not of the DM’s companions', () => {
