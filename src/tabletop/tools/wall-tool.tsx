@@ -3,7 +3,7 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapWall } from '#model/records/world/tabletop-settings.ts'
 import { distance } from '#model/rules/maps/distance.ts'
 import { segmentDistance } from '#model/rules/maps/geometry.ts'
-import { shortestWall, withoutWall, withWall } from '#model/rules/maps/openings.ts'
+import { joinedTo, shortestWall, withoutWall, withWall } from '#model/rules/maps/openings.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -38,8 +38,13 @@ export const wallTool: SceneTool = {
   Overlay: DrawnLine,
 }
 
-function addWall({ choices, change }: ToolDesk, a: MapPoint, b: MapPoint): void {
+/** In pixels: so near a wall, a hand means to meet it. */
+const joint = 10
+
+function addWall({ choices, change, scene, camera }: ToolDesk, from: MapPoint, to: MapPoint): void {
   const { wall: kind, blocksMovement } = choices.read()
+  const { width, height } = shownSize(camera.read())
+  const { a, b } = joinedTo(scene.walls, { a: from, b: to }, { x: joint / width, y: joint / height })
   const wall: MapWall = { id: randomId(), a, b, kind, open: false, blocksSight: kind !== 'window', blocksMovement }
   change(
     settingsChange((settings) =>

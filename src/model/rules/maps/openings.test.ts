@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type MapWall, mapWallSchema } from '../../records/world/tabletop-settings.ts'
-import { withOpenings, withoutWall, withWall } from './openings.ts'
+import { joinedTo, withOpenings, withoutWall, withWall } from './openings.ts'
 import { crossesWall } from './sight.ts'
 
 const line = (id: string, from: [number, number], to: [number, number], more: Partial<MapWall> = {}): MapWall =>
@@ -44,4 +44,27 @@ test.each<[string, MapWall[], MapWall, number[]]>([
 test('a window is seen through, and stops whom its wall stopped', () => {
   const walls = withWall([upright], line('w', [0.5, 0.4], [0.5, 0.6], { kind: 'window', blocksSight: false }), newId)
   expect([seenThrough(walls), seenThrough(walls, true)]).toEqual([inIt, []])
+})
+
+test('a room drawn by an unsteady hand has no cracks, and walls side by side stay two', () => {
+  const near = { x: 0.01, y: 0.015 }
+  const draw = (walls: readonly MapWall[], [id, from, to]: Parameters<typeof line>) => {
+    const drawn = line(id, from, to)
+    return withWall(walls, { ...drawn, ...joinedTo(walls, drawn, near) }, newId)
+  }
+  const room = [
+    ['north', [0.3, 0.3], [0.7, 0.3]],
+    ['east', [0.705, 0.31], [0.7, 0.7]],
+    ['south', [0.693, 0.7], [0.3, 0.71]],
+    ['west', [0.3, 0.7], [0.306, 0.307]],
+    ['within', [0.5, 0.308], [0.5, 0.698]],
+  ] satisfies Parameters<typeof line>[]
+  const walls = room.reduce(draw, [])
+  const around = Array.from({ length: 720 }, (_, step) => (step * Math.PI) / 360)
+  for (const x of [0.4, 0.6])
+    for (const angle of around) {
+      const far = { x: x + Math.cos(angle), y: 0.5 + Math.sin(angle) }
+      expect([angle, crossesWall({ x, y: 0.5 }, far, walls)]).toEqual([angle, true])
+    }
+  expect(draw(walls, ['twin', [0.3, 0.308], [0.7, 0.308]]).at(-1)).toMatchObject({ a: { y: 0.308 }, b: { y: 0.308 } })
 })

@@ -25,6 +25,8 @@ const pointAt = ({ a, b }: Segment, part: number): MapPoint => ({
   y: clamp(a.y + part * (b.y - a.y), 0, 1),
 })
 
+const nearestOn = (wall: Segment, point: MapPoint) => pointAt(wall, clamp(partWay(wall, point), 0, 1))
+
 /** The part of a wall that lies under a door or window. */
 function partBeneath(wall: MapWall, opening: Segment): readonly [number, number] | undefined {
   if (wall.kind !== 'wall' || lengthOf(wall) < slack) return undefined
@@ -35,6 +37,26 @@ function partBeneath(wall: MapWall, opening: Segment): readonly [number, number]
   })
   const [from, to] = [clamp(Math.min(...ends), 0, 1), clamp(Math.max(...ends), 0, 1)]
   return isBeside || (to - from) * lengthOf(wall) < slack ? undefined : [from, to]
+}
+
+/**
+ * What a hand drew, with its ends where it nearly met a wall: players would see through a crack that is too fine for the
+ * DM's eye. `near` tells how far off that is, across and down. Something drawn along a wall stays as it is.
+ */
+export function joinedTo(walls: readonly MapWall[], drawn: Segment, near: MapPoint): Segment {
+  const meet = (end: MapPoint) => {
+    const away = ({ x, y }: MapPoint) => distance((x - end.x) / near.x, (y - end.y) / near.y)
+    const nearest = (points: MapPoint[]) =>
+      points.filter((point) => away(point) < 1).toSorted((one, other) => away(one) - away(other))[0]
+    return nearest(walls.flatMap(({ a, b }) => [a, b])) ?? nearest(walls.map((wall) => nearestOn(wall, end))) ?? end
+  }
+  const met = { a: meet(drawn.a), b: meet(drawn.b) }
+  const isOn = (wall: MapWall, end: MapPoint) => {
+    const { x, y } = nearestOn(wall, end)
+    return distance(x - end.x, y - end.y) < slack
+  }
+  const isAlong = walls.some((wall) => isOn(wall, met.a) && isOn(wall, met.b))
+  return isAlong || lengthOf(met) <= shortestWall ? drawn : met
 }
 
 /**
