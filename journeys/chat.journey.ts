@@ -75,6 +75,11 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await byKeyboard(jo.getByRole('link', { name: 'Messages, 1 unread' }))
   await messages(jo).getByText('The ferry leaves at dawn.').waitFor()
 
+  // Whoever comes later has missed nothing.
+  const late = await sitDown(link, 'Hrogvir')
+  await late.getByRole('link', { name: 'Messages', exact: true }).waitFor()
+  expect(await late.getByText('Since you were away').count()).toBe(0)
+
   // Written in a tunnel; then the room hears it, but the answer gets lost, and so does the page. It goes out by itself.
   await openTalk(mara, 'Party chat')
   await mara.context().setOffline(true)

@@ -11,6 +11,9 @@ import { cleanCampaignName } from '#rooms/campaign-names.ts'
 import { armJoinTips, rememberJoinName } from '#rooms/join-memory.ts'
 import { resumeMember } from '#rooms/resume-member.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
+import { passOverEarlierTalk } from '#shell/chat/read-marks.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -114,6 +117,7 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
         if (isRefusedByRoom(error)) await offerOthers(purseId)
         throw error
       }
+      passOverEarlierTalk(await readCampaign(), getRoomState())
       rememberJoinName(name)
       armJoinTips()
       if (address() === asked) await navigate({ to: '/', search: { view: 'home' }, replace: true })

@@ -1,5 +1,6 @@
 import { isRecord } from '#model/base/is-record.ts'
 import type { Actor } from '#model/records/actor.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { NoteHead } from '#model/records/notes/chat-note.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
 import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
@@ -53,6 +54,13 @@ export function advanceReadMark(notes: readonly NoteHead[], before: ReadMark = {
   const known = at === before.at ? before.ids : []
   const added = notes.filter((note) => note.at === at && !known.includes(note.id)).map(({ id }) => id)
   return at === before.at && added.length === 0 ? before : { at, ids: [...known, ...added] }
+}
+
+/** What a table had said before somebody sat down there is no news to them; what was written to them alone is. */
+export function passOverEarlierTalk({ notes, journal }: CampaignTable, room: { code: string; seatId: string }): void {
+  const key = readMarksKey(room.code, room.seatId)
+  const earlier = [...notes, ...(journal.lastTalk?.notes ?? [])].filter(({ to }) => to === 'party')
+  if (readMarksText(key) === null) markThreadRead(key, 'party', earlier)
 }
 
 /** Remembers what has been read, and nothing of what only stood on a page that nobody saw. */
