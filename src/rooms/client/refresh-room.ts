@@ -12,7 +12,7 @@ import {
   roomSeatKey,
   saveRoomSeat,
 } from '#storage/device/room/room-seat.ts'
-import { verifiedAccountId } from '#storage/device/whose.ts'
+import { ownsOpenCampaign, verifiedAccountId } from '#storage/device/whose.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { accountTokenKey } from '../account-service/account-markers.ts'
@@ -137,14 +137,16 @@ async function endAccess(error: unknown): Promise<void> {
   const next = (await isRecovered) ? `${left} ${recovered}` : left
   const message = error instanceof Error ? error.message : notSeated
   const why = message === notSeated ? 'Your seat was released.' : message
-  // The hub says it, where players are then; the DM goes on with the own copy wherever that was.
-  const told = [why, next, !isPlayer && ownCopy].filter(Boolean).join(' ')
+  // The hub says it, where players are then. A DM goes on in a campaign of their own at once, also one who only played here.
+  const isDmElsewhere = isPlayer && ownsOpenCampaign()
+  const told = [why, next, !isPlayer && ownCopy, isDmElsewhere && ownAgain].filter(Boolean).join(' ')
   const lostRoom = isPlayer && message === notSeated && inviteSession ? `${code}.${inviteSession}` : ''
   publishRoomState({ error: `Campaign access ended. ${told}`, lostRoom })
-  showNotice('Campaign access ended', told, 'mode', !isPlayer)
+  showNotice('Campaign access ended', told, 'mode', !isPlayer || isDmElsewhere)
 }
 
 const ownCopy = 'This device goes on with a copy of its own: what you change here doesn’t reach your other devices.'
+const ownAgain = 'This window goes on with the campaign that you run yourself.'
 const signedOut = 'Your account was signed out everywhere, as after a new password.'
 const recovered = `${signedOut} To go back, sign in again and press “Resume” in My account.`
 const signInAgain = `${signedOut} Sign in again to go on in the room.`
