@@ -1,9 +1,16 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { useIsPrinting } from './use-is-printing.ts'
 import './printed-page.css'
 
 /** What a printer gets in place of the whole page, which shows it piece by piece and between fields. */
 export function PrintedPage({ children }: { children: ReactNode }) {
-  return useIsPrinting() && createPortal(<article className="printed-page">{children}</article>, document.body)
+  const place = useRef<HTMLSpanElement>(null)
+  const isPrinting = useIsPrinting(place)
+  return (
+    <>
+      <span ref={place} hidden />
+      {isPrinting && createPortal(<article className="printed-page">{children}</article>, document.body)}
+    </>
+  )
 }

@@ -1,26 +1,32 @@
-import { useEffect, useState } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 
-/** How many there are of what is printed in place of the screen. */
-let pages = 0
+type Place = RefObject<Element | null>
+
+/** Where those stand that are printed in place of the screen. */
+const places = new Set<Place>()
+
+/** Whoever has opened a dialog over it prints that. */
+const isUncovered = ({ current }: Place) =>
+  Array.from(document.querySelectorAll('.modal-pop')).every((dialog) => dialog.contains(current))
 
 /**
- * Whether the page is being printed: it is printed as it stands when `beforeprint` ends. With `ofScreen`, only where the
- * screen itself is, and no `PrintedPage` in its place.
+ * Whether the page is being printed: it is printed as it stands when `beforeprint` ends. What is printed in place of the
+ * screen gives its own place there; all else is only printed where nothing is.
  */
-export function useIsPrinting(ofScreen = false): boolean {
+export function useIsPrinting(place?: Place): boolean {
   const [isPrinting, setPrinting] = useState(false)
   useEffect(() => {
-    const own = Number(!ofScreen)
-    pages += own
+    if (place) places.add(place)
     const listening = new AbortController()
     const { signal } = listening
-    window.addEventListener('beforeprint', () => flushSync(() => setPrinting(!ofScreen || pages === 0)), { signal })
+    const begin = () => setPrinting(place ? isUncovered(place) : !Array.from(places).some(isUncovered))
+    window.addEventListener('beforeprint', () => flushSync(begin), { signal })
     window.addEventListener('afterprint', () => setPrinting(false), { signal })
     return () => {
-      pages -= own
+      if (place) places.delete(place)
       listening.abort()
     }
-  }, [ofScreen])
+  }, [place])
   return isPrinting
 }

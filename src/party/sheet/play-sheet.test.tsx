@@ -1,7 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
@@ -59,6 +59,16 @@ test('a printer gets the whole sheet, and the screen has it back afterwards', as
     expect(textContent).toContain(part)
   window.dispatchEvent(new Event('afterprint'))
   await waitFor(() => expect(screen.queryByRole('heading', { level: 1 })).toBeNull())
+
+  // What is open over it is what somebody prints.
+  await press('Sheet tools')
+  window.dispatchEvent(new Event('beforeprint'))
+  expect(screen.queryByRole('heading', { level: 1 })).toBeNull()
+  const printed = vi.fn(() => window.dispatchEvent(new Event('beforeprint')))
+  vi.stubGlobal('print', printed)
+  await press('Print sheet')
+  expect(printed).toHaveBeenCalledOnce()
+  expect(screen.getByRole('heading', { name: 'Ana', level: 1 })).toBeDefined()
 })
 
 test('a player whose new character has an empty sheet reads who opens it', async () => {

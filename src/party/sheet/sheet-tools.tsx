@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { reportFailure } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
@@ -32,6 +33,11 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
     const file = sheetToTakeAlong(sheet, holdings ?? getSnapshot().table?.holdings ?? [])
     return downloadJson(`${fileNameText(sheet.name, '_')}-character.json`, file)
   }
+  const print = () => {
+    // An open dialog would be printed instead.
+    flushSync(() => close())
+    window.print()
+  }
   const reload = async () => {
     if (isDirty || open.lockedOut) {
       const title = 'Discard unsaved changes and reload this character?'
@@ -56,7 +62,7 @@ export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: She
         <Button variant="secondary" onClick={() => void reportFailure(download)}>
           Export sheet / draft
         </Button>
-        <Button variant="secondary" onClick={() => window.print()}>
+        <Button variant="secondary" onClick={print}>
           Print sheet
         </Button>
         <SheetImport

@@ -39,7 +39,7 @@ interface LongListProps<T> {
 /** A list that scrolls with its screen. Of a very long one only what is in sight is drawn, and for a printer all. */
 export function LongList<T>(props: LongListProps<T>) {
   const scrollBox = useContext(ScrollBoxContext)
-  const isPrinting = useIsPrinting(true)
+  const isPrinting = useIsPrinting()
   if (props.items.length <= mostDrawn) return <WholeList {...props} />
   return (
     <>
