@@ -50,6 +50,12 @@ test.each([
     'Rope 1 gp\nLantern of dusk, +1 2 gp, 5 sp (about $500 modern)\n3 gp 5 sp\nBox with 2 gold',
     ['Rope | 1 gp | ', 'Lantern of dusk, +1 | 2 gp, 5 sp | ', '3 gp 5 sp |  | ', 'Box with 2 gold |  | '],
   ],
+  ['Ürün\tAdet\tFiyat\nHalat\t6\t1,5\nÇadır\t3\t2', ['Halat | 1,5 | 6', 'Çadır | 2 | 3']],
+  ['السعر\tالكمية\tالاسم\n١\t٦\tحبل\n٢٫٥\t٣\tخيمة', ['حبل | 1 | 6', 'خيمة | 2.5 | 3']],
+  ['名前\t数量\t価格\nロープ\t６\t１\nテント\t３\t２ gp', ['ロープ | 1 | 6', 'テント | 2 gp | 3']],
+  ['Corde\t6\t1 po\nTente\t3\t5 pa', ['Corde | 1 gp | 6', 'Tente | 5 sp | 3']],
+  ['Objet\tPO\tPA\tPC\tPJ\nCorde\t1\t2\t\tZoé\nSac\t\t\t4\tLéo', ['Corde | 1 gp 2 sp | ', 'Sac | 4 cp | ']],
+  ['Είδος\tΤεμάχια\tΤιμή\nΣχοινί\t6\t1\nΣκηνή\t3\t2', ['Σχοινί |  | ', 'Σκηνή |  | ']],
 ])('%j as goods', (text, goods) => expect(paste(text)).toEqual(goods))
 
 test('columns without a field are left out with a word, and forms differ in what they have', () => {

@@ -1,4 +1,5 @@
 import type { ClipboardEvent } from 'react'
+import { plainFigures, readNumber } from '#model/base/money/read-number.ts'
 import { joinNames, listMark } from '#model/base/text.ts'
 import { notThereYet } from '#model/rules/places/not-there-yet.ts'
 import { toast } from '#platform/toasts.ts'
@@ -13,12 +14,13 @@ export interface PastedGoods {
   category?: string
 }
 
-/** What people call the columns; where they say it in another language, the cells below tell. */
+/** What people call the columns; where they say it in another language, only a coin tells a price. */
 const headings = {
-  price: /price|cost|value|preis|wert|prix|prezzo|precio|pre[tțţ]|^cen|koszt|^ár$|цена/i,
+  price:
+    /price|cost|val(?:ue|eur|or)|preis|wert|prix|prezzo|precio|pre[tțţçc]|^cen|koszt|^ár$|цена|novac|fiyat|değer|سعر|ثمن|قيمة|価格|値段|単価/i,
   quantity:
-    /quanti|qty|^qt[eé]|stock|vorrat|bestand|amount|count|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во/i,
-  name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва/i,
+    /quanti|qty|^qt[eé]|stock|vorrat|bestand|amount|count|^number|piece|^pcs|menge|anzahl|st(?:ü|ue)ck|^cant|koli[cč]|komad|ilość|^szt|počet|darab|a?antal|колич|кол-во|adet|miktar|sayı|كمية|عدد|数/i,
+  name: /name|item|thing|object|ware|artikel|gegenstand|bezeichnung|denumire|^nume$|naz[iwý]|^név$|nombre|^nom$|назив|назва|^objet|ürün|eşya|اسم|名|アイテム/i,
 }
 
 const furtherHeadings = {
@@ -27,14 +29,20 @@ const furtherHeadings = {
 } as const
 
 /** Numbers that are no field: what all pieces are worth together is no price of one. */
-const aside = /^(?:nr|no|№|#)\.?$|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина|total|^sum|gesamt/i
+const aside =
+  /^(?:nr|no|№|#)\.?$|weight|gewicht|poids|peso|greutate|te[zž]ina|waga|súly|^вес|тежина|total|^sum|gesamt|toplam|合計/i
 
 /** The line below a table that adds it up. */
 const sumLine = /^(?:(?:grand|sub)[ -]?)?(?:total|sum|summe|gesamt)\W*$/i
 
-/** German tables count GM, SM and KM. */
+const ourCoins: Partial<Record<string, string>> = { km: 'cp', po: 'gp', pa: 'sp', pc: 'cp', pe: 'ep' }
+
+/** German tables count GM, SM and KM, French ones po, pa and pc. */
 const withOurCoins = (price: string) =>
-  price.replaceAll(/([pgesk])m\b/gi, (_, letter: string) => `${letter.replace(/k/i, 'c').toLowerCase()}p`)
+  price.replaceAll(/(?<!\p{L})(?:[pgesk]m|p[oace])(?!\p{L})/giu, (coin) => {
+    const written = coin.toLowerCase()
+    return ourCoins[written] ?? written.replace('m', 'p')
+  })
 
 /** The coin that a heading names: "Price (sp)", "GP", "Silver". */
 function coinOf(heading = ''): string {
@@ -69,6 +77,9 @@ function lineOfList(line: string): PastedGoods {
   }
 }
 
+/** Arabic and wide digits at the front make a number of a cell, too. */
+const withPlainDigits = (cell: string) => (/^(?!\d)\p{Nd}/u.test(cell) ? plainFigures(cell) : cell)
+
 /** Rows of cells, where the lines are parted by the same sign; a comma also stands in names. */
 function cellsOf(text: string): string[][] | undefined {
   const rowsBy = (sign: string) =>
@@ -78,7 +89,7 @@ function cellsOf(text: string): string[][] | undefined {
         cell.replaceAll('""', '"').replaceAll(/\s+/g, ' ').replaceAll(sign, '\0'),
       )
       .split(/[\r\n]+/)
-      .map((line) => line.split(sign).map((cell) => cell.replaceAll('\0', sign).trim()))
+      .map((line) => line.split(sign).map((cell) => withPlainDigits(cell.replaceAll('\0', sign).trim())))
       .filter((cells) => cells.some(Boolean))
   if (text.includes('\t')) return rowsBy('\t')
   const bySemicolon = rowsBy(';')
@@ -132,7 +143,8 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   // Each coin may have a column of its own.
   const coins = new Map<string, number>()
   for (const [at, heading] of head.entries())
-    if (at !== places.name && !aside.test(heading) && !coins.has(coinOf(heading))) coins.set(coinOf(heading), at)
+    if (at !== places.name && !aside.test(heading) && !coins.has(coinOf(heading)) && isMostly(goods, at, /\d/))
+      coins.set(coinOf(heading), at)
   coins.delete('')
   if (coins.size === 0) coins.set('', places.price)
   tellLeftOut(head, [...Object.values(places), ...coins.values(), ...further.map(([, at]) => at)])
@@ -179,6 +191,8 @@ function isMostly(rows: readonly string[][], at: number, sign: RegExp): boolean 
   return cells.length > 0 && cells.filter((cell) => sign.test(cell ?? '')).length * 2 >= cells.length
 }
 
+const numberIn = (cell = '') => readNumber(cell).number ?? Number.NaN
+
 /** Where the fields stand; -1 for one that the table lacks. */
 function columnsOf(head: readonly string[], rows: readonly string[][]): Record<keyof typeof headings, number> {
   const places = { price: -1, quantity: -1, name: -1 }
@@ -193,15 +207,14 @@ function columnsOf(head: readonly string[], rows: readonly string[][]): Record<k
   const isAside = (at: number) =>
     aside.test(head[at] ?? '') ||
     isMostly(rows, at, /\d\s*(?:lbs?|kg)\b/i) ||
-    (rows.length > 2 && rows.every((row, index) => Number(row[at]) === Number(rows[0]?.[at]) + index))
+    (rows.length > 2 && rows.every((row, index) => numberIn(row[at]) === numberIn(rows[0]?.[at]) + index))
   const isNumber = (at: number) => !isWord(at) && !isAside(at)
   for (const field of ['price', 'quantity', 'name'] as const)
     find(field, (at) => headings[field].test(head[at] ?? '') && !aside.test(head[at] ?? ''))
-  find('price', (at) => isMostly(rows, at, /^\d[\d.,\s]*[pgesck][pm]\b/i))
+  find('price', (at) => isMostly(rows, at, /^\d[\d.,\s]*(?:[pgesck][pm]|p[oa]|gold|silver|copper)\b/i))
   find('name', isWord)
   find('name', () => true)
-  find('price', isNumber)
   // Below a heading of its own, it may be charges, an armor class or a page.
-  if (head.length === 0) find('quantity', isNumber)
+  if (head.length === 0) for (const field of ['price', 'quantity'] as const) find(field, isNumber)
   return places
 }
