@@ -17,6 +17,7 @@ test.each([
   ['１２', 12, 12],
   ['١٬٢٥٠', 1250, 1250],
   ['۷٫۵', 'Enter a whole number.', 7.5],
+  ['1/4', 'Enter a number.', 0.25],
   ['5²', 'Enter a number.', 'Enter a number.'],
   ['+3', 3, 3],
   ['\u22123', -3, -3],

@@ -50,9 +50,11 @@ export type ReadNumber = { number: number; fault?: undefined } | { number?: unde
  */
 export function readNumber(text: string, range: NumberRange = {}): ReadNumber {
   const { min = 0, max = Number.MAX_SAFE_INTEGER, step = 1 } = range
-  const [, sign = '', figure = ''] = /^([-+]?)(.*)$/s.exec(plainFigures(text)) ?? []
-  const readings = readingsOf(figure)
   const isWhole = Number.isInteger(step)
+  const [, sign = '', figure = ''] = /^([-+]?)(.*)$/s.exec(plainFigures(text)) ?? []
+  // Every book writes a goblin's challenge rating as "1/4".
+  const [, part] = (!isWhole && /^1\/([248])$/.exec(figure)) || []
+  const readings = readingsOf(part ? `${1 / Number(part)}` : figure)
   const meant = isWhole ? readings.filter(({ fraction }) => /^0*$/.test(fraction)).slice(0, 1) : readings
   const numbers = meant.map(
     ({ whole, fraction }) => Number(`${whole}.${fraction}`) * (sign === '' || sign === '+' ? 1 : -1) || 0,
