@@ -23,13 +23,14 @@ export function DifficultyEstimate({ encounter }: { encounter: Encounter }) {
             style={{ '--from': index + 1 } as CSSProperties}
           >
             {word}
-            <b className="figure">{limits[word].toLocaleString()}</b>
+            <b className="figure">{limits[word].toLocaleString('en')}</b>
           </span>
         ))}
         <i className="builder-mark" />
       </div>
       <p className="small figure builder-xp">
-        <strong>{adjusted.toLocaleString()}</strong> adjusted XP · <strong>{raw.toLocaleString()}</strong> base XP
+        <strong>{adjusted.toLocaleString('en')}</strong> adjusted XP · <strong>{raw.toLocaleString('en')}</strong> base
+        XP
       </p>
     </section>
   )

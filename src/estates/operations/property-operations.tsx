@@ -130,8 +130,8 @@ function useRunningParts(
       short: 'Storage',
       state:
         site.capacityWeight === null
-          ? `${load.pieces.toLocaleString()} stored`
-          : `${load.weight.toLocaleString()} / ${site.capacityWeight.toLocaleString()}`,
+          ? `${load.pieces.toLocaleString('en')} stored`
+          : `${load.weight.toLocaleString('en')} / ${site.capacityWeight.toLocaleString('en')}`,
       told: `${load.weight} weight stored`,
       content: <PropertyStorage {...props} />,
     },

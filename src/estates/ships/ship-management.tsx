@@ -41,8 +41,8 @@ export function ShipState({ holding, vessel }: ShipProps) {
     <>
       <h4 className="subheading ship-name">Ship · {holding.name}</h4>
       <p>
-        <strong className="work-word">{vessel.mode.replace('-', ' ')}</strong> · {place} · {load.toLocaleString()}/
-        {vessel.stats.cargoWeight.toLocaleString()} lb cargo
+        <strong className="work-word">{vessel.mode.replace('-', ' ')}</strong> · {place} · {load.toLocaleString('en')}/
+        {vessel.stats.cargoWeight.toLocaleString('en')} lb cargo
       </p>
     </>
   )

@@ -1,7 +1,7 @@
 import { countOf } from '#model/base/text.ts'
 import type { TrainingRequest } from '#model/records/finance/downtime-activities.ts'
 
-const hundredths = new Intl.NumberFormat(undefined, { maximumFractionDigits: 2 })
+const hundredths = new Intl.NumberFormat('en', { maximumFractionDigits: 2 })
 
 /** Hours and days of training, as the reader writes numbers. */
 export const formatHundredths = (count: number): string => hundredths.format(count)

@@ -163,7 +163,7 @@ function workQuote({ repairCopperPerHp, repairHpPerDay }: Vessel, hp: number, up
   return {
     copper: laborCopper,
     days: laborDays,
-    gain: `+${cargoWeight.toLocaleString()} lb cargo / +${hullHp.toLocaleString()} hull HP.`,
+    gain: `+${cargoWeight.toLocaleString('en')} lb cargo / +${hullHp.toLocaleString('en')} hull HP.`,
   }
 }
 

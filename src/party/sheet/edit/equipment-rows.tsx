@@ -49,7 +49,7 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
         )}
       </LongList>
       <p>
-        Loadout weight: <strong>{weight.toLocaleString()}</strong>
+        Loadout weight: <strong>{weight.toLocaleString('en')}</strong>
       </p>
       {mayEdit && (
         <div className="flex flex-wrap items-center gap-3">
