@@ -87,6 +87,10 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
   const done = useOutcomeText(isDecided ? undefined : told)
   const { commandId, renew } = useCommandId([chosen, amount, reason].join('|'))
   const purse = chosenOrOnly(purses, chosen)
+  const change: typeof edit.change = (changes) => {
+    setFault('')
+    edit.change(changes)
+  }
 
   async function send(event: SubmitEvent): Promise<void> {
     event.preventDefault()
@@ -109,10 +113,10 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
     <form className="grid max-w-xl gap-3" onSubmit={(event) => void send(event)}>
       <div className="grid grid-cols-[repeat(auto-fit,minmax(min(9rem,100%),1fr))] gap-3">
         <FormField label="Borrow for">
-          <Select required options={purses} value={purse?.id} onChange={(id) => edit.change({ chosen: id })} />
+          <Select required options={purses} value={purse?.id} onChange={(id) => change({ chosen: id })} />
         </FormField>
         <FormField label="Loan amount">
-          <MoneyInput placeholder="50 gp" value={amount} onChange={(text) => edit.change({ amount: text })} />
+          <MoneyInput placeholder="50 gp" value={amount} onChange={(text) => change({ amount: text })} />
         </FormField>
       </div>
       <TextField
@@ -120,7 +124,7 @@ function LoanRequestForm({ purses, bankId = 'any', opening }: LoanRequestFormPro
         placeholder="What it is for"
         maxLength={1000}
         value={reason}
-        onChange={(reason) => edit.change({ reason })}
+        onChange={(reason) => change({ reason })}
       />
       <DraftNotice of={edit} />
       <ErrorLine>{fault}</ErrorLine>

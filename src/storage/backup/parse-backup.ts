@@ -27,6 +27,7 @@ import { wholeReports } from '#model/rules/journal/shortened-reports.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { recordStores } from '#model/records/record-stores.ts'
 import { assertReadableKind } from '#platform/read-json-file.ts'
+import { toast } from '#platform/toasts.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
 
 /** A backup that was looked through: the file, and the campaign that it holds. */
@@ -88,6 +89,9 @@ async function readKnownBackup(value: unknown): Promise<ReadBackup> {
   return { file, table: sound, gifts, sales, warnings }
 }
 
+/** Most files are read before anybody wonders. */
+const patience = 1500
+
 /** Journals of files whose ended sessions are whole: each file is looked through before it is used, and then again. */
 const checkedJournals = new WeakSet<object>()
 
@@ -95,15 +99,25 @@ const checkedJournals = new WeakSet<object>()
 async function readJournalChecked(value: CampaignBackup['journal']): Promise<Journal> {
   const journal = readJournal(value)
   if (value && checkedJournals.has(value)) return journal
+  const { reports = [] } = journal
+  const begun = performance.now()
+  let checked = 0
+  let message: string | number | undefined
   try {
-    for (const report of wholeReports(journal.reports ?? [])) {
+    for (const report of wholeReports(reports)) {
+      const tenths = Math.floor((checked / reports.length) * 10)
+      const text = `Looking through the file’s ended sessions: ${tenths * 10}%`
+      if (performance.now() - begun > patience) message = toast.loading(text, { id: message, duration: Infinity })
       await breathe()
       checkArchivedReport(report)
+      checked += 1
     }
   } catch {
     refuse(
       'An archived report has an invalid campaign snapshot or unreadable diagnostic placeholder. The current campaign was not changed.',
     )
+  } finally {
+    if (message !== undefined) toast.dismiss(message)
   }
   if (value) checkedJournals.add(value)
   return journal

@@ -105,7 +105,8 @@ function Table({ frame: { map, encounter, loot, camera } }: { frame: PlayerDispl
                   </li>
                 ))}
               </ul>
-              <p className="tv-words">{loot.text}</p>
+              {/* Its first line says when, to the millisecond: the table was there. */}
+              <p className="tv-words">{loot.text.replace(/^.*\n/, '')}</p>
             </section>
           )}
         </aside>
