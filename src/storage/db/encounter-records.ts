@@ -137,7 +137,12 @@ export async function takeHomeEncounters<Table extends Pick<CampaignTable, 'jour
 ): Promise<Table> {
   const held = await readHeldEncounters(meta)
   const isWhole = held?.revision === here.revision
-  const encounters = new Map(here.encounters.map((encounter) => [encounter.id, notGivenAgain(table, encounter)]))
+  const receipts = new Set(here.encounters.map(({ award }) => isRecord(award) && award['receiptId']))
+  const loot = table.ledger.filter(({ award, split }) => {
+    const receiptId = award?.receiptId ?? split?.id
+    return receiptId !== undefined && !receipts.has(receiptId)
+  })
+  const encounters = new Map(here.encounters.map((encounter) => [encounter.id, notGivenAgain(loot, encounter)]))
   for (const copied of held?.encounters ?? []) {
     const later = encounters.get(copied.id)
     const isLatest = later ? later.revision <= copied.revision : isWhole || copied.status === 'awarded'
@@ -150,12 +155,14 @@ export async function takeHomeEncounters<Table extends Pick<CampaignTable, 'jour
   return deepFreeze(whole.table)
 }
 
-/** Another device may have handed out what was found there, which came here with the campaign alone. */
-function notGivenAgain({ ledger }: Pick<CampaignTable, 'ledger'>, encounter: RoomEncounter): RoomEncounter {
+/**
+ * Another device may have handed out what was found there, which came here with the campaign alone: as `loot` that no
+ * encounter has the receipt of. One with the same name may have been looted, too.
+ */
+function notGivenAgain(loot: readonly LedgerLine[], encounter: RoomEncounter): RoomEncounter {
   const { status, name, updatedAt } = encounter
-  const isLoot = ({ at, award, split, summary }: LedgerLine) =>
-    at >= updatedAt && (award ?? split) !== undefined && summary.includes(name)
-  return status === 'review' && ledger.some(isLoot) ? { ...encounter, status: 'awarded' } : encounter
+  const isOwn = ({ at, summary }: LedgerLine) => at >= updatedAt && summary.includes(name)
+  return status === 'review' && loot.some(isOwn) ? { ...encounter, status: 'awarded' } : encounter
 }
 
 /** What a backup's list becomes in the `meta` store. */

@@ -3,6 +3,7 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
@@ -10,7 +11,7 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { exportDeviceCampaign } from '../backup/export-campaign.ts'
 import { restoreCampaignBackup } from '../backup/restore-backup.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
-import { hasActiveDeviceEncounter } from '../db/encounter-records.ts'
+import { hasActiveDeviceEncounter, takeHomeEncounters } from '../db/encounter-records.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { defaultSeat, setSeat } from '../device/seat.ts'
 import { setRoomLink } from '../state/room-link.ts'
@@ -183,4 +184,26 @@ test('players on the DM’s device move their tokens again once the fight on the
   await expect(move()).rejects.toThrow('The turn order is unavailable')
   await set('review')
   expect(readWorld((await move()).journal.world).maps[0]?.tokens).toMatchObject([{ column: 1 }])
+})
+
+test('on the way home, a fight counts as looted elsewhere by a receipt that is nobody else’s, not by another one’s name', async () => {
+  const loot = (receiptId: string, name: string): LedgerLine => {
+    const line = { id: receiptId, at: 9, purseId: 'ana', shopId: null, copper: 1 }
+    return { ...line, summary: `Encounter loot: ${name}`, award: { receiptId, role: 'coins' } }
+  }
+  await changeCampaign((table) => ({ ...table, ledger: [loot('one', 'Wolves'), loot('two', 'Bandits')] }))
+  const fight = (id: string, name: string, award: unknown = null) => {
+    const status = award ? ('awarded' as const) : ('review' as const)
+    return { id, name, revision: 2, status, updatedAt: 5, award, body: named(name), rolls: [] }
+  }
+  const encounters = [fight('a', 'Wolves', { receiptId: 'one', at: 9 }), fight('b', 'Wolves'), fight('c', 'Bandits')]
+  await changeCampaign((table, transaction) =>
+    takeHomeEncounters(table, transaction.objectStore('meta'), { revision: 1, encounters, known: new Map() }),
+  )
+  const { encounters: home } = await ask('encounters', {})
+  expect(home.map(({ id, status }) => [id, status])).toEqual([
+    ['local-a', 'awarded'],
+    ['local-b', 'review'],
+    ['local-c', 'awarded'],
+  ])
 })
