@@ -20,6 +20,9 @@ import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { bringPartyAlong } from '../groups/bring-party.ts'
 
+/** On a phone, the panel ends above what was asked for. */
+const toTop = (part: HTMLElement | null) => part?.scrollIntoView({ block: 'start' })
+
 /** Brings those who fight in a saved encounter onto the map. */
 export function EncounterRoster({ map, table }: { map: MapRecord; table: CampaignTable }) {
   const [encounters, setEncounters] = useState<readonly EncounterSummary[]>([])
@@ -66,20 +69,22 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
           Load campaign encounters
         </Button>
         {encounters.length > 0 && (
-          <FormField label="Map encounter">
-            <SearchSelect
-              label="Map encounter"
-              value={chosen}
-              options={[
-                { value: '', label: 'Choose encounter' },
-                ...encounters.map(({ id, name, status }) => ({ value: id, label: `${name} · ${status}` })),
-              ]}
-              onChange={(id) => {
-                choose(id)
-                setDetail(undefined)
-              }}
-            />
-          </FormField>
+          <div ref={toTop}>
+            <FormField label="Map encounter">
+              <SearchSelect
+                label="Map encounter"
+                value={chosen}
+                options={[
+                  { value: '', label: 'Choose encounter' },
+                  ...encounters.map(({ id, name, status }) => ({ value: id, label: `${name} · ${status}` })),
+                ]}
+                onChange={(id) => {
+                  choose(id)
+                  setDetail(undefined)
+                }}
+              />
+            </FormField>
+          </div>
         )}
         <ErrorLine>{error}</ErrorLine>
         {chosen && (

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
@@ -97,6 +98,11 @@ function TokenFields({
   const square = point ? gridSquareAt(grid, point) : chosen
   const links = linkOptions(table)
   const isMoved = chosen.column !== start.column || chosen.row !== start.row
+  const form = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // On a phone, the panel ends above it: nothing would seem to come of the tap.
+    if (point) form.current?.scrollIntoView({ block: 'nearest' })
+  }, [point])
   const type = (change: Partial<GridSquare>) => {
     edit.change({ square: { ...(square ?? chosen), ...change } })
     done()
@@ -132,51 +138,53 @@ function TokenFields({
           {crew.length > 0 && ` Aboard: ${crew.join(', ')}.`}
         </p>
       )}
-      <WorldActionForm
-        label={token ? 'Save token move' : 'Add combat token'}
-        variant="secondary"
-        edit={edit}
-        submit={submit}
-        onDone={() => {
-          done()
-          // Where it was sent is where it stands, until somebody moves it again.
-          if (token) edit.settle({ ...edit.draft, square: undefined })
-          else edit.discard()
-        }}
-      >
-        <div className="map-numbers">
-          <FormField label="Token column">
-            <NumberInput
-              min={1}
-              max={grid.columns}
-              value={(square ?? chosen).column + 1}
-              onChange={(column) => type({ column: column - 1 })}
+      <div ref={form}>
+        <WorldActionForm
+          label={token ? 'Save token move' : 'Add combat token'}
+          variant="secondary"
+          edit={edit}
+          submit={submit}
+          onDone={() => {
+            done()
+            // Where it was sent is where it stands, until somebody moves it again.
+            if (token) edit.settle({ ...edit.draft, square: undefined })
+            else edit.discard()
+          }}
+        >
+          <div className="map-numbers">
+            <FormField label="Token column">
+              <NumberInput
+                min={1}
+                max={grid.columns}
+                value={(square ?? chosen).column + 1}
+                onChange={(column) => type({ column: column - 1 })}
+              />
+            </FormField>
+            <FormField label="Token row">
+              <NumberInput
+                min={1}
+                max={grid.rows}
+                value={(square ?? chosen).row + 1}
+                onChange={(row) => type({ row: row - 1 })}
+              />
+            </FormField>
+          </div>
+          <FormField label="Character / ship link">
+            <SearchSelect
+              label="Character / ship link"
+              value={chosenLink}
+              options={[{ value: '', label: 'Custom / encounter token' }, ...links]}
+              onChange={(next) => edit.change({ link: next })}
             />
           </FormField>
-          <FormField label="Token row">
-            <NumberInput
-              min={1}
-              max={grid.rows}
-              value={(square ?? chosen).row + 1}
-              onChange={(row) => type({ row: row - 1 })}
-            />
-          </FormField>
-        </div>
-        <FormField label="Character / ship link">
-          <SearchSelect
-            label="Character / ship link"
-            value={chosenLink}
-            options={[{ value: '', label: 'Custom / encounter token' }, ...links]}
-            onChange={(next) => edit.change({ link: next })}
+          <TextField label="Token label" maxLength={160} value={label} onChange={(label) => edit.change({ label })} />
+          <CheckboxRow
+            label="DM-only token"
+            checked={isHidden}
+            onChange={(isTicked) => edit.change({ isHidden: isTicked })}
           />
-        </FormField>
-        <TextField label="Token label" maxLength={160} value={label} onChange={(label) => edit.change({ label })} />
-        <CheckboxRow
-          label="DM-only token"
-          checked={isHidden}
-          onChange={(isTicked) => edit.change({ isHidden: isTicked })}
-        />
-      </WorldActionForm>
+        </WorldActionForm>
+      </div>
       {token && (
         <WorldActionButton
           input={{ kind: 'map-token', mapId: map.id, grid, tokenId: token.id, before: token, token: null }}
