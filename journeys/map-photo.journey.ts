@@ -45,6 +45,9 @@ test('a DM with nothing but a phone takes a photo of a drawn map and fights on i
   await tap('Grid & scale')
   await tap('Edit grid, scale and map')
   await page.getByLabel('Grid columns').fill('12')
+  // The picture with its lines stays above the numbers.
+  const picture = await page.getByAltText('Imported map preview').boundingBox()
+  expect(picture?.y).toBeGreaterThan(0)
   await tap('Save map')
   await hear('Map saved.')
   await page.getByText('Combat grid: 12 × ').waitFor()

@@ -107,7 +107,7 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
     isHolding: isBusy,
   })
   const { draft, base, setDraft, change, isClashing } = edit
-  const { prepared, notes, status, error, choose, readLabels, hush, setStatus } = useMapIntake({
+  const { prepared, glance, notes, status, error, choose, readLabels, hush, setStatus } = useMapIntake({
     draft,
     setDraft,
     table,
@@ -158,7 +158,14 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
       >
         <div className="map-import-parts">
           <div className="map-editor-fields">
-            <Artwork draft={draft} notes={notes} isBusy={isBusy} choose={choose} readLabels={readLabels} />
+            <Artwork
+              draft={draft}
+              picture={glance || draft.image}
+              notes={notes}
+              isBusy={isBusy}
+              choose={choose}
+              readLabels={readLabels}
+            />
             {draft.anchors.length > 0 && (
               <ul className="map-entries">
                 {draft.anchors.map((anchor) => (
@@ -245,13 +252,14 @@ export function MapImportForm({ map, file, table, close }: MapImportFormProps) {
 
 interface ArtworkProps {
   draft: MapRecord
+  picture: string
   notes: readonly string[]
   isBusy: boolean
   choose: (file: File) => void
   readLabels: () => void
 }
 
-function Artwork({ draft, notes, isBusy, choose, readLabels }: ArtworkProps) {
+function Artwork({ draft, picture, notes, isBusy, choose, readLabels }: ArtworkProps) {
   return (
     <>
       <div>
@@ -266,13 +274,13 @@ function Artwork({ draft, notes, isBusy, choose, readLabels }: ArtworkProps) {
         </FileButton>
       </div>
       {notes.length > 0 && <ImportReview draft={draft} notes={notes} />}
-      {draft.image && (
+      {picture && (
         <>
           <div className="map-import-picture">
-            <img src={draft.image} alt="Imported map preview" />
+            <img src={picture} alt="Imported map preview" />
             {draft.grid && <GridLines grid={draft.grid} />}
           </div>
-          <Button variant="outline" className="justify-self-start" disabled={isBusy} onClick={readLabels}>
+          <Button variant="outline" className="place-self-start" disabled={isBusy} onClick={readLabels}>
             Read location labels
           </Button>
         </>

@@ -28,6 +28,7 @@ interface MapIntake {
  */
 export function useMapIntake({ draft, setDraft, table, isBusy, setBusy, setLastPicture }: MapIntake) {
   const [prepared, setPrepared] = useState<MapAssetBundle>()
+  const [glance, setGlance] = useState('')
   const [notes, setNotes] = useState<readonly string[]>([])
   const [status, setStatus] = useState('')
   const [error, setError] = useState('')
@@ -56,7 +57,10 @@ export function useMapIntake({ draft, setDraft, table, isBusy, setBusy, setLastP
     setError('')
   }
 
-  const choose = (file: File) =>
+  const choose = (file: File) => {
+    // It stands there at once: coming once it is prepared, it would push away the field that somebody writes in by then.
+    const address = file.type.startsWith('image/') ? URL.createObjectURL(file) : ''
+    setGlance(address)
     void run(
       'Preparing map image… You can fill in the map details while you wait.',
       async () => {
@@ -74,7 +78,11 @@ export function useMapIntake({ draft, setDraft, table, isBusy, setBusy, setLastP
         return 'Map image ready. Review the details, then save the map.'
       },
       'Map import failed.',
-    )
+    ).finally(() => {
+      setGlance('')
+      URL.revokeObjectURL(address)
+    })
+  }
 
   /** The picture at its full size. Of a film there is only a small one. */
   const fullPicture = async (): Promise<string> => {
@@ -108,5 +116,5 @@ export function useMapIntake({ draft, setDraft, table, isBusy, setBusy, setLastP
       'Recognition failed. Link locations manually.',
     )
 
-  return { prepared, notes, status, error, choose, readLabels, hush, setStatus }
+  return { prepared, glance, notes, status, error, choose, readLabels, hush, setStatus }
 }
