@@ -72,6 +72,20 @@ test('an item is added once, under a name and at a price', async () => {
   expect(field('List price of Dragon egg').value).toBe('2 gp, 5 sp')
 })
 
+test('a pasted list is added one after the other, and what is there already is skipped', async () => {
+  open()
+  await screen.findByText('2 shown')
+  await userEvent.click(field('New item'))
+  await userEvent.paste('Ashen bell 300 gp\nBackpack 2 gp\nDragon egg – 50 gp')
+  await press('Add to the catalog')
+  await waitFor(() => expect(field('New item').value).toBe('Backpack'))
+  await press('Skip this one')
+  await press('Add to the catalog')
+  await screen.findByText('4 shown')
+  expect(field('List price of Ashen bell').value).toBe('300 gp')
+  expect(field('New item').value).toBe('')
+})
+
 test('a list price is saved where it stands, and what is no price is told and not kept', async () => {
   open()
   const price = await screen.findByRole<HTMLInputElement>('textbox', { name: 'List price of Backpack' })

@@ -7,6 +7,8 @@ import { typedPrice } from '#market/editor/typed-stock.ts'
 import { rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
 import { DraftNotice } from '#shell/drafts/draft-notice.tsx'
 import { useDraft } from '#shell/drafts/use-draft.ts'
+import { type PastedGoods, pastedQueue } from '#shell/pasted-goods.ts'
+import { PastedWaiting } from '#shell/pasted-waiting.tsx'
 import { useAction } from '#shell/use-action.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -15,7 +17,12 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextField } from '#ui/controls/text-field.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
-type NewGood = Pick<CatalogItem, 'rarity' | 'category'> & { name: string; price: string }
+interface NewGood extends Pick<CatalogItem, 'rarity' | 'category'> {
+  name: string
+  price: string
+  /** The rest of a pasted list. */
+  next?: readonly PastedGoods[]
+}
 
 /** Adds an item by hand. A phone has the form folded: the wares come first. */
 export function NewGoodForm() {
@@ -27,7 +34,11 @@ export function NewGoodForm() {
     // The next one is often of the same kind.
     isSame: (a, b) => a.name.trim() === b.name.trim() && a.price.trim() === b.price.trim(),
   })
-  const { name, price, rarity, category } = edit.draft
+  const { name, price, rarity, category, next = [] } = edit.draft
+  const take = (good: PastedGoods, waiting: readonly PastedGoods[]) => {
+    edit.change({ name: good.name, price: good.price, next: waiting })
+    setFault('')
+  }
   const [fault, setFault] = useState('')
   const { isBusy, report } = useAction()
   const [isUnfolded, setOpen] = useState<boolean>()
@@ -43,7 +54,9 @@ export function NewGoodForm() {
     await report(async () => {
       const item = { id: randomId(), name: name.trim(), category, rarity, baseCopper, notes: '', service: false }
       if ((await addGoods([{ ...item, origin: 'hand' }])) > 0) {
-        edit.settle({ ...edit.draft, name: '', price: '' })
+        edit.settle({ ...edit.draft, name: '', price: '', next: [] })
+        const [following, ...waiting] = next
+        if (following) take(following, waiting)
       } else setFault('That item is already in the catalog.')
       nameField.current?.focus()
     }, 'That item could not be added.')
@@ -67,6 +80,10 @@ export function NewGoodForm() {
           autoComplete="off"
           placeholder="New item"
           value={name}
+          onPaste={(event) => {
+            const [first, ...waiting] = pastedQueue(event, { name, price, quantity: '' }, next)
+            if (first) take(first, waiting)
+          }}
           onChange={(name) => edit.change({ name })}
         />
         <TextField
@@ -82,6 +99,7 @@ export function NewGoodForm() {
         <FormField label="Rarity">
           <Select options={rarityOptions} value={rarity} onChange={(next) => edit.change({ rarity: next })} />
         </FormField>
+        <PastedWaiting waiting={next} onSkip={take} />
         <DraftNotice of={edit} />
         <ErrorLine>{fault}</ErrorLine>
         <Button type="submit" disabled={isBusy}>
