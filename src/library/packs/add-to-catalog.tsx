@@ -4,7 +4,7 @@ import { useLedgerActions } from '#ledger/ledger-actions.ts'
 import { must } from '#model/base/refusal.ts'
 import type { ResourcePack, ResourcePackEntry } from '#model/records/library/resource-pack.ts'
 import { rarities } from '#model/records/shops/stock-line.ts'
-import { isMarketCategory } from '#model/records/trade/market-category.ts'
+import { marketCategories } from '#model/records/trade/market-category.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
@@ -68,12 +68,13 @@ export function AddToCatalog({ pack, entry, catalog, price, onPrice }: AddToCata
 
 function catalogItem({ title }: ResourcePack, entry: ItemEntry, price: number | undefined): CatalogItem {
   must(price !== undefined, 'Enter a nonnegative whole-number price in copper before adding this item.')
+  const [category, rarity] = [entry.category, entry.rarity].map(plainName)
   const pages = entry.sources.map(({ pdfPage }) => `PDF p. ${pdfPage}`).join(', ')
   return {
     id: `resource-${randomId()}`,
     name: entry.name,
-    category: isMarketCategory(entry.category) ? entry.category : 'general',
-    rarity: rarities.find((rarity) => rarity === entry.rarity) ?? 'magic',
+    category: marketCategories.find((known) => known === category) ?? 'general',
+    rarity: rarities.find((known) => known === rarity) ?? 'magic',
     baseCopper: price,
     notes: `${entry.text}\nSource: ${title}; ${pages}`,
     origin: 'hand',
