@@ -155,6 +155,7 @@ describe('two people who loaded the same sheet', () => {
   const spell = (name: string, fields = {}) => ({ ...blankSpell, name, ...fields })
   const slots = (used: number) => ({ slots: [{ level: 1, max: 3, used }] })
   const rage = (current: number) => [{ name: 'Rage', current, max: 3, recovery: 'long' as const }]
+  const fury = (current: number) => ({ resources: rage(current).map((resource) => ({ ...resource, name: 'Fury' })) })
   const rested = { hp: 20, deathSuccesses: 0, deathFailures: 0, ...slots(0), resources: rage(3) }
   const wounded = { hp: 3, deathFailures: 2, resources: rage(0) }
   const table = save(campaign({ purses: [ana()], holdings: [rope, torch] }), dm, () => ({
@@ -234,6 +235,8 @@ describe('two people who loaded the same sheet', () => {
         spells: [spell('Light', { description: 'A hat\nA bat' }), spell('Sleep')],
       },
     ],
+    ['the name of what the other uses up', fury(1), { resources: rage(0) }, fury(0)],
+    ['what is used up and the other renames', { resources: rage(0) }, fury(1), fury(0)],
     ['what is used of the same', slots(2), slots(2), slots(3)],
     ['more uses than there are', slots(3), slots(2), slots(3)],
     ['hit points by hits', { hp: 9 }, { hp: 7 }, { hp: 4 }],

@@ -162,8 +162,8 @@ function mergeList(
   [key, counted]: readonly [key: string, counted?: string],
   isMine: IsMine,
 ): Parts[] {
-  const [known, sent, held] = versions.map((entries) => byKey(entries, key)) as [
-    Map<string, Parts>,
+  const known = byKey(versions[0], key)
+  const [sent, held] = [versions[1], versions[2]].map((entries) => asKnown(byKey(entries, key), known)) as [
     Map<string, Parts>,
     Map<string, Parts>,
   ]
@@ -187,6 +187,17 @@ function byKey(entries: readonly Parts[], key: string): Map<string, Parts> {
     found.set(id, entry)
   }
   return found
+}
+
+/** A new name in the place of one that is gone: it is the same entry, which somebody else may be using up meanwhile. */
+function asKnown(entries: ReadonlyMap<string, Parts>, known: ReadonlyMap<string, Parts>): Map<string, Parts> {
+  const places = [...known.keys()]
+  return new Map(
+    Array.from(entries, ([id, entry], place) => {
+      const earlier = places[place]
+      return [earlier === undefined || known.has(id) || entries.has(earlier) ? id : earlier, entry]
+    }),
+  )
 }
 
 /** Asks who counts where both changed it, unless both made the same of it and it isn't counted. */
