@@ -60,9 +60,9 @@ test.each([
 
 test('columns without a field are left out with a word, and forms differ in what they have', () => {
   const warn = vi.spyOn(toast, 'warning')
-  const table = eventWith('Item\tType\tCost\tDescription\nBell\tCurio\t2 gp\tTolls\nRing\t\t1 gp\t')
+  const table = eventWith('Item\tType\tCost\tDescription\nBell\tCurio\t2 gp\t"Tolls.\r\nOnce a day."\nRing\t\t1 gp\t')
   expect(pastedGoods(table, { notes: '', category: '' })).toEqual([
-    { name: 'Bell', category: 'Curio', price: '2 gp', quantity: '', notes: 'Tolls' },
+    { name: 'Bell', category: 'Curio', price: '2 gp', quantity: '', notes: 'Tolls.\nOnce a day.' },
     { name: 'Ring', category: '', price: '1 gp', quantity: '', notes: '' },
   ])
   expect(warn).not.toHaveBeenCalled()

@@ -86,10 +86,12 @@ function cellsOf(text: string): string[][] | undefined {
     text
       // A cell in quotes may have lines and signs of its own.
       .replaceAll(new RegExp(`(?<=^|[${sign}\r\n])"((?:[^"]|"")*)"(?=[${sign}\r\n]|$)`, 'g'), (_, cell: string) =>
-        cell.replaceAll('""', '"').replaceAll(/\s+/g, ' ').replaceAll(sign, '\0'),
+        cell.replaceAll('""', '"').replaceAll(/\r?\n/g, '\v').replaceAll(sign, '\0'),
       )
       .split(/[\r\n]+/)
-      .map((line) => line.split(sign).map((cell) => withPlainDigits(cell.replaceAll('\0', sign).trim())))
+      .map((line) =>
+        line.split(sign).map((cell) => withPlainDigits(cell.replaceAll('\0', sign).replaceAll('\v', '\n').trim())),
+      )
       .filter((cells) => cells.some(Boolean))
   if (text.includes('\t')) return rowsBy('\t')
   const bySemicolon = rowsBy(';')
@@ -149,7 +151,7 @@ export function pastedGoods(event: ClipboardEvent, form: Partial<PastedGoods> = 
   if (coins.size === 0) coins.set('', places.price)
   tellLeftOut(head, [...Object.values(places), ...coins.values(), ...further.map(([, at]) => at)])
   return goods.map((cells) => ({
-    name: cells[places.name] ?? '',
+    name: (cells[places.name] ?? '').replaceAll(/\s+/g, ' '),
     price: [...coins]
       .map(([coin, at]) => {
         const price = withOurCoins(cells[at] ?? '').replace(/\d$/, coin ? `$& ${coin}` : '$&')
