@@ -469,6 +469,20 @@ test('creatures out of imported books join as copies, as far as there is room an
 
 const loot = { ...newLootRow('gem'), name: 'Gem', unitCopper: 250 }
 
+test('a pasted list becomes a line of loot each, with what its notes ask for', async () => {
+  await open([{ loot: [loot] }])
+  await goTo('Loot & rewards')
+  await userEvent.click(await screen.findByLabelText('Item name'))
+  await userEvent.paste('Item\tQty\tPrice\tNotes\nPearl\t12\t2 gp\t\nBell\t\t3 crowns\tRequires attunement by a bard')
+  const values = (label: string) => screen.getAllByLabelText<HTMLInputElement>(label).map(({ value }) => value)
+  expect([values('Item name'), values('Quantity'), values('Value each (gp)')]).toEqual([
+    ['Pearl', 'Bell'],
+    ['12', '1'],
+    ['2', '0'],
+  ])
+  screen.getByText('· has notes · requires attunement')
+})
+
 test('a refused value stays to be mended, and the loot is worth what it was', async () => {
   await open([{ loot: [loot] }])
   await goTo('Loot & rewards')

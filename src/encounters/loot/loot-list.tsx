@@ -15,7 +15,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { bestFirst, matcher } from '#model/base/search.ts'
 import { FormEntry } from '../form-entry.tsx'
-import { lootFromCatalog, useLootNaming } from './catalog-loot.ts'
+import { lootFromCatalog, mostLoot, useLootNaming } from './catalog-loot.ts'
 import { lootNameFieldId, LootRow } from './loot-row.tsx'
 import { recipientChoices } from './recipient-select.tsx'
 
@@ -126,12 +126,13 @@ export function LootList({ encounter, purses, pool, isInReview, change }: LootLi
             onSelect={select}
             isInReview={isInReview}
             nameLoot={nameLoot}
+            room={mostLoot - loot.length}
             change={change}
           />
         ))}
       </ol>
       <div className="actions award-others">
-        <Button variant="ghost" disabled={loot.length >= 200} onClick={() => setNewId(add().id)}>
+        <Button variant="ghost" disabled={loot.length >= mostLoot} onClick={() => setNewId(add().id)}>
           <Plus className="ico" aria-hidden /> Add custom loot
         </Button>
         <Button variant="ghost" onClick={assignAll}>

@@ -1,13 +1,16 @@
-import { memo, useState } from 'react'
+import { type ClipboardEvent, memo, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { formatGoldDecimal } from '#model/base/money/money-text.ts'
 import { readMoney } from '#model/base/money/read-money.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import type { EncounterLoot } from '#model/records/encounters/encounter-loot.ts'
+import { type EncounterLoot, newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { lootAsCoins, lootValueEcho, reassignLoot } from '#model/rules/encounters/loot-review.ts'
 import { namesMoney } from '#model/rules/items/names-money.ts'
 import { itemDetails, itemDetailsLabel } from '#model/rules/items/item-details.ts'
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
+import { toast } from '#platform/toasts.ts'
+import { pastedGoods } from '#shell/pasted-goods.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -18,10 +21,8 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { CoinInput } from '#ui/money/money-input.tsx'
 import { FormEntry } from '../form-entry.tsx'
+import { lootFromPasted, mostLootValue } from './catalog-loot.ts'
 import { RecipientSelect, toPool } from './recipient-select.tsx'
-
-/** What one piece can be worth. */
-const mostValue = 1_000_000
 
 /** Where the recipient of a line is chosen. */
 export const lootNameFieldId = (lootId: string) => `loot-name-${lootId}`
@@ -38,6 +39,8 @@ interface LootRowProps {
   /** It has to be decided by now who receives it. */
   isInReview: boolean
   nameLoot: (line: EncounterLoot, name: string) => EncounterLoot
+  /** How many more things the encounter could hold. */
+  room: number
   change: OpenEncounter['change']
 }
 
@@ -45,11 +48,19 @@ type Edit = (next: (line: EncounterLoot) => EncounterLoot) => void
 
 /** One thing that the party finds, and who gets it. */
 export const LootRow = memo(function LootRow(props: LootRowProps) {
-  const { line, place, purses, poolFund, isSelected, onSelect, isInReview, nameLoot, change } = props
+  const { line, place, purses, poolFund, isSelected, onSelect, isInReview, nameLoot, room, change } = props
   const { id, name, quantity, unitCopper, purseId, pool, catalogId, notes } = line
   const edit: Edit = (next) =>
     change((now) => ({ ...now, loot: now.loot.map((other) => (other.id === id ? next(other) : other)) }))
   const value = useTypedValue(unitCopper, (copper) => edit((now) => ({ ...now, unitCopper: copper })))
+  const paste = (event: ClipboardEvent) => {
+    const goods = pastedGoods(event, { notes: '' })?.map(lootFromPasted)
+    if (!goods) return
+    if (goods.length > room + 1)
+      return toast.warning(`There is room for ${room + 1} more items here, and you pasted ${goods.length}.`)
+    const lines = goods.map((fields) => nameLoot({ ...newLootRow(randomId()), ...fields }, fields.name ?? ''))
+    change((now) => ({ ...now, loot: now.loot.flatMap((other) => (other.id === id ? lines : other)) }))
+  }
   const isLost = isInReview && !pool && !purses.some((purse) => purse.id === purseId)
   return (
     <li className="award-item">
@@ -71,6 +82,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
           aria-invalid={name === ''}
           maxLength={120}
           value={name}
+          onPaste={paste}
           onChange={({ currentTarget }) => edit((now) => nameLoot(now, currentTarget.value))}
         />
       </FormEntry>
@@ -128,7 +140,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
 /** A value as it is typed. While the text is refused, the value from before the typing holds, and no piece of the text. */
 function useTypedValue(copper: number, onChange: (copper: number) => void) {
   const [typing, setTyping] = useState<{ text: string; before: number }>()
-  const read = (text: string) => readMoney(text, 'gp', mostValue)
+  const read = (text: string) => readMoney(text, 'gp', mostLootValue)
   const fault = typing && read(typing.text).fault
   return {
     fault,
@@ -179,7 +191,7 @@ function Details({ line, place, edit, change }: DetailsProps) {
         <div className="award-stack">
           <div className="form-entries">
             <FormEntry label="Value each (cp)" width="half">
-              <CoinInput max={mostValue} value={unitCopper} onChange={(copper) => set({ unitCopper: copper })} />
+              <CoinInput max={mostLootValue} value={unitCopper} onChange={(copper) => set({ unitCopper: copper })} />
             </FormEntry>
             <FormEntry label="Item notes" width="all">
               <TextArea
