@@ -12,6 +12,7 @@ export interface PastedGoods {
   /** Only where the form has a field for it. */
   notes?: string
   category?: string
+  weight?: string
 }
 
 /** What people call the columns; where they say it in another language, only a coin tells a price. */
@@ -26,6 +27,7 @@ const headings = {
 const furtherHeadings = {
   notes: /descr|notes?$|effect|details|beschreibung|notiz|wirkung|opis|leírás|описание/i,
   category: /^(?:[ck]ategor|typ?e?$|kind$|art$)/i,
+  weight: /^(?:weight|wt|lbs?|gewicht)\b/i,
 } as const
 
 /** Numbers that are no field: what all pieces are worth together is no price of one. */

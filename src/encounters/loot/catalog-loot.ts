@@ -1,11 +1,9 @@
 import { useCallback } from 'react'
-import { readMoney } from '#model/base/money/read-money.ts'
-import { readNumber } from '#model/base/money/read-number.ts'
-import { cutText } from '#model/base/text.ts'
 import type { EncounterLoot } from '#model/records/encounters/encounter-loot.ts'
 import { useInventoryCategory } from '#party/inventory/use-inventory-category.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import type { PastedGoods } from '#shell/pasted-goods.ts'
+import { readPasted } from '#shell/read-pasted.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 
 /** How many things an encounter holds, and what one piece can be worth. */
@@ -17,16 +15,10 @@ export function lootFromCatalog({ id, name, baseCopper, notes, category }: Catal
   return { name, unitCopper: baseCopper, notes, catalogId: id, category, ...attunementFromNotes(notes) }
 }
 
-/** A line of a pasted list as loot. A price that can't be read stays in its notes. */
-export function lootFromPasted({ name, price, quantity, notes = '' }: PastedGoods): Partial<EncounterLoot> {
-  const { copper } = readMoney(price, 'gp', mostLootValue)
-  return {
-    name: cutText(name.trim(), 120) || 'Treasure',
-    quantity: readNumber(quantity, { min: 1, max: 100_000 }).number ?? 1,
-    unitCopper: copper ?? 0,
-    notes: [copper === undefined && price, notes].filter(Boolean).join('\n'),
-    ...attunementFromNotes(notes),
-  }
+/** A line of a pasted list as loot. */
+export function lootFromPasted(pasted: PastedGoods) {
+  const good = readPasted(pasted, mostLootValue)
+  return { ...good, ...attunementFromNotes(good.notes) }
 }
 
 /** Names loot by hand; what the catalog knows by that name is of its category, so that the same merchants buy it. */

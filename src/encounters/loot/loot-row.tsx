@@ -58,7 +58,7 @@ export const LootRow = memo(function LootRow(props: LootRowProps) {
     if (!goods) return
     if (goods.length > room + 1)
       return toast.warning(`There is room for ${room + 1} more items here, and you pasted ${goods.length}.`)
-    const lines = goods.map((fields) => nameLoot({ ...newLootRow(randomId()), ...fields }, fields.name ?? ''))
+    const lines = goods.map((fields) => nameLoot({ ...newLootRow(randomId()), ...fields }, fields.name))
     change((now) => ({ ...now, loot: now.loot.flatMap((other) => (other.id === id ? lines : other)) }))
   }
   const isLost = isInReview && !pool && !purses.some((purse) => purse.id === purseId)

@@ -205,6 +205,24 @@ test('what has no value yet gets its usual one', async () => {
   ])
 })
 
+test('a pasted kit becomes a line of equipment each', async () => {
+  await openSheet('dm')
+  await press('Edit sheet')
+  await turnTo('Inventory & currency')
+  await press('Add equipment')
+  await userEvent.click(screen.getByDisplayValue('New item'))
+  await userEvent.paste('Item\tQty\tWeight\tPrice\nLong rope\t2\t10 lb.\t1 gp\nOdd torch\t5\t1\t')
+  await press('Save character')
+  await screen.findByText('Character saved to this campaign.')
+  const held = (await readCampaign()).holdings
+  expect(held.map(({ name, quantity, weight, unitCopper }) => [name, quantity, weight, unitCopper])).toEqual(
+    expect.arrayContaining([
+      ['Long rope', 2, 10, 100],
+      ['Odd torch', 5, 1, 0],
+    ]),
+  )
+})
+
 test('a sheet that its player keeps is only read by the DM', async () => {
   await openSheet('dm', { sheetReadOnlyForDm: true })
   expect(screen.getByRole<HTMLButtonElement>('button', { name: '−1 HP' }).disabled).toBe(true)

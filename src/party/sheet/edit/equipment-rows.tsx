@@ -1,9 +1,11 @@
-import { memo, useMemo } from 'react'
+import { type ClipboardEvent, memo, useMemo } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { SheetEquipmentLine } from '#model/records/characters/character-sheet.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
+import { pastedGoods } from '#shell/pasted-goods.ts'
+import { readPasted } from '#shell/read-pasted.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -45,6 +47,7 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
             mayEdit={mayEdit}
             onChange={rows.change}
             onRemove={rows.remove}
+            onSpread={rows.spread}
           />
         )}
       </LongList>
@@ -55,9 +58,7 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
         <div className="flex flex-wrap items-center gap-3">
           <Button
             variant="secondary"
-            onClick={intoNewRow(() =>
-              rows.add({ name: 'New item', quantity: 1, weight: 0, equipped: false, notes: '' }),
-            )}
+            onClick={intoNewRow(() => rows.add({ ...newLine, name: 'New item', quantity: 1, notes: '' }))}
           >
             Add equipment
           </Button>
@@ -68,6 +69,8 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
   )
 }
 
+const newLine = { weight: 0, equipped: false }
+
 interface EquipmentRowProps {
   line: SheetEquipmentLine
   index: number
@@ -76,12 +79,22 @@ interface EquipmentRowProps {
   mayEdit: boolean
   onChange: SheetRows<SheetEquipmentLine>['change']
   onRemove: SheetRows<SheetEquipmentLine>['remove']
+  onSpread: SheetRows<SheetEquipmentLine>['spread']
 }
 
 const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
-  const { line, index, holding, isEditable, mayEdit, onChange, onRemove } = props
+  const { line, index, holding, isEditable, mayEdit, onChange, onRemove, onSpread } = props
   const { name, quantity, weight, unitCopper, equipped, notes } = line
   const change = (changes: Partial<SheetEquipmentLine>) => onChange(index, changes)
+  const paste = (event: ClipboardEvent) => {
+    const [first, ...others] = pastedGoods(event, { notes: '', weight: '' }) ?? []
+    if (first)
+      onSpread(
+        index,
+        readPasted(first),
+        others.map((good) => ({ ...newLine, ...readPasted(good) })),
+      )
+  }
   // What players have, they can use up, but not add to.
   const most = mayEdit ? Number.MAX_SAFE_INTEGER : (holding?.quantity ?? quantity)
   return (
@@ -91,6 +104,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
         label={`Item ${index + 1} name`}
         value={name}
         disabled={!mayEdit}
+        onPaste={paste}
         onChange={(text) => change({ name: text })}
       />
       <SheetNumber

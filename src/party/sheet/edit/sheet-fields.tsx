@@ -1,3 +1,4 @@
+import type { ClipboardEventHandler } from 'react'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { LongTextField, TextField } from '#ui/controls/text-field.tsx'
@@ -40,6 +41,7 @@ export function SheetNumber({ label, of, bare = false, ...rest }: SheetNumberPro
 interface SheetTextProps extends FieldProps<string> {
   /** What stands there only waits to be written over. */
   isAwaited?: boolean
+  onPaste?: ClipboardEventHandler
 }
 
 export function SheetText({ label, of, isAwaited = false, ...rest }: SheetTextProps) {

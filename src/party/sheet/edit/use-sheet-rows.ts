@@ -8,6 +8,8 @@ export interface SheetRows<Entry> {
   add: (entry: Entry) => void
   change: (index: number, changes: Partial<Entry>) => void
   remove: (index: number) => void
+  /** Changes one and adds others, as a pasted list does. */
+  spread: (index: number, changes: Partial<Entry>, others: readonly Entry[]) => void
 }
 
 /** The rows of one of the sheet's lists. Their functions stay the same, so that only the row in hand is drawn again. */
@@ -31,6 +33,11 @@ export function useSheetRows<Entry extends object>(
     add: useCallback((entry) => replace((now) => [...now, entry]), [replace]),
     change: useCallback(
       (index, changes) => replace((now) => now.with(index, { ...now[index], ...changes } as Entry)),
+      [replace],
+    ),
+    spread: useCallback(
+      (index, changes, others) =>
+        replace((now) => [...now.with(index, { ...now[index], ...changes } as Entry), ...others]),
       [replace],
     ),
     remove: useCallback(
