@@ -74,6 +74,8 @@ test('the largest picture is read, and a plain one only needs to be looked at', 
     height: 8000,
     warnings: [expect.stringMatching(/^Imported maps/)],
   })
+  // A square needn't be whole pixels wide.
+  expect(read(sized(7, 7, 61 / 7))).toMatchObject({ width: 61, height: 61 })
 })
 
 test('walls, doors and lights of which the file says too little don’t keep the others out', () => {

@@ -95,7 +95,8 @@ export function readUniversalVtt(text: string, newId: () => string): UniversalVt
   const portals = readMarks(portalSchema, data.portals)
   const lights = readMarks(lightSchema, data.lights)
   const { map_origin: origin, map_size: size, pixels_per_grid: pixels } = resolution
-  const [width, height] = [size.x * pixels, size.y * pixels]
+  // 7 squares of 61 / 7 pixels are 60.99999999999999 of them.
+  const [width, height] = [Math.round(size.x * pixels), Math.round(size.y * pixels)]
   must(
     isMapSize(width, height),
     `The exported map exceeds 8192 pixels per edge or 64 megapixels. It has ${width} × ${height} pixels.`,
