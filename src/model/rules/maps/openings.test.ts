@@ -66,5 +66,6 @@ test('a room drawn by an unsteady hand has no cracks, and walls side by side sta
       const far = { x: x + Math.cos(angle), y: 0.5 + Math.sin(angle) }
       expect([angle, crossesWall({ x, y: 0.5 }, far, walls)]).toEqual([angle, true])
     }
+  expect(draw([], ['across', [0.2, 0.01], [0.2, 0.99]])).toMatchObject([{ a: { y: 0 }, b: { y: 1 } }])
   expect(draw(walls, ['twin', [0.3, 0.308], [0.7, 0.308]]).at(-1)).toMatchObject({ a: { y: 0.308 }, b: { y: 0.308 } })
 })

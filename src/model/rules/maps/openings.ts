@@ -39,16 +39,28 @@ function partBeneath(wall: MapWall, opening: Segment): readonly [number, number]
   return isBeside || (to - from) * lengthOf(wall) < slack ? undefined : [from, to]
 }
 
+const corners: readonly MapPoint[] = [
+  { x: 0, y: 0 },
+  { x: 1, y: 0 },
+  { x: 1, y: 1 },
+  { x: 0, y: 1 },
+]
+const frame: readonly Segment[] = corners.map((a, at) => ({ a, b: corners.at(at - 1) ?? a }))
+
 /**
- * What a hand drew, with its ends where it nearly met a wall: players would see through a crack that is too fine for the
- * DM's eye. `near` tells how far off that is, across and down. Something drawn along a wall stays as it is.
+ * What a hand drew, with its ends where it nearly met a wall or the picture's edge: players would see through a crack that
+ * is too fine for the DM's eye. `near` tells how far off that is, across and down. What lies along a wall stays as it is.
  */
 export function joinedTo(walls: readonly MapWall[], drawn: Segment, near: MapPoint): Segment {
   const meet = (end: MapPoint) => {
     const away = ({ x, y }: MapPoint) => distance((x - end.x) / near.x, (y - end.y) / near.y)
     const nearest = (points: MapPoint[]) =>
       points.filter((point) => away(point) < 1).toSorted((one, other) => away(one) - away(other))[0]
-    return nearest(walls.flatMap(({ a, b }) => [a, b])) ?? nearest(walls.map((wall) => nearestOn(wall, end))) ?? end
+    return (
+      nearest(walls.flatMap(({ a, b }) => [a, b])) ??
+      nearest([...walls, ...frame].map((wall) => nearestOn(wall, end))) ??
+      end
+    )
   }
   const met = { a: meet(drawn.a), b: meet(drawn.b) }
   const isOn = (wall: MapWall, end: MapPoint) => {
