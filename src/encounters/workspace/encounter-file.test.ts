@@ -6,7 +6,7 @@ import { type Encounter, encounterSchema, newEncounter } from '#model/records/en
 import { encounterOfToday } from '#model/rules/encounters/encounter-of-today.ts'
 import { partyCombatants } from '#model/rules/encounters/party-combatants.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { encounterCopy, encounterFileName, encounterFromFile, withoutGone } from './encounter-file.ts'
+import { encounterCopy, encounterFileName, encounterFromFile, withoutGone, withOwnCreatures } from './encounter-file.ts'
 
 test('a file is imported without recipients and results of its old campaign, and a copy without what tables gave', () => {
   const loot = (name: string) => ({ ...newLootRow(name), name })
@@ -44,6 +44,14 @@ test('a copy has its characters whole, and as their sheets say by the time it is
   expect(encounterOfToday({ status: 'draft', body: copy }, campaign({ purses })).combatants).toMatchObject([
     { hp: 9, maxHp: 12 },
   ])
+})
+
+test('a fight that is fought again has its characters, and creatures of its own', () => {
+  const combatants = [...partyCombatants(campaign({ purses: [purse()] }), []), newCustomEnemy('wolf')]
+  const again = withOwnCreatures({ ...newEncounter(), activeId: 'wolf', combatants })
+  const [ana, wolf] = again.combatants
+  expect(again.activeId).toBe(wolf?.id)
+  expect([ana?.id, wolf?.id]).toEqual(['ana', expect.not.stringContaining('wolf')])
 })
 
 test('what is used again leaves behind whoever is gone from the campaign', () => {

@@ -1,3 +1,4 @@
+import { randomId } from '#contract/cryptography.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
@@ -65,6 +66,22 @@ export function withoutGone(encounter: Encounter, campaign: Pick<CampaignTable, 
       coinSplit: { ...split, purseIds, ...(isHere(remainderPurseId) && { remainderPurseId }) },
     }),
     ...(isHere(poolFundId) && { poolFundId }),
+  }
+}
+
+/**
+ * What was made from another encounter gets creatures of its own: on a map, the fallen of the first fight would be taken
+ * for those of the next one. Characters are the same everywhere.
+ */
+export function withOwnCreatures(encounter: Encounter): Encounter {
+  const ids = new Map(
+    encounter.combatants.map(({ id, joinedAs }) => [id, joinedAs === undefined ? randomId() : id] as const),
+  )
+  const ownId = (id: string) => ids.get(id) ?? ''
+  return {
+    ...encounter,
+    activeId: ownId(encounter.activeId),
+    combatants: encounter.combatants.map((one) => ({ ...one, id: ownId(one.id) })),
   }
 }
 

@@ -32,6 +32,7 @@ import {
   encounterFromFile,
   notAnEncounter,
   withoutGone,
+  withOwnCreatures,
 } from './encounter-file.ts'
 import { SavedEncounters } from './saved-encounters.tsx'
 import { useBroughtIn, useEncounterList } from './use-encounter-list.ts'
@@ -96,7 +97,8 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
       document.getElementById('encounter')?.focus()
     })
   }
-  const create = (encounter: Encounter = newEncounter()) => add(() => createEncounter(code, encounter))
+  const create = (encounter: Encounter = newEncounter()) =>
+    add(() => createEncounter(code, encounter, withOwnCreatures))
   const bringIn = (deviceId: string) =>
     add(async () => {
       const { body } = await encounterRequest('encounters/detail', { id: deviceId })

@@ -15,8 +15,14 @@ const sendOnce = sendsOnce<NewEncounter>()
  * Creates an encounter in a place and gives its id. Sent again after a lost answer, the same encounter is created only
  * once; another one never takes its place.
  */
-export async function createEncounter(code: string, encounter: Encounter, ask = encounterRequest): Promise<string> {
-  const request = () => ({ code, id: randomId(), encounter })
+export async function createEncounter(
+  code: string,
+  encounter: Encounter,
+  /** What is new each time that one is created. */
+  prepare = (made: Encounter) => made,
+  ask = encounterRequest,
+): Promise<string> {
+  const request = () => ({ code, id: randomId(), encounter: prepare(encounter) })
   const { id } = await sendOnce([code, encounter], request, (sent) => ask('encounters/create', sent))
   return id
 }

@@ -200,9 +200,9 @@ test('a request whose answer was lost never gives its id to another encounter', 
     throw new TypeError('Failed to fetch')
   }) as typeof encounterRequest
   const [first, second] = [goblins('a'), goblins('b')]
-  await expect(createEncounter('device', first, lost)).rejects.toThrow('Failed to fetch')
+  await expect(createEncounter('device', first, undefined, lost)).rejects.toThrow('Failed to fetch')
   await createEncounter('device', first)
-  await expect(createEncounter('device', first, lost)).rejects.toThrow('Failed to fetch')
+  await expect(createEncounter('device', first, undefined, lost)).rejects.toThrow('Failed to fetch')
   expect((await read(await createEncounter('device', second))).body).toEqual(second)
   expect((await encounterRequest('encounters', { code: 'device' })).encounters).toHaveLength(3)
 })

@@ -245,18 +245,22 @@ function usePlan({ table, map, isHere, encounters = [] }: PlanInput) {
     ...onMap(isHere || map.type === 'battle' ? map : (battleMapOf(maps, map) ?? map)),
   })
   const [chosen, choose] = useState(() => ({
-    encounterId: map.encounterId ?? map.tokens?.find((token) => token.encounterId)?.encounterId ?? '',
+    encounterId: '',
     ...here(),
     showPlayers: true,
   }))
   // The panel stays open while the DM turns to other maps: what starts here starts, and is shared, on the one in view.
   if (chosen.here !== map.id) choose({ ...chosen, ...here() })
   const { here: _, mapId, encounterId, ...choices } = chosen
+  const prepared = map.encounterId ?? map.tokens?.find((token) => token.encounterId)?.encounterId
+  const running = encounters.filter(({ status }) => status === 'active')
+  // The one prepared here may long be over, and what the DM began in the tracker waits for its map.
+  const usual = findById(encounters, prepared ?? '') ?? (running.length === 1 ? running[0] : undefined)
   const plan: Plan = {
     ...choices,
     map: findById(maps, mapId),
     // One that is over can't be chosen any more.
-    encounterId: chosenOrOnly(encounters, encounterId)?.id ?? '',
+    encounterId: chosenOrOnly(encounters, encounterId, usual?.id)?.id ?? '',
   }
   const setPlan = ({ map: next, mode, ...rest }: Partial<Plan>) =>
     choose((last) => ({ ...last, ...(next && onMap(next)), ...(mode && { mode, scaleConfirmed: false }), ...rest }))

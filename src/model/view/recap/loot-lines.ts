@@ -62,11 +62,14 @@ function awardLines({ lines, usedLines, nameOf }: RecapSource): string[] {
   return [...awards.values()].map(({ title, parts }) => `${lootPrefix}${title || 'an encounter'}: ${parts.join(', ')}.`)
 }
 
+/** An item, then its encounter. Both may have brackets of their own: "Gem (fine) (Wolves (copy))". */
+const inLastBrackets = /^(.*?) \(((?:[^()]|\([^()]*\))*)\)$/s
+
 /** Which encounter a line tells of, and what it brought. */
 function awardText({ award, copper, summary }: LedgerLine): { title: string; part: string } {
   const text = summary.startsWith(lootPrefix) ? summary.slice(lootPrefix.length) : summary
   const isItem = award ? award.role === 'item' : copper === 0
   if (!isItem) return { title: encounterName([{ summary: text }]), part: formatCopper(copper) }
-  const [, item = text, title = ''] = /^(.*) \((.*)\)$/s.exec(text) ?? []
+  const [, item = text, title = ''] = inLastBrackets.exec(text) ?? []
   return { title, part: item }
 }

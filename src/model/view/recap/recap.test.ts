@@ -163,13 +163,19 @@ test('loot of an encounter is told by encounter, also where older versions wrote
   const line = { purseId: 'ana', shopId: null, at: 200, copper: 0 }
   const award = { receiptId: 'r', role: 'item' as const }
   const ledger = [
-    { ...line, id: 'a', summary: 'Encounter loot: 2 × Gem (fine) (Wolves)', award },
-    { ...line, id: 'b', summary: 'Encounter loot: Wolves', copper: 50, award: { ...award, role: 'coins' as const } },
+    { ...line, id: 'a', summary: 'Encounter loot: 2 × Gem (fine) (Wolves (copy))', award },
+    {
+      ...line,
+      id: 'b',
+      summary: 'Encounter loot: Wolves (copy)',
+      copper: 50,
+      award: { ...award, role: 'coins' as const },
+    },
     { ...line, id: 'c', summary: 'Encounter loot: Bandits', copper: 30 },
     { ...line, id: 'd', summary: 'Encounter loot: Sword (Bandits)', purseId: 'ben' },
   ]
   expect(linesFor({ ...before, ledger }, { kind: 'player', purseIds: ['ana'] })).toEqual([
-    'Encounter loot: Wolves: 2 × Gem (fine) to Ana, 5 sp to Ana.',
+    'Encounter loot: Wolves (copy): 2 × Gem (fine) to Ana, 5 sp to Ana.',
     'Encounter loot: Bandits: 3 sp to Ana.',
   ])
   expect(linesFor({ ...before, ledger }, { kind: 'dm' })[1]).toBe('Encounter loot: Bandits: 3 sp to Ana, Sword to Ben.')
