@@ -220,7 +220,8 @@ export function EncounterWorkspace({ address, soughtId, allowsDevice }: Encounte
           onRemove={(name, copy) => void remove(shownId, name, copy)}
           onDuplicate={(body) => {
             const present = withoutGone(body, campaignOfEncounter({ code }))
-            void create(encounterCopy(present, copyName(body.name)))
+            const taken = list?.encounters.map(({ name }) => name)
+            void create(encounterCopy(present, copyName(body.name, 120, taken)))
           }}
         />
       ) : (
