@@ -105,6 +105,9 @@ test.each([
 
 test.each([
   ['30 ft., fly 60 ft.', 30],
+  ['9 m, im Flug 18 m', 30],
+  ['7,5 mètres', 25],
+  ['30', 30],
   ['slow', undefined],
 ])('the speed "%s"', (text, feet) => {
   expect(speedInFeet(text)).toBe(feet)

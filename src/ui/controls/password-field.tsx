@@ -19,6 +19,8 @@ export function PasswordField({ label, onChange, ...rest }: PasswordFieldProps) 
     <FormField label={label}>
       <TextInput
         {...asTyped}
+        // Phones write Latin letters then, as for any password, and not what a Japanese keyboard makes of them unseen.
+        inputMode="email"
         {...rest}
         className="[-webkit-text-security:disc]"
         onChange={({ currentTarget }) => onChange(currentTarget.value)}
