@@ -1,5 +1,6 @@
 import { Undo2, X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { plainFigures } from '#model/base/money/read-number.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { RoutePoint } from '#model/records/party/journey.ts'
@@ -262,8 +263,10 @@ function WaypointList({ planner, map, label }: WaypointListProps) {
   )
 }
 
+/** "76.3, 54", and "76,3; 54" for half of Europe. */
 function parsePoint(text: string): MapPoint | undefined {
-  const [, x, y] = /^\s*(\d+(?:\.\d+)?)\s*%?\s*,\s*(\d+(?:\.\d+)?)\s*%?\s*$/.exec(text) ?? []
-  const point = { x: Number(x) / 100, y: Number(y) / 100 }
-  return point.x <= 1 && point.y <= 1 ? point : undefined
+  const figure = String.raw`(\d+(?:[.,]\d+)?)\s*%?`
+  const [, ...found] = new RegExp(`^${figure}(?:\\s*[,;]\\s*|\\s+)${figure}$`).exec(plainFigures(text)) ?? []
+  const [x, y] = found.map((share) => Number(share.replace(',', '.')) / 100)
+  return x !== undefined && y !== undefined && x <= 1 && y <= 1 ? { x, y } : undefined
 }
