@@ -3,6 +3,7 @@ import { clsx } from 'clsx'
 import { failureText } from '#ledger/run.ts'
 import { reviewAge } from '#model/rules/review/review-queue.ts'
 import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
+import { latinKey } from '#platform/latin-key.ts'
 import { useTimely } from '#platform/while-seen.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -137,7 +138,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
       k: () => focusReviewCard(nextUndecidedCard(card.current, -1)),
       ...(!decided && { a: () => press('approve'), d: () => press('deny') }),
     }
-    const key = event.key.toLowerCase()
+    const key = latinKey(event)
     const action = actions[key]
     if (!action) return
     event.preventDefault()

@@ -1,24 +1,26 @@
+import { latinKey } from '#platform/latin-key.ts'
 import type { Shortcut } from './shortcuts.ts'
 
 /** How long the first key of a sequence waits for the second one. */
 const patience = 1500
 
 /** Whether it is ⌘K or Ctrl+K, whatever the device: it works everywhere, in text fields too. */
-export function isSearchChord({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
-  return (ctrlKey || metaKey) && !altKey && !shiftKey && key.toLowerCase() === 'k'
+export function isSearchChord(press: KeyboardEvent): boolean {
+  return (press.ctrlKey || press.metaKey) && !press.altKey && !press.shiftKey && latinKey(press) === 'k'
 }
 
 /** Gives the shortcut that each pressed key completes, if it does; it remembers the beginning of a sequence. */
 export function createKeyReader(): (press: KeyboardEvent, offered: readonly Shortcut[]) => Shortcut | undefined {
   let begun: { key: string; at: number } | undefined
-  return ({ key, shiftKey, timeStamp }, offered) => {
+  return (press, offered) => {
+    const { shiftKey, timeStamp } = press
+    const key = latinKey(press).toUpperCase()
     const before = begun && timeStamp - begun.at < patience ? `${begun.key} ` : ''
     begun = undefined
-    // On most keyboards the question mark needs Shift.
-    if (shiftKey && key !== '?') return undefined
-    const typed = before + key.toUpperCase()
-    if (!before && offered.some(({ keys }) => keys.startsWith(`${typed} `)))
-      begun = { key: key.toUpperCase(), at: timeStamp }
+    // Signs need Shift on most keyboards: the question mark, and / on German and French ones.
+    if (shiftKey && /^[A-Z]$/.test(key)) return undefined
+    const typed = before + key
+    if (!before && offered.some(({ keys }) => keys.startsWith(`${typed} `))) begun = { key, at: timeStamp }
     return offered.find(({ keys }) => keys === typed)
   }
 }

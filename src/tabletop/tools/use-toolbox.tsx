@@ -7,6 +7,7 @@ import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { tokenOf } from '#model/rules/maps/token-squares.ts'
 import { randomId } from '#contract/cryptography.ts'
+import { latinKey } from '#platform/latin-key.ts'
 import { type Store, useOwnStore } from '#platform/store.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { guardContextChange } from '#shell/drafts/context-guard.ts'
@@ -150,7 +151,7 @@ export function useToolbox(input: ToolboxInput): Toolbox {
       return false
     }
     const isOnMap = target === currentTarget
-    if (isOnMap && isDm && (ctrlKey || metaKey) && key.toLowerCase() === 'a') {
+    if (isOnMap && isDm && (ctrlKey || metaKey) && latinKey(event) === 'a') {
       event.preventDefault()
       selection.select((map.tokens ?? []).map(({ id }) => id))
       return true

@@ -1,3 +1,4 @@
+import { latinKey } from '#platform/latin-key.ts'
 import type { SceneToolId } from '../tools/tool-table.ts'
 import { revealTools, setupTools } from '../frame/setup-tools.ts'
 import type { SetupTool } from './viewport-props.ts'
@@ -94,12 +95,12 @@ const mapKeys: readonly MapKey[] = [
   { key: ' ', onMap: true, run: ({ placeAtCentre }) => placeAtCentre() },
 ]
 
-type KeyPress = Pick<KeyboardEvent, 'key' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'>
+type KeyPress = Pick<KeyboardEvent, 'key' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'> & { code?: string }
 
 /** Does what a key stands for; says whether it stood for anything. */
 export function pressMapKey(press: KeyPress, isOnMap: boolean, actions: MapKeyActions): boolean {
   const isCtrl = press.ctrlKey || press.metaKey
-  const key = press.key.toLowerCase()
+  const key = latinKey(press)
   const isLetter = /^[a-z]$/.test(key)
   const found = mapKeys.find(
     (entry) =>

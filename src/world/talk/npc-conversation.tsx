@@ -217,7 +217,9 @@ function useReplyKeys() {
   const section = useRef<HTMLElement>(null)
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      const { target, key } = event
+      const { target, code, shiftKey } = event
+      // French keyboards write their digits only with Shift.
+      const key = shiftKey ? event.key : (/^Digit(.)$/.exec(code)?.[1] ?? event.key)
       const { current } = section
       if (!/^[1-9]$/.test(key) || event.ctrlKey || event.metaKey || event.altKey) return
       if (!current || !(target instanceof Element) || target.closest('input, textarea, select')) return
