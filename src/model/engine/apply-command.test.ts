@@ -84,6 +84,7 @@ describe('what two DMs press for in the same second', () => {
   test.each([
     { kind: 'coin-split', sourceId: 'fund', copper: 30, recipientIds: purseIds, ...expected },
     { kind: 'xp-award', unit: 'xp', rule: 'each', amount: 50, purseIds },
+    { kind: 'give', fromId: 'fund', toId: 'ana', copper: 5, holdingId: null, quantity: 0 },
     { kind: 'post', purseId: 'ana', copper: 5, summary: 'Wages' },
     { kind: 'faction-renown', factionId: 'guild', characters: [{ characterId: 'ana', delta: 3 }], reason: 'A deed' },
     {

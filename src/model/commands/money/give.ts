@@ -15,6 +15,7 @@ import { isDirectoryVisible } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { moveLot, notEnough } from '../move-lot.ts'
+import { seenAlike } from '../terms.ts'
 import { tellOwners } from '../write-news.ts'
 
 const otherRecipient = 'Choose a different recipient.'
@@ -23,10 +24,21 @@ export const give = defineCommand({
   kind: 'give',
   forPlayers: true,
   ringsCoins: true,
-  schema: z.object({ fromId: id, toId: id, copper, holdingId: id.nullable(), quantity: copper }),
+  schema: z.object({ fromId: id, toId: id, copper, holdingId: id.nullable(), quantity: copper, seenAlike }),
   describe: ({ copper: amount, holdingId, quantity, fromId, toId }) => {
     const items = holdingId === null ? '' : ` and ${countOf(quantity, 'item unit')}`
     return `Transfer ${formatCopper(amount)}${items} · ${fromId} → ${toId}`
+  },
+  alike({ ledger }, { id: commandId, fromId, toId, copper: amount, holdingId }) {
+    const isReceived = (sentId: string) => findById(ledger, derivedId(sentId, '-received'))?.purseId === toId
+    return ledger.findLast(
+      (line) =>
+        holdingId === null &&
+        line.purseId === fromId &&
+        line.copper === -amount &&
+        line.id !== commandId &&
+        isReceived(line.id),
+    )
   },
   takes: ({ holdingId, quantity }) => (holdingId === null ? [] : [{ holdingId, quantity }]),
   run(context, command) {
