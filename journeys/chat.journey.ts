@@ -76,7 +76,7 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await messages(jo).getByText('The ferry leaves at dawn.').waitFor()
 
   // Whoever comes later has missed nothing.
-  const late = await sitDown(link, 'Hrogvir')
+  const late = await sitDown(link, 'Sigurdr Falkson')
   await late.getByRole('link', { name: 'Messages', exact: true }).waitFor()
   expect(await late.getByText('Since you were away').count()).toBe(0)
 

@@ -50,6 +50,7 @@ test.each<[string, string, Buffer, Buffer]>([
     bytes(jpeg(segment(0xe1, 'Exif\0\0', noted(6)), segment(0xe1, xmp), segment(0xfe, 'at home')), 'film at home'),
     jpeg(segment(0xe1, 'Exif\0\0', kept(6))),
   ],
+  ['a JPEG that is cut off', 'image/jpeg', jpeg().subarray(0, -6), jpeg().subarray(0, -6)],
   ['an upright JPEG', 'image/jpeg', jpeg(segment(0xe1, 'Exif\0\0', noted(1))), jpeg()],
   ['a PNG', 'image/png', png(chunk('eXIf', noted(8)), chunk('iTXt', xmp)), png(chunk('eXIf', kept(8)))],
   ['a WebP', 'image/webp', webp(0x3c, part('EXIF', noted(3)), part('XMP ', xmp)), webp(0x38, part('EXIF', kept(3)))],

@@ -19,13 +19,18 @@ const ascii = (letters: string) => Uint8Array.from(letters, (letter) => letter.c
 /** Ends with the picture: phones put films and other pictures behind it. */
 function* jpegPieces(file: Bytes): Generator<Bytes> {
   yield file.subarray(0, 2)
-  for (let at = 2; at + 4 <= file.length;) {
+  for (let at = 2; at + 2 <= file.length;) {
     const kind = file[at + 1] ?? 0
     if (file[at] !== 0xff || kind === 0xff || kind === 0) {
       at += 1
       continue
     }
-    if (kind === 0xd9) break
+    if (kind === 0xd9) {
+      yield file.subarray(at, at + 2)
+      return
+    }
+    // One that is cut off stays so: what is missing is told where it is opened.
+    if (at + 4 > file.length) return
     const end = at + 2 + view(file).getUint16(at + 2)
     const next = kind === 0xda ? endOfScan(file, end) : end
     const name = text(file, at + 4, at + 15)
@@ -36,7 +41,6 @@ function* jpegPieces(file: Bytes): Generator<Bytes> {
     }
     at = next
   }
-  yield Uint8Array.of(0xff, 0xd9)
 }
 
 /** Where the next marker stands behind packed pixels. */
