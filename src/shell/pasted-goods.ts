@@ -56,11 +56,11 @@ function coinOf(heading = ''): string {
 const count = /^[x×]?\s*(\d+)\s*(?:[x×]|pcs\.?|pieces?|st(?:ü|ue)ck|stk\.?)?$/i
 /** "20 arrows", but no "50 ft of rope" and no "20 gp". */
 const countBefore =
-  /^(?:(\d+)\s*[x×]\s*|(\d+)\s+(?!(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|l|lit\w+|days?|tage?|[pgesc]p|[pgesk]m|gold|silver|copper|electrum|platinum)\b)(?=\p{L}))/iu
+  /^(?:(\d+)\s*[x×]\s*|(\d+)\s+(?!(?:ft|feet|foot|inch\w*|fuß|k?m|cm|meters?|k?g|lbs?|pounds?|pfund|l|lit\w+|days?|tage?|[pgesc]p|[pgesk]m|p[oa]|gold|silver|copper|electrum|platinum)\b)(?=\p{L}))/iu
 const countBehind = /[\s,]+\(?(?:[x×]\s*(\d+)|(\d+)\s*[x×])\)?$/i
 /** What goes on before a price: a "Pouch of 20 gp" is a pouch. */
-const goesOn = String.raw`(?<!\d\s*[pgesck][pm]|\b(?:of|with|for|about|holding|containing|von|mit|für|über|etwa))(?=\s)`
-const amount = String.raw`(?:\d[\d.,'’]*\s*(?:[pgesc]p|[pgesk]m|platinum|gold|electrum|silver|copper)\b[,\s]*)+`
+const goesOn = String.raw`(?<!\d\s*(?:[pgesck][pm]|p[oa])|\b(?:of|with|for|about|holding|containing|von|mit|für|über|etwa|de|avec|pour))(?=\s)`
+const amount = String.raw`(?:\d[\d.,'’]*\s*(?:[pgesc]p|[pgesk]m|p[oa]|platinum|gold|electrum|silver|copper)\b[,\s]*)+`
 /** What a thing is worth: "Tent (2 gp each)", "Tent – 2 gp", "Tent 2 gp", with dollars behind it where we printed the list. */
 const priceBehind = new RegExp(
   String.raw`(?:\s+[-–—]|\s*[:=@,(]|${goesOn})\s*(?:(?:je|à|worth)\s+)?(${amount})(?:(?:each|ea\.|apiece|je|pro stück)\s*)?\)?(?:\(about [^()]*\))?$`,

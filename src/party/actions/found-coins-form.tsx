@@ -36,7 +36,8 @@ export function FoundCoinsForm({ purses, receivedIds, onReceived, onStart, onDon
     const lineId = await onePress(receive)
     if (lineId === undefined) return
     onReceived(lineId)
-    setAmount('')
+    // Who gets the next coins may be written down already.
+    setAmount((now) => (now === amount ? '' : now))
   }
   return (
     <form
