@@ -5,6 +5,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { landingGroup } from '#model/rules/fleet/board-ship.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupMembers, groupShipId } from '#model/rules/party/group-members.ts'
 import { pursesToChoose } from '#model/rules/party/party-funds.ts'
@@ -85,6 +86,11 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
         })),
     ) ?? []
   const chosen = people.find(({ value }) => value === plan.draft.purseId) ?? people[0]
+  const staysApart = useLedgerValue((table) => {
+    const entry = readFleet(table.journal.fleet).aboard.find(({ purseId }) => purseId === chosen?.value)
+    const port = entry?.propertyId === holding.id && entry.returnInParty && holding.locationId
+    return port ? landingGroup(table, entry, port) === undefined : false
+  })
   const action = chosen?.isAboard ? 'disembark' : 'board'
   const dmLabel = action === 'board' ? 'Board character' : 'Disembark character'
   return (
@@ -108,6 +114,11 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
         set={(purseId) => plan.change({ purseId })}
       />
       {vessel.mode === 'sailing' && <p className="small hint">Nobody boards or leaves a ship at sea.</p>}
+      {isDm && staysApart && (
+        <p className="small">
+          The party is elsewhere: whoever lands here leaves it. Set “Party location” in the Market to this port first.
+        </p>
+      )}
       <p className="small hint">Only the DM approves placement. Boarding gives no control over another character.</p>
     </PropertyCommandForm>
   )

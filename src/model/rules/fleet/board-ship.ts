@@ -48,9 +48,8 @@ export function boardCharacter(work: BoardingWork, vessel: Vessel, purseId: stri
   }
   const entry = readFleet(table.journal.fleet).aboard.find((one) => one.purseId === purseId)
   if (entry?.propertyId !== ship.id) return refuse('This character is not aboard this ship.')
-  const group = entry.returnInParty
-    ? (groupThere(table, locationId, entry.returnGroupId) ?? followedBy(work, entry, locationId))
-    : undefined
+  const group = landingGroup(table, entry, locationId)
+  if (group !== undefined && groupPlace(table, group).locationId !== locationId) moveGroup(work, group, locationId)
   storePlacement(work, { ...placement, inParty: group !== undefined, locationId, groupId: group })
   leaveShip(work, purseId)
 }
@@ -62,14 +61,19 @@ export function groupThere(table: CampaignTable, locationId: string, leftId?: st
   )
 }
 
-/** A group that everybody left is where its people come ashore. */
-function followedBy(
-  { table, draft: { journal } }: BoardingWork,
-  { returnGroupId }: AboardEntry,
+/** Whom somebody joins who comes ashore: a group there, or the own one if everybody left it, which follows. */
+export function landingGroup(
+  table: CampaignTable,
+  { returnInParty, returnGroupId }: AboardEntry,
   locationId: string,
 ): string | undefined {
-  const groupId = activeGroupId(table, returnGroupId)
-  if (groupMembers(table, groupId).length > 0 || journeyUnderWay(table, groupId)) return undefined
+  if (!returnInParty) return undefined
+  const own = activeGroupId(table, returnGroupId)
+  const isFree = groupMembers(table, own).length === 0 && !journeyUnderWay(table, own)
+  return groupThere(table, locationId, returnGroupId) ?? (isFree ? own : undefined)
+}
+
+function moveGroup({ draft: { journal } }: BoardingWork, groupId: string, locationId: string): void {
   const group = journal.world?.groups?.find(({ id }) => id === groupId)
   if (group) {
     group.locationId = locationId
@@ -78,7 +82,6 @@ function followedBy(
     if (journal.market) journal.market.currentLocationId = locationId
     delete journal.world?.partyPosition
   }
-  return groupId
 }
 
 /** Whoever the DM puts somewhere else is aboard no longer. */
