@@ -45,7 +45,9 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
     return today
   }
   const submit = async () => {
-    const { id, body } = await loadDetail()
+    const { id, status, body } = await loadDetail()
+    // That of the last fight is still chosen on its map.
+    must(status !== 'awarded', `${body.name} is over. Load the campaign encounters, and choose the next one.`)
     return {
       kind: 'map-save' as const,
       mapId: map.id,

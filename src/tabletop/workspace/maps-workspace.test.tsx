@@ -265,6 +265,13 @@ test('those who fight in an encounter get hidden tokens, each of them once', asy
   await place()
   await setup.findByText('The grid has no free tile for the entire roster. Enlarge it first.')
   expect(await tokens()).toHaveLength(2)
+
+  const saved = await encounterRequest('encounters/detail', { id })
+  await encounterRequest('encounters/conclude', { id, revision: saved.revision })
+  await encounterRequest('encounters/award', { id, revision: saved.revision + 1 })
+  await unhurried()
+  await place()
+  await setup.findByText('Ambush is over. Load the campaign encounters, and choose the next one.')
 })
 
 test('players go where the DM calls them, and may look elsewhere until the next call', async () => {
