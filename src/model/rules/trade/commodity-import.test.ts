@@ -26,6 +26,7 @@ test.each([
   [`${head}\n${row},oats`, 'Row 2: expected 6 columns.'],
   [`${head}\n${row}\n\n${row.replace('30', '-3')}`, 'Row 4: baseCopper: Enter a valid amount'],
   [`${head}\n${row.replace('30', '12.5')}`, 'Row 2: baseCopper: Enter a valid amount'],
+  [`${head}\n${row}.125`, 'Row 2: weight: 10.125 can mean 10,125 or 10.1250: write which.'],
   [`${head},active\n${row},yes`, 'Row 2: active must be true or false.'],
   [`${head}\n${row}\n${row}`, 'Commodity keys must be unique within the import.'],
 ])('%j is refused', (text, sentence) => expect(() => parseCommodityImport(text)).toThrow(sentence))

@@ -1,5 +1,6 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { readMoney } from '../../base/money/read-money.ts'
+import { readNumber } from '../../base/money/read-number.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { allDistinct } from '../../records/fields.ts'
@@ -97,9 +98,10 @@ function tableCommodities(text: string): Commodity[] {
       materialKey,
       ...row
     } = Object.fromEntries(headers.map((header, place) => [header, fields[place] ?? '']))
-    // A table with semicolons comes from where the comma belongs to numbers; elsewhere it may part thousands.
-    const weight = row['weight']?.replace(delimiter === ';' ? ',' : /,(?=\d{1,2}$)/, '.') ?? ''
-    if (!/^\d+(?:\.\d+)?$/.test(weight)) fault('weight must be a nonnegative number.')
+    // A table with semicolons comes from where a comma parts no thousands; with four digits behind it, it never does.
+    const written = delimiter === ';' ? row['weight']?.replace(/,\d{3}$/, '$&0') : row['weight']
+    const { number: weight, fault: unclear } = readNumber(written ?? '', { step: 'any' })
+    if (unclear) fault(`weight: ${unclear}`)
     const { copper, fault: doubt } = readMoney(row['baseCopper'] ?? '', 'cp')
     if (doubt) fault(`baseCopper: ${doubt}`)
     const isActive = active === '' || readFlag(active)
@@ -107,7 +109,7 @@ function tableCommodities(text: string): Commodity[] {
     const commodity = {
       ...row,
       baseCopper: copper,
-      weight: Number(weight),
+      weight,
       active: isActive,
       ...(materialKey && { materialKey }),
     }
