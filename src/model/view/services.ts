@@ -1,4 +1,5 @@
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { parseFinance } from '../records/finance/finance-state.ts'
 import { isOpenServiceOrder } from '../records/places/service-order.ts'
 import type { ServiceLink, ServiceProvider } from '../records/places/service-provider.ts'
 import type { ServiceRumour } from '../records/places/service-rumour.ts'
@@ -8,6 +9,7 @@ import { hasPendingDowntime } from '../rules/finance/pending-downtime.ts'
 import { coachTrip } from '../rules/services/coach-trips.ts'
 import { courierRecipients } from '../rules/services/letters.ts'
 import { approvedOffers, providerHasOffers, routeAsOffered, rumourAsOffered } from '../rules/services/service-offers.ts'
+import { paidStays } from '../rules/services/stays.ts'
 import { anyOf } from './any-of.ts'
 import { shownShopIds } from './goods/shops.ts'
 import { ownPurses, setting } from './setting.ts'
@@ -88,15 +90,35 @@ const othersLessons = viewPart(
     }),
 )
 
+/** Who has a place for tonight, by its provider. */
+const stays = viewPart(
+  (viewing) => [providers(viewing), services(viewing).orders, parseFinance(viewing.table.journal.finance).day],
+  (all, orders, day) =>
+    new Map(
+      all.flatMap(({ id, staying = [] }) => {
+        const ids = [...new Set([...staying, ...paidStays(orders, day, id)])]
+        return ids.length > 0 ? [[id, ids]] : []
+      }),
+    ),
+)
+
 /**
  * The services within reach. Players are told what is worked out from more than they know: whom their characters can
  * write to, and how far a coach goes.
  */
 const shownProviders = viewPart(
-  (viewing) => [providers(viewing), workings(viewing), othersLessons(viewing), metNpcIds(viewing), ownPurses(viewing)],
-  (all, table, lessons, npcIds, own) =>
+  (viewing) => [
+    providers(viewing),
+    workings(viewing),
+    othersLessons(viewing),
+    stays(viewing),
+    metNpcIds(viewing),
+    ownPurses(viewing),
+  ],
+  (all, table, lessons, stayingAt, npcIds, own) =>
     all.map((provider): ServiceProvider => {
       const { recipients: _r, trips: _t, pupils: known = [], rumours, link, routes, ...rest } = provider
+      const staying = stayingAt.get(provider.id)
       const payers = [...own]
       const pupils = [...known, ...lessons.filter(({ providerId }) => providerId === provider.id)]
       return {
@@ -114,6 +136,7 @@ const shownProviders = viewPart(
           ),
         }),
         ...(pupils.length > 0 && { pupils: pupils.map(({ offerKey, purseId }) => ({ offerKey, purseId })) }),
+        ...(staying && { staying }),
       }
     }),
 )

@@ -47,7 +47,7 @@ export const serviceOrder = defineCommand({
       noSuchAnimal,
     )
     const { before, now } = context
-    const { terms } = quoteServiceOrder(before, providerId, offerKey, purseId, request)
+    const { terms, staying } = quoteServiceOrder(before, providerId, offerKey, purseId, request)
     must(!findById(before.journal.services?.orders ?? [], orderId), 'This order has already been recorded.')
     const { day, minute } = clockOf(context)
     const order: ServiceOrder = {
@@ -70,11 +70,16 @@ export const serviceOrder = defineCommand({
     services.orders.push(order)
     const done = order.status === 'requested' ? 'requested' : 'ordered'
     writeServiceEvent(context, `Service ${done}: ${serviceOrderTitle(order)}.`, { purseId })
-    return terms
+    return { now: terms, staying }
   },
-  terms(_, { before }, now) {
+  terms(_, { before }, { now, staying }) {
     const seen = readSeen(before, 'terms', serviceOrderTermsSchema)
+    const seenStaying = readSeen(before, 'staying', z.array(id)) ?? staying
     return {
+      'Somebody else has just paid for tonight. Look at who stays before ordering again.': [
+        staying.filter((each) => !seenStaying.includes(each)),
+        [],
+      ],
       'The price or details changed. Review again before ordering.': inCoins(
         now.priceCopper,
         seen?.priceCopper,

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { told } from '../dm-only.ts'
 import { copper, id, key, name, periodDays, trimmed } from '../fields.ts'
 import { providerPresets, serviceProviderKinds, settlementSizes } from './service-kinds.ts'
 import { serviceOfferSchema } from './service-offer.ts'
@@ -55,6 +56,8 @@ export const serviceProviderSchema = z.strictObject({
     .array(z.strictObject({ offerKey: key, purseId: id }))
     .max(5000)
     .optional(),
+  /** Which characters and animals have a place here for tonight, whoever pays for it. */
+  staying: told(z.array(id).max(5000).optional()),
 })
 
 export type HireRole = z.infer<typeof hireRoleSchema>

@@ -20,12 +20,15 @@ import type { OrderSubject } from './order-subject.ts'
 import { offerSettlementReason, providerSettlement } from './provider-settlement.ts'
 import { serviceProviderLabel } from './service-labels.ts'
 import { approvedOffers, maxServiceUnits } from './service-offers.ts'
+import { stayingAt } from './stays.ts'
 import { noLongerOffered, serviceUnavailableReason } from './unavailable.ts'
 
 interface ServiceQuote {
   terms: ServiceOrderTerms
   /** Tells what the customer agrees to and hands over. */
   before: string
+  /** Of those whom it is for, who has a place there for tonight already. */
+  staying: string[]
   provider: ServiceProvider
   offer: ServiceOffer
 }
@@ -58,8 +61,11 @@ export function quoteServiceOrder(
   })
   if (terms.lessons) assertNotTaught(subject, terms.lessons, ownOrderId)
 
-  const before = canonicalJson({ terms, holdings: handedOver.toSorted(byId).map(asCarried) })
-  return { terms, before, provider, offer }
+  const kept = stayingAt(table, provider)
+  const forWhom = [...request.beneficiaryPurseIds, ...(request.stabling?.animalHoldingIds ?? [])]
+  const staying = offer.time.kind === 'per-night' ? forWhom.filter((id) => kept.has(id)) : []
+  const before = canonicalJson({ terms, holdings: handedOver.toSorted(byId).map(asCarried), staying })
+  return { terms, before, staying, provider, offer }
 }
 
 function orderSubject(

@@ -19,7 +19,7 @@ const whom: Readonly<Record<string, string>> = { temple: 'Cast on', trainer: 'Pu
 
 /** Whom the service is for. */
 export function Guests({ order, table, payer }: OrderFormProps) {
-  const { provider, offer, draft, change } = order
+  const { provider, offer, draft, staying, change } = order
   const chosen = draft.beneficiaryIds
   const isOne = serviceBeneficiaryBounds(provider.kind, offer).max === 1
   const choose = (id: string) => {
@@ -36,7 +36,9 @@ export function Guests({ order, table, payer }: OrderFormProps) {
             name={name}
             portrait={findById(table.purses, purseId)?.portrait}
             detail={
-              !here ? `not at ${providerSettlement(table, provider).name}` : purseId === payer.id ? 'you' : 'here'
+              !here
+                ? `not at ${providerSettlement(table, provider).name}`
+                : `${purseId === payer.id ? 'you' : 'here'}${staying.has(purseId) ? ' · has a room tonight' : ''}`
             }
             isPicked={chosen.includes(purseId)}
             isDisabled={!here}
@@ -82,7 +84,7 @@ export function PersonTile({ name, portrait, detail, isPicked, isDisabled = fals
 
 /** Who stands in the stalls. */
 export function Animals({ order, table, payer }: OrderFormProps) {
-  const { offer, draft, change } = order
+  const { offer, draft, staying, change } = order
   const { animalIds, feed } = draft
   const animals = stableAnimals(table, payer.id)
   const feedCopper = offer.feedCopper ?? 0
@@ -95,7 +97,10 @@ export function Animals({ order, table, payer }: OrderFormProps) {
           <CheckboxRow
             key={id}
             label={name + unitsSuffix(quantity)}
-            hint={blocked || (owner?.kind === 'party' ? 'Party fund' : `${owner?.name}'s`)}
+            hint={
+              blocked ||
+              `${owner?.kind === 'party' ? 'Party fund' : `${owner?.name}'s`}${staying.has(id) ? ' · has a stall tonight' : ''}`
+            }
             checked={animalIds.includes(id)}
             disabled={blocked !== ''}
             onChange={(isIn) =>

@@ -19,6 +19,8 @@ export const suppliedByProvider = 'provider'
 /** An order as it is being put together: whatever its kind of service doesn't ask for stays as it is. */
 export interface OrderDraft {
   beneficiaryIds: readonly string[]
+  /** Who gets another place, though there is one for tonight. */
+  againIds: readonly string[]
   units: number
   meals: number
   tierKey?: string | undefined
@@ -53,6 +55,7 @@ export function newOrderDraft(
   const here = partyMembersAtShop(table, provider).flatMap((member) => (member.here ? member.purseId : []))
   return {
     beneficiaryIds: provider.kind === 'inn' ? here.slice(0, max) : min > 0 ? [payerId] : [],
+    againIds: [],
     units: offer.time.kind === 'training' ? Math.min(10, maxServiceUnits(offer)) : 1,
     meals: 2,
     tierKey: (tiers.find(({ key }) => key === 'comfortable') ?? tiers[0])?.key,
@@ -76,6 +79,13 @@ export function newOrderDraft(
     ),
     brought: {},
   }
+}
+
+/** Whoever has a place for tonight by now needs none, unless somebody picks them all the same. */
+export function withoutStaying(draft: OrderDraft, staying: ReadonlySet<string>): OrderDraft {
+  const needsPlace = (id: string) => !staying.has(id) || draft.againIds.includes(id)
+  const { beneficiaryIds, animalIds } = draft
+  return { ...draft, beneficiaryIds: beneficiaryIds.filter(needsPlace), animalIds: animalIds.filter(needsPlace) }
 }
 
 export function componentNeed({ quantity, perUnit }: ServiceComponent, units: number): number {

@@ -5,15 +5,17 @@ import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
-import { dm, holding, player } from '#model/testing/campaign.ts'
+import { stayingAt } from '#model/rules/services/stays.ts'
+import { dm, holding, player, purse } from '#model/testing/campaign.ts'
 import { offersByKind, person, serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { toldLine, toldReply } from '../testing/plain-words.ts'
 import { confirmReply } from './confirm-reply.ts'
 import { npcServiceEntries, servicesReply } from './entries.ts'
-import { newOrderDraft, type OrderDraft, orderRequest } from './order-draft.ts'
+import { newOrderDraft, type OrderDraft, orderRequest, withoutStaying } from './order-draft.ts'
 import { serviceOrderLines } from './order-lines.ts'
 import { providerReplies, rumourReplies } from './provider-replies.ts'
 import { unchecked } from '#model/testing/unchecked.ts'
+import { playerView } from '#model/view/player-view.ts'
 
 const pearl = { key: 'pearl', label: 'Pearl', minCopper: 500, quantity: 3, perUnit: false, consumed: true }
 const spell = { ...offersByKind.temple, components: [{ ...pearl, supply: 'either' as const, supplyCopper: 700 }] }
@@ -79,6 +81,28 @@ test.each<[Kind, Partial<OrderDraft>, reply: string, told: string[]]>([
 ])('whoever asks at the %s orders what most want with one press', (kind, changes, reply, lines) => {
   expect(ask(town(), kind, changes).reply).toBe(reply)
   expect(told(order(town(), kind, changes))).toEqual([...lines, 'service-receipt'])
+})
+
+test.each<[Kind, string]>([
+  ['inn', 'ana'],
+  ['stable', 'mule'],
+])('a night at the %s is paid by one of those who press at once, and again only by whoever means it', (kind, guest) => {
+  const mules = { ...town(), holdings: [holding({ id: 'mule', name: 'Mule', purseId: 'fund' })] }
+  const table = { ...mules, purses: [...mules.purses, purse({ id: 'fund', kind: 'party' })] }
+  const press = (before: CampaignTable, seen: CampaignTable, id: string) =>
+    applyCommand(before, player('ana', 'fund'), { kind: 'service-order', id, ...ask(seen, kind).command })
+  const paid = press(table, table, 'one')
+  expect(() => press(paid, table, 'other')).toThrow('Somebody else has just paid for tonight.')
+
+  const shown = playerView(paid, player('ben', 'fund'), { directory: true })
+  const provider = readServices(shown.journal.services).providers.find(({ id }) => id === kind) as ServiceProvider
+  const staying = stayingAt(shown, provider)
+  const draft = newOrderDraft(shown, provider, offersByKind[kind], 'ben')
+  const idsOf = ({ beneficiaryIds, animalIds }: OrderDraft) => [...beneficiaryIds, ...animalIds]
+  expect(idsOf(draft)).toContain(guest)
+  expect(idsOf(withoutStaying(draft, staying))).toEqual([])
+  expect(idsOf(withoutStaying({ ...draft, againIds: [guest] }, staying))).toEqual([guest])
+  expect(press(paid, paid, 'again').ledger).toHaveLength(2)
 })
 
 describe('the DM decides', () => {

@@ -13,12 +13,13 @@ import { gatherLikeLots } from '#model/rules/items/like-lots.ts'
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
 import { approvedOffers } from '#model/rules/services/service-offers.ts'
+import { stayingAt } from '#model/rules/services/stays.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import type { Reply } from '../replies.ts'
 import { confirmReply, type OrderQuote } from './confirm-reply.ts'
 import { entryReply, npcServiceEntries, servicesReply } from './entries.ts'
 import { type HireDraft, hireReplies, roleReplies } from './hire.ts'
-import { newOrderDraft, type OrderDraft, orderRequest } from './order-draft.ts'
+import { newOrderDraft, type OrderDraft, orderRequest, withoutStaying } from './order-draft.ts'
 import { serviceReports } from './order-lines.ts'
 import { providerReplies, rumourReplies, rumoursReply } from './provider-replies.ts'
 import type { ServiceAct } from './service-act.ts'
@@ -46,6 +47,8 @@ export interface OpenOrder {
   provider: ServiceProvider
   offer: ServiceOffer
   draft: OrderDraft
+  /** Who has a place for tonight already, where one is paid by the night. */
+  staying: ReadonlySet<string>
   quote: OrderQuote
   change: (changes: Partial<OrderDraft>) => void
 }
@@ -203,8 +206,13 @@ function useOpenOrder(
   standing: Standing | undefined,
   stand: (next: Standing) => void,
 ) {
-  const { offerKey, draft } = standing?.order ?? {}
+  const { offerKey, draft: kept } = standing?.order ?? {}
   const offer = provider && approvedOffers(provider).find(({ key }) => key === offerKey)
+  const staying = useMemo(
+    () => (provider && offer?.time.kind === 'per-night' ? stayingAt(table, provider) : new Set<string>()),
+    [table, provider, offer],
+  )
+  const draft = useMemo(() => kept && withoutStaying(kept, staying), [kept, staying])
   const request = useMemo(
     () => (provider && offer && draft ? orderRequest(table, provider, offer, draft) : undefined),
     [table, provider, offer, draft],
@@ -219,7 +227,10 @@ function useOpenOrder(
     [table, provider, offer, payerId, request],
   )
   if (!provider || !offer || !draft || !request || quote === undefined) return undefined
-  const change = (changes: Partial<OrderDraft>) =>
-    stand({ providerId: provider.id, order: { offerKey: offer.key, draft: { ...draft, ...changes } } })
-  return { provider, offer, draft, request, quote, change }
+  const change = (changes: Partial<OrderDraft>) => {
+    const next = { ...draft, ...changes }
+    const againIds = [...next.beneficiaryIds, ...next.animalIds].filter((id) => staying.has(id))
+    stand({ providerId: provider.id, order: { offerKey: offer.key, draft: { ...next, againIds } } })
+  }
+  return { provider, offer, draft, staying, request, quote, change }
 }
