@@ -41,7 +41,9 @@ interface BarterOfferEditorProps {
   close: () => void
 }
 
-function goneText(now: BarterTrade | undefined): string {
+function goneText(now: BarterTrade | undefined, isNew: boolean): string {
+  // The line broke before the answer came.
+  if (isNew) return 'This offer was sent. Close this one: it stands among the others.'
   if (now?.status === 'pending') return 'This offer was changed meanwhile. Close this one, and answer it as it is now.'
   return `This offer was ${now?.status ?? 'deleted'} meanwhile. Close it, and make a new one.`
 }
@@ -152,7 +154,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
   const clear = () => edit.change({ left: nothingLaid, right: nothingLaid, note: '' })
   const askToClose = async () => {
     const question = { title: 'Close this unsaved offer?', tone: 'discard', confirmLabel: 'Discard offer' } as const
-    if (edit.isDirty && !(await askConfirm(question))) return
+    if (edit.isDirty && !isSent && !(await askConfirm(question))) return
     edit.discard()
     close()
   }
@@ -170,10 +172,11 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
       note,
     }
   }
-  /** What became of the answered offer while the answer was written. */
-  const now = offer && findById(table.journal.world?.trades ?? [], offer.id)
-  const isGone = offer !== undefined && !form.isBusy && now?.revision !== offer.revision
-  const gone = isGone && goneText(now)
+  /** What became of the answered offer while the answer was written, or of a new one whose answer was lost. */
+  const now = findById(table.journal.world?.trades ?? [], offer?.id ?? newId)
+  const isGone = !form.isBusy && now?.revision !== offer?.revision
+  const isSent = isGone && !offer
+  const gone = isGone && goneText(now, isSent)
   const title = offer ? 'Review counteroffer' : 'Propose a barter'
   return (
     <form

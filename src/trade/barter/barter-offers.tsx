@@ -30,6 +30,8 @@ export function PendingOffers({ table, offers, onCounter, decidedId, onDecide, c
   const seat = useSeat()
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed.' })
   const messages = <FormMessages error={form.error} notice={form.notice} />
+  /** Somebody else was faster: another offer may have come since. */
+  const missed = form.error && findById(table.journal.world?.trades ?? [], decidedId ?? '')
   const isNext = ({ awaitingId }: BarterTrade) =>
     // The DM may answer for everybody, but is only waited for where no player does.
     actsInBarter(table, seat, awaitingId) && (seat.role !== 'dm' || asksDmInBarter(table, awaitingId))
@@ -58,7 +60,16 @@ export function PendingOffers({ table, offers, onCounter, decidedId, onDecide, c
     <section aria-label="Pending offers" className="barter-pending">
       {offers.length > 0 && <h2 className="subheading">Exchange goods & coins</h2>}
       {/* Whoever decided too late reads why, though the offer is gone. */}
-      {decidedId !== undefined && !findById(offers, decidedId) && messages}
+      {decidedId !== undefined && !findById(offers, decidedId) && (
+        <div>
+          {missed && (
+            <p className="small hint">
+              <Names table={table} offer={missed} /> · {missed.status} · {dealText(missed)}
+            </p>
+          )}
+          {messages}
+        </div>
+      )}
       {offers.filter(isNext).map(card)}
       {offers
         .filter((offer) => !isNext(offer))
