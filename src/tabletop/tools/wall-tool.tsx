@@ -38,13 +38,13 @@ export const wallTool: SceneTool = {
   Overlay: DrawnLine,
 }
 
-/** In pixels: so near a wall, a hand means to meet it. */
-const joint = 10
+/** So near a wall, a hand means to meet it: 10 pixels, but no large part of a map that is shown small. */
+const near = (shown: number) => Math.min(0.05, 10 / shown)
 
 function addWall({ choices, change, scene, camera }: ToolDesk, from: MapPoint, to: MapPoint): void {
   const { wall: kind, blocksMovement } = choices.read()
   const { width, height } = shownSize(camera.read())
-  const { a, b } = joinedTo(scene.walls, { a: from, b: to }, { x: joint / width, y: joint / height })
+  const { a, b } = joinedTo(scene.walls, { a: from, b: to }, { x: near(width), y: near(height) })
   const wall: MapWall = { id: randomId(), a, b, kind, open: false, blocksSight: kind !== 'window', blocksMovement }
   change(
     settingsChange((settings) =>
