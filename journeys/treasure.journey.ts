@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
-import { atEachWidth, onPhone, phone, travel, wide } from './travel.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { stage } from './stage.ts'
+import { atEachWidth, goTo, onPhone, phone, travel, wide } from './travel.ts'
 
 /** Three friends, and what they found. */
 const found = campaign({
@@ -79,4 +82,25 @@ test('what the party found is claimed, rolled for at the table, and counted', as
   await page.getByRole('link', { name: 'Ana: total 3 gp, 6 sp' }).click()
   await page.getByText('Treasure pool · Silver arrow × 3').waitFor()
   await page.getByText('0 cp in coins + 3 gp, 6 sp in items = 3 gp, 6 sp.').waitFor()
+})
+
+test('players claim from their own phones, and the DM gives it to one of them', async () => {
+  const account = await createDmAccount(stage().site, 'treasure@example.org')
+  const pool = { at: 1, source: 'dm' } as const
+  const pooled = { ...found, holdings: found.holdings.map((one) => ({ ...one, pool })) }
+  const { page: dm } = await travel('/share', { asDm: true, account, campaign: pooled })
+  await startRoom(dm)
+  const link = await readLink(dm)
+  const players = await Promise.all(['Ana', 'Ben'].map((name) => joinRoom(link, name, onPhone)))
+  for (const player of players) {
+    await goTo(player, '/party?section=pool')
+    const claim = player.getByRole('radiogroup', { name: /claim on Wand of frost$/ })
+    await claim.getByRole('radio', { name: 'Need' }).click()
+    await player.getByText('Your claim: Need').waitFor()
+  }
+  await goTo(dm, '/features/review')
+  await dm.getByRole('button', { name: 'Roll and resolve 1 item' }).click()
+  const receipt = dm.getByRole('region', { name: 'Treasure pool resolution receipt' })
+  await receipt.getByText(/^(Ana|Ben)$/).waitFor()
+  for (const player of players) await player.getByText('5 items waiting').waitFor()
 })
