@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
+import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { playerView } from '../../view/player-view.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 
@@ -46,7 +47,11 @@ test('a covered item passes through hands and shops without its name, until the 
     expect(view).toContain('A stick')
     expect(view).not.toMatch(/Wand of Fear|Frightens|Marked unidentified/)
   }
-  expect(told(applyCommand(sold, dm, identify))).toContain('Identified: A stick is Wand of Fear')
+  const known = applyCommand(sold, dm, identify)
+  expect(told(known)).toContain('Identified: A stick is Wand of Fear')
+  expect(toldAnswers(playerView(known, player('ana')), ['ana'])).toMatchObject([
+    { text: 'Identified: A stick is Wand of Fear' },
+  ])
 })
 
 test.each([

@@ -9,6 +9,7 @@ import { identifyHolding } from '../../rules/items/identify-holding.ts'
 import { isServiceHolding } from '../../rules/market/merchant-buys.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import type { Terms } from '../terms.ts'
+import { writeNews } from '../write-news.ts'
 
 const coverTerms = (
   { holdings }: CampaignTable,
@@ -57,7 +58,9 @@ export const itemIdentify = defineCommand({
   run(context, { id: commandId, holdingId }) {
     context.assertDm()
     const holding = context.find('holdings', holdingId) ?? refuse('This item no longer exists.')
-    must(holding.unidentified, 'This item is already identified.')
+    const { name, purseId, unidentified: cover } = holding
+    must(cover, 'This item is already identified.')
     identifyHolding(context.draft, holding, commandId, context.now)
+    writeNews(context, purseId, { goods: true, text: `Identified: ${cover.name} is ${name}` })
   },
 })
