@@ -41,9 +41,11 @@ test.each<[line: string, command: object]>([
   expect(describeRecoveryCommand({ id: 'c', ...command })).toBe(line)
 })
 
-test('whose last word is its kind is told whole beside the campaign, too', () => {
+test('whose last word is its kind or a choice is told whole beside the campaign, too', () => {
   const begin = { kind: 'session', id: 'c', name: 'Thaw', end: false }
   expect(describeRecoveryCommand(begin, [campaign()])).toBe('Start or end a session')
+  const claim = { kind: 'loot-claim', id: 'c', holdingId: 'gone', purseId: 'ana', choice: 'need', before: null }
+  expect(describeRecoveryCommand(claim, [campaign()])).toBe('Treasure pool claim: need · character Ana')
 })
 
 test('what a record doesn’t tell is unknown', () => {

@@ -33,12 +33,12 @@ export function describeRecoveryCommand(value: unknown, tables: readonly Campaig
   if (!success) return 'Unreadable action · original recovery retained'
   const line = commandDefinition(command)?.describe(command) ?? ''
   const { kind: _, ...named } = command
-  return Object.values(named).reduce<string>((text, id) => {
+  return Object.entries(named).reduce<string>((text, [key, id]) => {
     if (typeof id !== 'string' || id === '') return text
     const name = nameIn(tables, id)
     if (name) return text.includes(id) ? text.replaceAll(id, name) : `${text} · ${name}`
     // It is gone from the campaign, or has no name there.
-    return tables.length > 0
+    return tables.length > 0 && /id$|^to$/i.test(key)
       ? text
           .split(' · ')
           .filter((part) => !part.endsWith(` ${id}`))
