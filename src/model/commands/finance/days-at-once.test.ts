@@ -11,7 +11,7 @@ import { emptyMarket } from '../../records/places/market-state.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { journeysOf } from '../../rules/travel/journeys.ts'
-import { dm, purse } from '../../testing/campaign.ts'
+import { dm, position, purse } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomEstate } from '../../testing/random/random-estate.ts'
 import { randomFleet } from '../../testing/random/random-fleet.ts'
@@ -127,6 +127,17 @@ function withJourney(table: CampaignTable, chance: Chance): CampaignTable {
   }
 }
 
+/** Ana is somewhere else for some of the days, or comes to work only for these. */
+function withPilgrim(table: CampaignTable, chance: Chance): CampaignTable {
+  const { world = emptyWorld() } = table.journal
+  const [there, back] = chance.below(2) ? ['mill', 'port'] : ['port', 'mill']
+  const finishMinute = (1 + chance.below(20)) * 1440
+  const downtime = { id: 'away', name: 'Away', startedMinute: 0, finishMinute, returnInParty: false }
+  const ana = position({ inParty: false, locationId: there, downtime: { ...downtime, returnLocationId: back } })
+  const characterPositions = [...world.characterPositions.filter(({ purseId }) => purseId !== 'ana'), ana]
+  return { ...table, journal: { ...table.journal, world: { ...world, characterPositions } } }
+}
+
 /** All that days change, without how they are told. */
 function changedBy({ purses, holdings, stock, shops, journal }: CampaignTable) {
   const { finance, propertyOperations, fleet, world } = journal
@@ -139,6 +150,7 @@ function changedBy({ purses, holdings, stock, shops, journal }: CampaignTable) {
     fleet,
     way: journeysOf({ journal }).map(({ downtimeIds: _, ...journey }) => journey),
     partyPosition: world?.partyPosition,
+    places: world?.characterPositions,
     rules: finance?.rules,
     // Of a loan that is paid back, days count for nothing.
     loans: finance?.loans.map((loan) => (loan.principal + loan.interest > 0 ? loan : { ...loan, carryDays: 0 })),
@@ -151,7 +163,7 @@ describe.each(Array.from({ length: 12 }, (_, index) => index))('thirty days at o
     ['ships', (chance: Chance) => randomFleet(chance)],
   ])('bring what single ones do: %s', (_, make) => {
     const chance = new Chance(seed * 104_729)
-    const start = withJourney(withBusiness(make(chance), chance), chance)
+    const start = withPilgrim(withJourney(withBusiness(make(chance), chance), chance), chance)
     let daily = start
     for (let day = 0; day < 30; day += 1) daily = passDays(daily, 1)
     expect(changedBy(passDays(start, 30))).toEqual(changedBy(daily))

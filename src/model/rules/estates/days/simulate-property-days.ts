@@ -1,10 +1,11 @@
 import { derivedId } from '../../../base/derived-id.ts'
+import { createDraft, finishDraft } from '../../../base/draft.ts'
 import { copperToCoins } from '../../../base/money/coins.ts'
 import { groupBy } from '../../../base/group-by.ts'
 import { findById } from '../../../base/index-of-id.ts'
 import { attempt } from '../../../base/refusal.ts'
 import { cutText } from '../../../base/text.ts'
-import type { CampaignTable } from '../../../records/campaign-table.ts'
+import type { CampaignTable, TableDraft } from '../../../records/campaign-table.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../../records/estates/property-operations.ts'
 import type { ShopRestockQuote } from '../../../records/finance/downtime-quote.ts'
 import type { FinanceState } from '../../../records/finance/finance-state.ts'
@@ -12,8 +13,12 @@ import { type FleetState, readFleet } from '../../../records/fleet/fleet-state.t
 import type { Holding } from '../../../records/items/holding.ts'
 import type { Agreements } from '../../finance/agreements.ts'
 import type { Balances } from '../../finance/balances.ts'
+import { campaignMinute } from '../../finance/campaign-minute.ts'
 import { passShopDay } from '../../market/plan-shop-schedules.ts'
 import { runShipDay } from '../../fleet/run-ship-day.ts'
+import { dueCharacterDowntimes } from '../../party/due-character-downtimes.ts'
+import { placementAfterDowntime } from '../../party/placement-after-downtime.ts'
+import { storePlacement } from '../../party/store-placement.ts'
 import { onTheRoad } from '../../travel/journeys.ts'
 import { syncEstateFinanceRules } from '../estate-schedules.ts'
 import { isAtProperty } from '../property-storage.ts'
@@ -102,6 +107,9 @@ export function simulatePropertyDays({
       known = onTheRoad(known, journeyIds)
       isAt = presenceIn(known, goods)
     }
+    const back = withReturned(known, campaignMinute({ ...finance, day }))
+    if (back !== known) isAt = presenceIn(back, goods)
+    known = back
   }
   syncEstateFinanceRules({ ...run, day: finance.day + days, table })
   return estateOutcome(table, stored, run, { balances, market })
@@ -145,6 +153,15 @@ function copyFleet(stored: FleetState): FleetState {
 /** The campaign on a later day: prices go by its events. */
 function onDay(table: CampaignTable, finance: FinanceState, day: number): CampaignTable {
   return Object.freeze({ ...table, journal: Object.freeze({ ...table.journal, finance: { ...finance, day } }) })
+}
+
+/** The campaign with those in their places again whose time away is over: they work there on the days that are left. */
+function withReturned(table: CampaignTable, minute: number): CampaignTable {
+  const due = dueCharacterDowntimes(table, minute)
+  if (due.length === 0) return table
+  const draft = createDraft(table) as TableDraft
+  for (const position of due) storePlacement({ draft }, placementAfterDowntime(table, position))
+  return finishDraft(draft) as CampaignTable
 }
 
 /** Something that lies at no property, and that no day changes. */
