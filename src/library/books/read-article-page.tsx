@@ -11,7 +11,7 @@ import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { type ArticleLink, articleNeighbours, getArticle } from '#storage/db/library.ts'
-import { toggleHandout } from '#storage/ops/handout-edits.ts'
+import { shareHandout, withdrawHandout } from '#storage/ops/handout-edits.ts'
 import type { Article } from '#storage/rules/book.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { BackToLibrary } from './book-page.tsx'
@@ -82,11 +82,12 @@ function SaveSwitch({ article: { id, favorite } }: { article: Article }) {
 
 function HandoutSwitch({ id }: { id: string }) {
   const isShared = useLedgerValue(({ handouts }) => handouts.some((handout) => handout.id === id)) ?? false
+  const change = isShared ? withdrawHandout : shareHandout
   return (
     <Button
       variant="ghost"
       aria-pressed={isShared}
-      onClick={() => void reportFailure(() => runEdit(() => toggleHandout(id)), 'Could not save the handout.')}
+      onClick={() => void reportFailure(() => runEdit(() => change(id)), 'Could not save the handout.')}
     >
       <Send className="ico" aria-hidden />
       {isShared ? 'Handout' : 'Share with players'}

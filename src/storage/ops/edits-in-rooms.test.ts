@@ -150,7 +150,7 @@ const rows: Rows = {
     importSheet: table.sheets.map((read) => characterEdits.importSheet({ ...read, name: 'Cleo', race: 'Elf' })),
   },
   'handout-edits.ts': {
-    toggleHandout: [await handoutEdits.toggleHandout(article?.id ?? '')],
+    shareHandout: [await handoutEdits.shareHandout(article?.id ?? '')],
     withdrawHandout: [handoutEdits.withdrawHandout('letter')],
   },
   'holding-edits.ts': {

@@ -4,18 +4,15 @@ import { getArticle } from '../db/library.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { assertActionContext, captureActionContext } from '../state/action-context.ts'
 
-/** Hands an article of the library to the players, or takes it back; the edit says whether they have it now. */
-export async function toggleHandout(articleId: string): Promise<CampaignEdit<boolean>> {
+/** Hands an article of the library to the players; whoever presses twice, or in two windows, shares it once. */
+export async function shareHandout(articleId: string): Promise<CampaignEdit<void>> {
   const begun = captureActionContext()
   const { id, title, text } = (await getArticle(articleId)) ?? refuse('That entry is gone.')
   const handout: Handout = { id, title, text }
   return ({ before, draft }) => {
     // Another campaign may have been opened while the article was read.
     assertActionContext(begun)
-    const isShared = before.handouts.some((shared) => shared.id === id)
-    if (isShared) draft.handouts = before.handouts.filter((shared) => shared.id !== id)
-    else draft.handouts.push(handout)
-    return !isShared
+    if (!before.handouts.some((shared) => shared.id === id)) draft.handouts.push(handout)
   }
 }
 

@@ -6,7 +6,7 @@ import { applyEdit } from '../rules/apply-edit.ts'
 import { setRoomLink } from '../state/room-link.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { editCampaign } from './edit-campaign.ts'
-import { toggleHandout, withdrawHandout } from './handout-edits.ts'
+import { shareHandout, withdrawHandout } from './handout-edits.ts'
 import { appendMessages, sendLocalMessages } from './message-edits.ts'
 
 beforeEach(emptyDevice)
@@ -32,11 +32,10 @@ test('an article is handed out, and taken back', async () => {
   const book = { id: 'book', title: 'Letters', fileName: 'letters.pdf', pageCount: 1, importedAt: 1 }
   await saveBook(book, [{ title: 'The letter', text: 'Burn this.', pageStart: 1, pageEnd: 1 }])
   const [{ id } = { id: '' }] = await listBookArticles('book')
-  const shared = await editCampaign(await toggleHandout(id))
-  expect(shared).toMatchObject({ result: true, table: { handouts: [{ id, title: 'The letter', text: 'Burn this.' }] } })
-  expect(await editCampaign(await toggleHandout(id))).toMatchObject({ result: false, table: { handouts: [] } })
-  await editCampaign(await toggleHandout(id))
+  // Two taps before the first one was answered share it once.
+  for (const share of [await shareHandout(id), await shareHandout(id)])
+    expect((await editCampaign(share)).table.handouts).toEqual([{ id, title: 'The letter', text: 'Burn this.' }])
   await removeBook('book')
-  await expect(toggleHandout(id)).rejects.toThrow('That entry is gone.')
+  await expect(shareHandout(id)).rejects.toThrow('That entry is gone.')
   expect(await editCampaign(withdrawHandout(id))).toMatchObject({ table: { handouts: [] } })
 })
