@@ -34,7 +34,11 @@ export type IsLocked = (change: Pick<SheetDraft, 'from' | 'to'>) => boolean
 
 /** Takes the fields apart that the DM has locked since: they wait until they are open again, and nothing waits for them. */
 export function parted({ from, to, taps }: SheetDraft, isLocked: IsLocked): Record<'open' | 'locked', SheetDraft> {
-  const isLockedField = ([field, value]: [string, unknown]) => isLocked({ from, to: { ...from, [field]: value } })
+  const isLockedField = ([field, value]: [string, unknown]) => {
+    // Hit points that rose with their maximum wait with it.
+    const isRaised = field === 'hp' && (to.hp ?? 0) > (from.maxHp ?? Infinity)
+    return isLocked({ from, to: { ...from, ...(isRaised ? { maxHp: to.maxHp } : { [field]: value }) } })
+  }
   const locked = Object.fromEntries(Object.entries(to).filter(isLockedField))
   const open = Object.fromEntries(Object.entries(to).filter(([field]) => !(field in locked)))
   return {

@@ -258,7 +258,12 @@ export function keepSheet(source: SheetSource) {
     change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
     /** Counts a hit or healing. */
     changeHitPoints: (by: number): void => {
-      change((draft, sheet) => tapped(draft, sheet, by))
+      change((draft, sheet) => {
+        // Whatever waits until the DM opens it again keeps no hit back.
+        const { open, locked } = parted(draft, isLocked)
+        const { from, to, taps } = tapped(open, sheet, by)
+        return { from: { ...locked.from, ...from }, to: { ...locked.to, ...to }, taps }
+      })
       if (isTappedOnly()) void saveSoon()
     },
     /** Where somebody else changed the same, says whose counts. */

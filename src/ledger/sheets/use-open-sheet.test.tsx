@@ -102,12 +102,12 @@ test('what the DM locks meanwhile waits apart; hits and all else go their way', 
   onTestFinished(() => setSeat(defaultSeat))
   act(() => setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] }))
   await waitFor(() => expect(shown.current?.mayChange('species')).toBe(true))
-  act(() => shown.current?.change({ species: 'Elf', notes: 'Owes Ben' }))
+  act(() => shown.current?.change({ species: 'Elf', notes: 'Owes Ben', maxHp: 30, hp: 30 }))
   await allow(false)
   expect(shown.current).toMatchObject({
     isDirty: true,
-    lockedOut: 'Ana\nSpecies / subrace: Elf',
-    sheet: { species: '' },
+    lockedOut: 'Ana\nSpecies / subrace: Elf\nCurrent HP: 30\nMaximum HP: 30',
+    sheet: { species: '', hp: 20, maxHp: 25 },
   })
   await act(() => shown.current?.save() ?? Promise.resolve())
   act(() => shown.current?.changeHitPoints(-5))
@@ -116,7 +116,7 @@ test('what the DM locks meanwhile waits apart; hits and all else go their way', 
   await allow(true)
   expect(shown.current).toMatchObject({ isDirty: true, lockedOut: '', sheet: { species: 'Elf' } })
   await act(() => shown.current?.save() ?? Promise.resolve())
-  expect(await saved()).toMatchObject({ sheet: { species: 'Elf' } })
+  expect(await saved()).toMatchObject({ sheet: { species: 'Elf', hp: 27, maxHp: 30 } })
 })
 
 test('what a player uses of a locked sheet counts, whatever others add to it and take from it', async () => {
