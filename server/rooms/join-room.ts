@@ -36,11 +36,21 @@ export async function lookUpRoom(
   const characters = listedByName(room.table).purses.filter(
     ({ id }) => isOffered(room, id) && isFree(playerOf(room, id), asker),
   )
+  const played = asker ? await playedBy(service, asker.id) : []
   return {
-    characters: characters.map(({ id, name }) => ({ id, name })),
+    // The first one is chosen already: on another device, and in the campaign's next room, that is whom the account plays.
+    characters: characters
+      .toSorted((a, b) => played.lastIndexOf(b.id) - played.lastIndexOf(a.id))
+      .map(({ id, name }) => ({ id, name })),
     ...(room.campaignName && { campaignName: room.campaignName }),
     ...(asker && seated(room).some(({ role, userId }) => role === 'dm' && userId === asker.id) && { isDm: true }),
   }
+}
+
+/** Whom an account has played so far, the latest last. */
+async function playedBy({ db }: RoomService, userId: string): Promise<string[]> {
+  const seats = db.selectFrom('seat').select('purseId').where('userId', '=', userId).where('role', '=', 'player')
+  return (await seats.orderBy('since').execute()).map(({ purseId }) => purseId)
 }
 
 /** Gives somebody a character, and with it a seat at the table. */

@@ -76,13 +76,13 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     expect((await read(server, other)).seats.map(({ name }) => name)).toEqual(['Dungeon master', 'Lou'])
   })
 
-  test('an account finds its own seat again, with the same secret, and has one in each room', async () => {
+  test('an account finds its own seat again, before all others and with the same secret, and has one in each room', async () => {
     const dm = await host(server, randomCampaign())
     const token = await signUp(server, 'Kim')
-    const player = await join(server, dm, 'ana', {}, token)
+    const player = await join(server, dm, 'cleo', {}, token)
     await read(server, player)
-    expect(await names(dm, token)).toContain('Ana')
-    expect((await join(server, dm, 'ana', {}, token)).token).toBe(player.token)
+    expect(await names(dm, token)).toEqual(['Cleo', 'Ana', 'Ben'])
+    expect((await join(server, dm, 'cleo', {}, token)).token).toBe(player.token)
     expect((await join(server, dm, 'ben', {}, token)).userId).toBeUndefined()
     const { answer } = await server.ask('resume', { token, body: { code: dm.code } })
     expect(answer).toMatchObject({ token: player.token, seatId: player.seatId })

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import type { RoomSeat } from '#storage/device/room/room-seat.ts'
-import { forgetLastSeat, holdSeat } from '#storage/device/room/last-seats.ts'
+import { forgetLastSeat, holdSeat, wasGuests } from '#storage/device/room/last-seats.ts'
 import { armJoinTips, dismissJoinTips, readJoinName, rememberJoinName, shouldShowJoinTips } from './join-memory.ts'
 import { isMembershipSaving, runMembershipSave, subscribeMembershipSaves } from './membership-saves.ts'
 
@@ -33,6 +33,7 @@ test('a player is called as the last time, except where somebody else would get 
   // Also once she has joined somewhere else since.
   rememberJoinName('Ana')
   expect([nameAt('TABLE', kaito), nameAt('ANEW', hemi), nameAt('OTHER', kaito)]).toEqual(['', '', 'Ana'])
+  expect(['hemi', 'kaito'].map(wasGuests)).toEqual([true, false])
 })
 
 test('tips show after joining, until somebody has had enough of them', () => {

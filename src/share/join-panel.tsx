@@ -13,6 +13,8 @@ import { resumeMember } from '#rooms/resume-member.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
+import { wasGuests } from '#storage/device/room/last-seats.ts'
+import { verifiedAccountId } from '#storage/device/whose.ts'
 import { passOverEarlierTalk } from '#shell/chat/read-marks.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -67,7 +69,9 @@ export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
       const { characters, campaignName, isDm } = await lookUp()
       // Another invitation was opened meanwhile.
       if (address() !== asked) return
-      const own = characters.find(({ id }) => id === lost?.purseId) ?? characters[0]
+      // Of an account, the room itself knows whom it plays.
+      const isOwn = ({ id }: { id: string }) => (lost ? id === lost.purseId : !verifiedAccountId() && wasGuests(id))
+      const own = characters.find(isOwn) ?? characters[0]
       const invited = isLink && link.character ? link.character : own?.id
       must(
         !invited || characters.some(({ id }) => id === invited),

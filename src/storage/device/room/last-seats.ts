@@ -125,6 +125,11 @@ const earlierStart = 'coinreckon.player.earlier-seat.v1.'
 const earlierKey = (...of: [code: string, character: string, player: string]) =>
   ownersKey`${earlierStart}${of.join('.')}`
 
+/** Whether a guest of this device has played the character, in whichever room. */
+export function wasGuests(character: string): boolean {
+  return valueKeys(earlierStart).some((key) => key.includes(`.${character}.`))
+}
+
 /** The seats that a guest of that name once had in the room: their private notes are kept for them. */
 export function earlierSeats(code: string, player: string): SeatId[] {
   return whateverCapitals((fold) => {
